@@ -1,0 +1,104 @@
+import type { Dispose } from './desktop.ts';
+
+export interface KeyPress {
+  readonly type: 'down' | 'up';
+  /** As in the DOM: `key` is what it writes, `code` the place on the keyboard. */
+  readonly key: string;
+  readonly code: string;
+  readonly alt: boolean;
+  readonly control: boolean;
+  readonly meta: boolean;
+  readonly shift: boolean;
+  readonly repeat: boolean;
+}
+
+/** A key press the page never sees. Modifiers that aren't named must be up. */
+export interface KeyCombination {
+  readonly code: string;
+  readonly alt?: boolean;
+  readonly control?: boolean;
+  readonly meta?: boolean;
+  readonly shift?: boolean;
+}
+
+export type NavigationKind = 'navigation' | 'frame' | 'redirect' | 'new-window';
+
+export interface NavigationRequest {
+  readonly kind: NavigationKind;
+  readonly address: string;
+  readonly mainFrame: boolean;
+}
+
+/** Decides what a page may do. Everything it doesn't allow is refused. */
+export interface PageGuard {
+  allowsNavigation(request: NavigationRequest): boolean;
+  /** Permissions granted to the page's own origin without a question, by the names of the web's Permissions API. */
+  readonly permissions: readonly string[];
+  /** The page asked for something that the platform refused by itself, such as a network request. */
+  onRefused?(what: string, address: string): void;
+}
+
+export interface PageOptions {
+  /** The folder served under `origin`; nothing else reaches the page, and `origin` never leaves the machine. */
+  readonly folder: string;
+  /** Such as "https://orvanta.app". */
+  readonly origin: string;
+  /** Path and query below `origin`. */
+  readonly path?: string;
+  /** A development server that answers in place of `folder`; development builds only. */
+  readonly developmentOrigin?: string;
+  readonly contentSecurityPolicy: string;
+  /** An expression whose value is a function of the page's `PageTransport`, called before the page's own scripts. */
+  readonly bridge: string;
+  readonly guard: PageGuard;
+}
+
+export interface PdfOptions {
+  readonly landscape?: boolean;
+  /** In millimetres. */
+  readonly paperWidth?: number;
+  readonly paperHeight?: number;
+  readonly margin?: number;
+  readonly printBackground?: boolean;
+}
+
+export type EditingCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all';
+
+/** A right click or the menu key, in page pixels. The browser's own menu never shows. */
+export interface ContextMenuRequest {
+  readonly x: number;
+  readonly y: number;
+  readonly editable: boolean;
+  readonly selection: boolean;
+}
+
+export interface Page {
+  /** The address of the document shown now. */
+  readonly address: string;
+  readonly destroyed: boolean;
+  /** 0 is the natural size, each step a factor of 1.2; kept over restarts by the caller. */
+  readonly zoomLevel: number;
+
+  /** Sends to the page's subscribers of the channel; dropped when the page is gone. */
+  push(channel: string, payload?: unknown): void;
+  load(path: string): void;
+  reload(): void;
+  setZoomLevel(level: number): void;
+  /** What the page's `prefers-color-scheme` says; null follows the system. */
+  setColourScheme(scheme: 'light' | 'dark' | null): void;
+  /** These presses reach `onKey` alone, in this document and in those after it. */
+  swallowKeys(combinations: readonly KeyCombination[]): Dispose;
+  /** Acts on the field that has the focus, as the browser's own shortcut would. */
+  edit(command: EditingCommand): void;
+  /** Runs an expression in the platform's own world of the page, whose names the page can't touch; awaits a promise. */
+  evaluate(expression: string): Promise<unknown>;
+  /** Development builds only; elsewhere nothing happens. */
+  openDeveloperTools(): void;
+  printToPdf(options?: PdfOptions): Promise<Uint8Array>;
+  destroy(): void;
+
+  onLoaded(listener: () => void): Dispose;
+  /** Every key press, also those that the page never sees. */
+  onKey(listener: (press: KeyPress) => void): Dispose;
+  onContextMenu(listener: (request: ContextMenuRequest) => void): Dispose;
+}

@@ -1,0 +1,51 @@
+import type { Dispose, Preventable } from './desktop.ts';
+import type { Page, PageOptions } from './page.ts';
+
+export interface WindowOptions {
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+  /** What is seen before the page's first paint, as "#rrggbb". */
+  readonly background: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+  readonly page: PageOptions;
+}
+
+export interface WindowState {
+  readonly visible: boolean;
+  readonly focused: boolean;
+  readonly minimised: boolean;
+  readonly fullScreen: boolean;
+  readonly destroyed: boolean;
+}
+
+/** Created hidden and shown at the first paint of its page. */
+export interface Window {
+  readonly page: Page;
+  /** A debugger's address for tests; null in packaged builds and until `application.ready()`. */
+  readonly debuggerAddress: string | null;
+  /** As it is known now, without a question to another process. */
+  readonly state: WindowState;
+
+  show(): void;
+  /** Minimises where windows can't be hidden. */
+  hide(): void;
+  focus(): void;
+  minimise(): void;
+  restore(): void;
+  setFullScreen(fullScreen: boolean): void;
+  setTitle(title: string): void;
+  setBackground(colour: string): void;
+  /** Closes without asking `onClose`. */
+  destroy(): void;
+
+  /** The person closes the window; prevented, it stays. */
+  onClose(listener: (request: Preventable) => void): Dispose;
+  onClosed(listener: () => void): Dispose;
+  onFocus(listener: () => void): Dispose;
+  onBlur(listener: () => void): Dispose;
+  onShow(listener: () => void): Dispose;
+  onResize(listener: () => void): Dispose;
+  onLeftFullScreen(listener: () => void): Dispose;
+}

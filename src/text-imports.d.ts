@@ -1,0 +1,8 @@
+declare module '*?script' {
+  const text: string;
+  export default text;
+}
+declare module '*?page' {
+  const text: string;
+  export default text;
+}

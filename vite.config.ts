@@ -1,0 +1,55 @@
+import { resolve } from 'node:path';
+import { defineConfig } from 'vite';
+import { plugins } from './build/plugins.ts';
+
+const at = (path: string) => resolve(import.meta.dirname, path);
+
+export default defineConfig({
+  root: at('src/renderer'),
+  base: './',
+  plugins: plugins(),
+  environments: {
+    client: {
+      build: {
+        outDir: at('dist/renderer'),
+        emptyOutDir: true,
+        rolldownOptions: { input: [at('src/renderer/index.html')] },
+      },
+    },
+    main: {
+      consumer: 'server',
+      // Builds for people are made with ORVANTA_PACKAGED=1; all others are development builds.
+      define: { 'import.meta.env.ORVANTA_PACKAGED': JSON.stringify(process.env.ORVANTA_PACKAGED === '1') },
+      build: {
+        outDir: at('dist/main'),
+        emptyOutDir: true,
+        target: 'node20',
+        sourcemap: true,
+        minify: false,
+        rolldownOptions: {
+          input: { main: at('src/main/main.ts') },
+          output: { entryFileNames: '[name].js' },
+        },
+      },
+    },
+    standIns: {
+      consumer: 'server',
+      build: {
+        outDir: at('dist/stand-ins'),
+        emptyOutDir: true,
+        target: 'node20',
+        sourcemap: true,
+        minify: false,
+        rolldownOptions: {
+          input: { box: at('stand-ins/box/main.ts'), engine: at('stand-ins/engine/main.ts') },
+          output: { entryFileNames: '[name].js' },
+        },
+      },
+    },
+  },
+  builder: {
+    buildApp: async (builder) => {
+      await Promise.all(Object.values(builder.environments).map((environment) => builder.build(environment)));
+    },
+  },
+});
