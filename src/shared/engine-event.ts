@@ -1,0 +1,9 @@
+/** One event of the agent engine, as every process passes it on. */
+export interface EngineEvent {
+  readonly id: string | null;
+  readonly type: string;
+  readonly sessionID: string | null;
+  readonly directory: string | null;
+  readonly project: string | null;
+  readonly properties: Readonly<Record<string, unknown>>;
+}

@@ -1,0 +1,31 @@
+/** What the interface knows of the sign-in; the session token itself never leaves the main process. */
+export interface SessionState {
+  readonly authenticated: boolean;
+  /** The sign-in outlives the program. */
+  readonly persistenceEnabled: boolean;
+  readonly serverOrigin: string;
+  /** The address is fixed by the environment and can't be changed in the window. */
+  readonly serverAddressLocked: boolean;
+}
+
+export interface Credentials {
+  readonly email: string;
+  readonly password: string;
+}
+
+export type SignInFailure =
+  'server_unreachable' | 'invalid_credentials' | 'rate_limited' | 'login_failed' | 'sign_in_refused';
+
+export type SignInResult = { readonly ok: true } | { readonly ok: false; readonly code: SignInFailure };
+
+export interface SignOutResult {
+  readonly state: SessionState;
+  /** The server confirmed that the session has ended, or there was none. */
+  readonly revoked: boolean;
+}
+
+export type HandshakeVerdict = 'match' | 'box_older' | 'box_newer' | 'missing' | 'unreadable';
+
+export type ServerCheck =
+  | { readonly reachable: false }
+  | { readonly reachable: true; readonly verdict: HandshakeVerdict; readonly notice: string | null };
