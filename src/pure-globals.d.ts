@@ -28,3 +28,4 @@ declare const crypto: {
 };
 
 declare function atob(text: string): string;
+declare function btoa(bytes: string): string;

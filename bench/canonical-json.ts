@@ -1,0 +1,70 @@
+import { canonicalize, describeJsonDefect } from '../src/contract/canonical-json.ts';
+
+const ROUNDS = 15;
+const PARTS = 2000;
+
+export interface Figure {
+  name: string;
+  ratio: number;
+  /** Within which the middle half of the rounds lies. */
+  spread: number;
+}
+
+/** Checking and writing a long chat, as ratios to `JSON.stringify` of the same chat. */
+export function benchCanonicalJson(): Figure[] {
+  const chat = longChat();
+  const checking: number[] = [];
+  const writing: number[] = [];
+  for (let round = -3; round < ROUNDS; round += 1) {
+    const plain = millisecondsOf(() => JSON.stringify(chat));
+    const checked = millisecondsOf(() => describeJsonDefect(chat));
+    const written = millisecondsOf(() => canonicalize(chat));
+    // The first rounds only warm the code up.
+    if (round < 0) continue;
+    checking.push(checked / plain);
+    writing.push(written / plain);
+  }
+  return [
+    { name: 'describeJsonDefect / JSON.stringify', ...medianAndSpread(checking) },
+    { name: 'canonicalize / JSON.stringify', ...medianAndSpread(writing) },
+  ];
+}
+
+function millisecondsOf(work: () => unknown): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+function medianAndSpread(ratios: number[]): { ratio: number; spread: number } {
+  const sorted = ratios.toSorted((a, b) => a - b);
+  const at = (share: number) => sorted[Math.round((sorted.length - 1) * share)]!;
+  return { ratio: at(0.5), spread: at(0.75) - at(0.25) };
+}
+
+/** A chat as the engine records it: answers in Russian, tool calls with English output; about 10 MB. */
+function longChat(): unknown {
+  const answer = 'Отчёт за третий квартал показывает рост выручки на двенадцать процентов.\n'.repeat(30);
+  const output = '{"row": 17, "region": "North", "revenue": 1204.5}\n'.repeat(120);
+  const parts = Array.from({ length: PARTS }, (_, i) => {
+    const ids = { id: `prt_${i}`, sessionID: 'ses_1', messageID: `msg_${i >> 3}` };
+    const time = { start: 1_760_000_000_000 + i, end: 1_760_000_000_400 + i };
+    if (i % 2 === 0) return { ...ids, type: 'text', text: `${i} ${answer}`, time };
+    return {
+      ...ids,
+      type: 'tool',
+      callID: `call_${i}`,
+      tool: 'read',
+      state: {
+        status: 'completed',
+        input: { filePath: `/Документы/отчёт-${i}.xlsx`, offset: 0, limit: 200 },
+        output: `${i} ${output}`,
+        title: `Отчёт ${i}`,
+        metadata: { truncated: false, preview: null, rows: [i, i + 1, i + 2.5] },
+        time,
+      },
+    };
+  });
+  // Read from text, as chats arrive: built strings would have to be joined first.
+  return JSON.parse(JSON.stringify({ info: { id: 'ses_1', title: 'Отчёт' }, parts }));
+}

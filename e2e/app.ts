@@ -1,0 +1,90 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { createInterface } from 'node:readline';
+import { chromium, type Page } from 'playwright';
+
+const START_LIMIT_MS = 30_000;
+const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
+
+export interface LaunchOptions {
+  /** Kept at the end when it is given; otherwise a new one that goes with the program. */
+  readonly dataFolder?: string;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+/** What the program says on standard output once its page takes typing. */
+interface Announcement {
+  readonly debugger: string;
+  readonly server: string;
+  readonly email: string;
+  readonly password: string;
+  readonly dataFolder: string;
+}
+
+export interface RunningApp {
+  /** The interface page itself, driven beside the program. */
+  readonly page: Page;
+  readonly server: string;
+  readonly email: string;
+  readonly password: string;
+  readonly dataFolder: string;
+  readonly process: ChildProcess;
+  /** The application's log so far. */
+  log(): string;
+  /** Ends it as a person would, and waits until it has ended. */
+  quit(): Promise<void>;
+  /** Ends the main process at once, without any chance to clean up. */
+  kill(): Promise<void>;
+}
+
+/** Starts the built program as `npm start` does, without a display. */
+export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promise<RunningApp> {
+  const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-e2e-'));
+  const program = spawn(process.execPath, [START_SCRIPT, '--headless'], {
+    env: { ...process.env, ...env, ORVANTA_DATA_DIR: folder },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const announced = await announcement(program);
+  const browser = await chromium.connectOverCDP(announced.debugger);
+  const page = browser.contexts().flatMap((context) => context.pages())[0];
+  if (!page) throw new Error('The program has no page');
+
+  const ended = async (end: () => void) => {
+    const exit = program.exitCode === null && program.signalCode === null ? once(program, 'exit') : null;
+    end();
+    await exit;
+    await browser.close().catch(() => {});
+    if (!dataFolder) rmSync(folder, { recursive: true, force: true });
+  };
+
+  return {
+    ...announced,
+    page,
+    process: program,
+    log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
+    quit: () => ended(() => program.kill('SIGTERM')),
+    kill: () => ended(() => process.kill(mainProcessId(folder), 'SIGKILL')),
+  };
+}
+
+function mainProcessId(dataFolder: string): number {
+  return Number.parseInt(readFileSync(join(dataFolder, 'instance.lock'), 'utf8'), 10);
+}
+
+async function announcement(program: ChildProcess): Promise<Announcement> {
+  let complaints = '';
+  program.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    complaints += text;
+  });
+  const line = new Promise<string>((resolveLine, reject) => {
+    const giveUp = (why: string) => reject(new Error(`The program ${why}:\n${complaints}`));
+    const timer = setTimeout(() => giveUp(`took no typing within ${START_LIMIT_MS} ms`), START_LIMIT_MS);
+    program.once('exit', (code) => giveUp(`ended with ${code} before its page took typing`));
+    if (program.stdout) createInterface(program.stdout).once('line', resolveLine);
+    program.stdout?.once('data', () => clearTimeout(timer));
+  });
+  return JSON.parse(await line);
+}

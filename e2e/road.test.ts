@@ -1,0 +1,73 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { resolve } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { launchApp, type RunningApp } from './app.ts';
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await launchApp();
+});
+
+afterAll(() => app.quit());
+
+test('a wrong password keeps the address, the right one opens the chat, and the answer grows word by word', async () => {
+  const { page } = app;
+  await page.getByLabel('Почта').fill(app.email);
+  await page.getByLabel('Пароль').fill('wrong password');
+  await page.getByRole('button', { name: 'Войти' }).click();
+  await page.getByText('Неверная почта или пароль').waitFor();
+  expect(await page.getByLabel('Почта').inputValue()).toBe(app.email);
+
+  await page.getByLabel('Пароль').fill(app.password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('textbox').fill('Привет');
+  await page.keyboard.press('Enter');
+
+  const answer = page.locator('[data-message-role="assistant"]').last();
+  const lengths = new Set<number>();
+  await expect
+    .poll(
+      async () => {
+        lengths.add((await answer.textContent({ timeout: 10_000 }))?.length ?? 0);
+        return page.getByRole('button', { name: 'Остановить' }).isVisible();
+      },
+      { timeout: 20_000, interval: 20 },
+    )
+    .toBe(false);
+  expect(lengths.size).toBeGreaterThan(3);
+});
+
+test('the page gets nowhere by itself, and the log says what it tried', async () => {
+  const { page } = app;
+  const address = page.url();
+  const tried = await page.evaluate(async () => {
+    const fetched = await fetch('https://example.org').then(
+      () => 'reached',
+      () => 'refused',
+    );
+    const opened = window.open('https://example.org/window');
+    const frame = document.createElement('iframe');
+    document.body.append(frame);
+    const bridgeInFrame = 'orvanta' in (frame.contentWindow ?? {});
+    frame.remove();
+    location.href = 'https://example.org/page';
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return { fetched, opened, bridgeInFrame };
+  });
+  expect(tried).toEqual({ fetched: 'refused', opened: null, bridgeInFrame: false });
+  expect(page.url()).toBe(address);
+  expect(app.log()).toContain('Blocked a new window');
+  expect(app.log()).toContain('Blocked renderer navigation');
+});
+
+test('a second start shows the first one and ends by itself', async () => {
+  const second = spawn(process.execPath, [resolve(import.meta.dirname, '../scripts/start.mjs'), '--headless'], {
+    env: { ...process.env, ORVANTA_DATA_DIR: app.dataFolder },
+    stdio: 'ignore',
+  });
+  const [code] = await once(second, 'exit');
+  expect(code).toBe(0);
+  expect(await app.page.evaluate(() => document.visibilityState)).toBe('visible');
+});

@@ -1,0 +1,112 @@
+// Builds what changed and starts Orvanta, with a practice server and a practice engine where none is named.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const args = process.argv.slice(2);
+const headless = args.includes('--headless');
+const { env } = process;
+/** Headless, standard output belongs to the one line that tests read. */
+const say = headless ? console.error : console.log;
+
+const SOURCES = ['src', 'stand-ins', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
+const BUILT = ['main/main.js', 'renderer/index.html', 'stand-ins/box.js', 'stand-ins/engine.js'].map((file) =>
+  join(root, 'dist', file),
+);
+
+/** @param {string} path */
+const changedMs = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+
+/** @param {string} source */
+function newestMs(source) {
+  const path = join(root, source);
+  if (!statSync(path).isDirectory()) return changedMs(path);
+  const files = readdirSync(path, { recursive: true, encoding: 'utf8', withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.test\.|\.tsbuildinfo$/.test(entry.name))
+    .map((entry) => changedMs(join(entry.parentPath, entry.name)));
+  return Math.max(0, ...files);
+}
+
+async function build() {
+  if (Math.max(...SOURCES.map(newestMs)) <= Math.min(...BUILT.map(changedMs))) return;
+  const started = new Date();
+  const vite = join(root, 'node_modules/vite/bin/vite.js');
+  const [code] = await once(
+    spawn(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: ['ignore', 2, 2] }),
+    'exit',
+  );
+  if (code !== 0) {
+    console.error('Orvanta could not be built.');
+    process.exit(1);
+  }
+  // A file saved during the build is newer than it.
+  for (const file of BUILT) utimesSync(file, started, started);
+}
+
+/** The engine is started with a search path that has no Node, and found again by its own path. */
+function writeEngineLauncher() {
+  const engine = join(root, 'dist/stand-ins/engine.js');
+  const windows = process.platform === 'win32';
+  const launcher = join(root, 'dist/stand-ins', windows ? 'opencode.cmd' : 'opencode');
+  const quote = (/** @type {string} */ path) => `'${path.replaceAll("'", `'\\''`)}'`;
+  const script = windows
+    ? `@"${process.execPath}" "${engine}" %* --launcher "%~f0"\r\n`
+    : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@" --launcher "$0"\n`;
+  if (changedMs(launcher) === 0 || readFileSync(launcher, 'utf8') !== script) writeFileSync(launcher, script);
+  chmodSync(launcher, 0o755);
+  return launcher;
+}
+
+/** A program with a data folder of its own has a server of its own. */
+async function startBox() {
+  const userData = env.LOCALAPPDATA || env.XDG_DATA_HOME || join(homedir(), '.local/share');
+  const data = env.ORVANTA_DATA_DIR
+    ? join(env.ORVANTA_DATA_DIR, 'stand-in-server')
+    : join(userData, 'orvanta-stand-in');
+  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  const lines = createInterface({ input: box.stdout });
+  const [line] = await Promise.race([once(lines, 'line'), once(lines, 'close')]);
+  if (!line) {
+    console.error('The practice server did not start.');
+    process.exit(1);
+  }
+  /** @type {{ address: string, accounts: { email: string, password: string }[] }} */
+  const { address, accounts } = JSON.parse(line);
+  return { box, address, account: accounts[0] };
+}
+
+await build();
+env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
+const server = env.ORVANTA_SERVER_URL ? null : await startBox();
+if (server) {
+  env.ORVANTA_SERVER_URL = server.address;
+  say(`Practice server: ${server.address}`);
+  say(`Sign in with:    ${server.account?.email}  ${server.account?.password}`);
+}
+
+const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
+  stdio: ['ignore', headless ? 'pipe' : 'inherit', 'inherit'],
+});
+for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+  process.on(signal, () => program.kill(signal));
+}
+if (program.stdout) {
+  createInterface({ input: program.stdout }).on('line', (line) => {
+    if (!line.startsWith('{"debugger"')) return console.error(line);
+    const { email = null, password = null } = server?.account ?? {};
+    console.log(JSON.stringify({ ...JSON.parse(line), email, password }));
+  });
+}
+const [code] = await once(program, 'close');
+if (server && server.box.exitCode === null) {
+  server.box.stdin.end();
+  await once(server.box, 'exit');
+}
+process.exitCode = code ?? 1;

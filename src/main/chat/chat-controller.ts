@@ -1,0 +1,152 @@
+import { realpath } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
+import { pathSegment } from '../../contract/box-requests.ts';
+import { isJsonObject, type JsonObject } from '../../contract/canonical-json.ts';
+import { orvantaMetadata } from '../../contract/chat-metadata.ts';
+import type { CatalogModel } from '../../shared/catalog-model.ts';
+import type { ChatRefusal, ChatResult } from '../../shared/chat-result.ts';
+import type { CreatedSession, EngineMessage, SessionRef } from '../../shared/chat-session.ts';
+import type { PublicEngineState } from '../../shared/engine-state.ts';
+import type { PromptRequest } from '../../shared/prompt-request.ts';
+import { readCatalogModels } from '../engine/catalog.ts';
+import type { EngineReply, EngineRequest } from '../engine/engine-client.ts';
+import type { OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
+import type { BoxReply } from '../server/box-api-client.ts';
+import type { Logger } from '../shell/log/logger.ts';
+import { newSandbox, removeSandbox } from './sandbox.ts';
+import { systemPrompt } from './system-prompt.ts';
+
+const ENGINE_PROVIDER_ID = 'orvanta';
+const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
+const FOLDER_NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
+
+export interface ChatControllerDeps {
+  readonly engine: OpencodeSupervisor;
+  readCatalog(): Promise<BoxReply>;
+  /** Every chat has a folder of its own in here. */
+  readonly chatsRoot: string;
+  readonly logger: Logger;
+}
+
+/** The only door to the engine's conversations of one account. */
+export class ChatController {
+  readonly #deps: ChatControllerDeps;
+
+  constructor(deps: ChatControllerDeps) {
+    this.#deps = deps;
+  }
+
+  engineState(): PublicEngineState {
+    return this.#deps.engine.state();
+  }
+
+  ensureEngine(): Promise<PublicEngineState> {
+    return this.#deps.engine.ensure();
+  }
+
+  models(): Promise<ChatResult<readonly CatalogModel[]>> {
+    return readCatalogModels(() => this.#deps.readCatalog());
+  }
+
+  async createSession(workingDirectory: string | null, temporary = false): Promise<ChatResult<CreatedSession>> {
+    if (workingDirectory !== null && !isAbsolute(workingDirectory)) return refusal(FOLDER_NOT_ABSOLUTE);
+    await this.#deps.engine.ensure();
+    const sandbox = newSandbox(this.#deps.chatsRoot);
+    const created = await this.#createIn(sandbox, workingDirectory, temporary);
+    if (!created.ok) await removeSandbox(sandbox);
+    return created;
+  }
+
+  async loadMessages(session: SessionRef): Promise<ChatResult<readonly EngineMessage[]>> {
+    const reply = await this.#request('to load messages', {
+      method: 'GET',
+      path: `${sessionPath(session)}/message`,
+      query: { directory: session.directory },
+    });
+    if (!reply.ok) return reply;
+    return success(Array.isArray(reply.value) ? (reply.value as EngineMessage[]) : []);
+  }
+
+  /** Brings up an engine that isn't running: a message is never refused only because the last one ended badly. */
+  async prompt(request: PromptRequest): Promise<ChatResult<null>> {
+    await this.#deps.engine.ensure();
+    const { directory, modelID, parts, workingDirectory } = request;
+    const reply = await this.#request('the prompt', {
+      method: 'POST',
+      path: `${sessionPath(request)}/prompt_async`,
+      query: { directory },
+      body: { model: { providerID: ENGINE_PROVIDER_ID, modelID }, system: systemPrompt(workingDirectory), parts },
+    });
+    return reply.ok ? success(null) : reply;
+  }
+
+  async sessionStatus(session: SessionRef): Promise<ChatResult<'idle' | 'busy'>> {
+    const reply = await this.#request('to report session status', {
+      method: 'GET',
+      path: '/session/status',
+      query: { directory: session.directory },
+    });
+    if (!reply.ok) return reply;
+    const status = isJsonObject(reply.value) ? reply.value[session.sessionID] : undefined;
+    return success(isJsonObject(status) && status.type !== 'idle' ? 'busy' : 'idle');
+  }
+
+  async abort(session: SessionRef): Promise<ChatResult<null>> {
+    const reply = await this.#send({
+      method: 'POST',
+      path: `${sessionPath(session)}/abort`,
+      query: { directory: session.directory },
+      body: {},
+    });
+    return reply.ok ? success(null) : reply;
+  }
+
+  async #createIn(
+    sandbox: string,
+    workingDirectory: string | null,
+    temporary: boolean,
+  ): Promise<ChatResult<CreatedSession>> {
+    const reply = await this.#request('to create a session', {
+      method: 'POST',
+      path: '/session',
+      query: { directory: sandbox },
+      body: { metadata: orvantaMetadata(workingDirectory, temporary) },
+    });
+    if (!reply.ok) return reply;
+    const { id, directory, title }: JsonObject = isJsonObject(reply.value) ? reply.value : {};
+    if (typeof id !== 'string' || id === '') return refusal('Engine created a session without an id');
+    return success({
+      id,
+      // The engine's own spelling: its later listings use it too.
+      directory: typeof directory === 'string' && directory !== '' ? directory : sandbox,
+      workingDirectory,
+      resolvedWorkingDirectory: workingDirectory && (await realpath(workingDirectory).catch(() => workingDirectory)),
+      title: typeof title === 'string' ? title : null,
+    });
+  }
+
+  /** The body of a successful answer; `what` completes "Engine refused …". */
+  async #request(what: string, request: EngineRequest): Promise<ChatResult<unknown>> {
+    const reply = await this.#send(request);
+    if (!reply.ok) return reply;
+    const { status, body } = reply.value;
+    return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
+  }
+
+  async #send(request: EngineRequest): Promise<ChatResult<EngineReply>> {
+    const client = this.#deps.engine.client();
+    if (!client) return refusal(ENGINE_NOT_RUNNING);
+    try {
+      return success(await client.request(request));
+    } catch (error) {
+      this.#deps.logger.warn(`chat: the engine did not answer ${request.method} ${request.path}: ${error}`);
+      return refusal(ENGINE_NOT_RUNNING);
+    }
+  }
+}
+
+const sessionPath = ({ sessionID }: SessionRef) => `/session/${pathSegment(sessionID)}`;
+
+const success = <Value>(value: Value) => ({ ok: true, value }) as const;
+
+const refusal = (reason: string): ChatRefusal => ({ ok: false, reason });

@@ -1,0 +1,149 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { Logger } from '../shell/log/logger.ts';
+import { normaliseEngineEvent } from './normalise-engine-event.ts';
+import { SseDecoder } from './sse-decoder.ts';
+
+/** The engine sends something at least every 10 s: longer silence is a connection that died without closing. */
+const DEFAULT_SILENCE_MS = 30_000;
+const DEFAULT_RECONNECT_DELAY_MS = 500;
+const DEFAULT_MAX_RECONNECT_DELAY_MS = 15_000;
+
+export interface EngineEventStreamOptions {
+  /** Called in the engine's order, one event at a time; must not block. */
+  onEvent(event: EngineEvent): void;
+  /** The subscription broke: events until `onResumed` are lost. */
+  onGap(): void;
+  onResumed?(): void;
+  readonly logger: Logger;
+  readonly silenceMs?: number;
+  readonly reconnectDelayMs?: number;
+  readonly maxReconnectDelayMs?: number;
+}
+
+interface Connection {
+  readonly abort: AbortController;
+  readonly body: ReadableStream<Uint8Array>;
+}
+
+/** One lasting subscription to the engine's events; subscribes again by itself until it is stopped. */
+export class EngineEventStream {
+  readonly #url: string;
+  readonly #authorization: string;
+  readonly #options: EngineEventStreamOptions;
+  readonly #silenceMs: number;
+  readonly #stopped = new AbortController();
+  #connecting: AbortController | null = null;
+
+  constructor(url: string, authorization: string, options: EngineEventStreamOptions) {
+    this.#url = url;
+    this.#authorization = authorization;
+    this.#options = options;
+    this.#silenceMs = options.silenceMs ?? DEFAULT_SILENCE_MS;
+  }
+
+  /** Done when the engine has taken the subscription; the reading goes on by itself. */
+  async start(): Promise<void> {
+    const connection = await this.#subscribe();
+    void this.#keep(connection);
+  }
+
+  stop(): void {
+    this.#stopped.abort();
+    this.#connecting?.abort();
+  }
+
+  async #subscribe(): Promise<Connection> {
+    const abort = new AbortController();
+    this.#connecting = abort;
+    const patience = setTimeout(() => abort.abort(new Error('The engine did not answer in time')), this.#silenceMs);
+    patience.unref();
+    try {
+      const answer = await fetch(this.#url, {
+        headers: { authorization: this.#authorization, accept: 'text/event-stream' },
+        redirect: 'error',
+        signal: abort.signal,
+      });
+      if (!answer.ok || !answer.body) {
+        await answer.body?.cancel();
+        throw new Error(`Engine event stream refused the subscription with ${answer.status}`);
+      }
+      return { abort, body: answer.body };
+    } finally {
+      clearTimeout(patience);
+    }
+  }
+
+  async #keep(first: Connection): Promise<void> {
+    const { logger, onGap, onResumed } = this.#options;
+    for (let connection: Connection | null = first; connection; ) {
+      const cause = await this.#read(connection);
+      if (this.#stopped.signal.aborted) return;
+      logger.warn('Engine event stream broke; resubscribing', { cause });
+      onGap();
+      connection = await this.#resubscribe();
+      if (connection) onResumed?.();
+    }
+  }
+
+  /** Null once the stream is stopped. */
+  async #resubscribe(): Promise<Connection | null> {
+    const { logger, reconnectDelayMs = DEFAULT_RECONNECT_DELAY_MS } = this.#options;
+    const { maxReconnectDelayMs = DEFAULT_MAX_RECONNECT_DELAY_MS } = this.#options;
+    const { signal } = this.#stopped;
+    for (let attempt = 0; !signal.aborted; attempt++) {
+      const delay = Math.min(reconnectDelayMs * 2 ** attempt, maxReconnectDelayMs);
+      await pause(delay, undefined, { signal, ref: false }).catch(() => {});
+      if (signal.aborted) break;
+      try {
+        const connection = await this.#subscribe();
+        if (!signal.aborted) return connection;
+        connection.abort.abort();
+      } catch (error) {
+        if (attempt === 0 && !signal.aborted) {
+          logger.warn(`Engine event stream resubscription failed: ${messageOf(error)}`);
+        }
+      }
+    }
+    return null;
+  }
+
+  /** Reads to the connection's end and tells what ended it. */
+  async #read({ abort, body }: Connection): Promise<string> {
+    const decoder = new SseDecoder();
+    const text = new TextDecoder();
+    const watchdog = setTimeout(() => {
+      this.#options.logger.warn(`Engine event stream carried nothing for ${this.#silenceMs} ms; dropping it`);
+      abort.abort();
+    }, this.#silenceMs);
+    watchdog.unref();
+    try {
+      for await (const piece of body) {
+        watchdog.refresh();
+        for (const payload of decoder.push(text.decode(piece, { stream: true }))) {
+          if (this.#stopped.signal.aborted) return 'stopped';
+          this.#dispatch(payload);
+        }
+      }
+      return 'The engine closed it';
+    } catch (error) {
+      return messageOf(error);
+    } finally {
+      clearTimeout(watchdog);
+    }
+  }
+
+  #dispatch(payload: string): void {
+    let frame: unknown;
+    try {
+      frame = JSON.parse(payload);
+    } catch {
+      this.#options.logger.warn('Engine event stream delivered a frame that is not JSON');
+      return;
+    }
+    const event = normaliseEngineEvent(frame);
+    if (event) this.#options.onEvent(event);
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,208 @@
+import { randomBytes } from 'node:crypto';
+import { homedir } from 'node:os';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { EngineStatus, PublicEngineState } from '../../shared/engine-state.ts';
+import type { Logger } from '../shell/log/logger.ts';
+import { EngineClient, type EngineHealth } from './engine-client.ts';
+import { type EngineDirectories, engineDirectories, makeEngineDirectories } from './engine-directories.ts';
+import { buildEngineEnv } from './engine-env.ts';
+import type { EngineEventStream } from './engine-event-stream.ts';
+import { clearLockFile, readLockFile, readOrphanFile, writeLockFile, writeOrphanFile } from './engine-lock.ts';
+import { killOrphanEngine } from './kill-orphan-engine.ts';
+import { ENGINE_LOOPBACK_HOST, type SpawnedEngine, spawnEngine } from './spawn-engine.ts';
+import { terminate } from './terminate.ts';
+
+const PASSWORD_BYTES = 32;
+const PORT_TIMEOUT_MS = 20_000;
+const READINESS_TIMEOUT_MS = 10_000;
+const READINESS_INTERVAL_MS = 200;
+const HEALTH_PROBE_TIMEOUT_MS = 2500;
+const SHUTDOWN_GRACE_MS = 4000;
+
+export interface SupervisorOptions {
+  /** The engine executable. */
+  readonly binaryPath: string;
+  /** The engine's own tree of folders for this account. */
+  readonly folder: string;
+  readonly logger: Logger;
+  onState(state: PublicEngineState): void;
+  onEvent(event: EngineEvent): void;
+  /** Events may have been missed: whoever follows a turn reads it again. */
+  onResumed(): void;
+}
+
+/** Owns one account's engine: starts it on demand, knows when it is usable, and ends it with the account. */
+export class OpencodeSupervisor {
+  readonly #options: SupervisorOptions;
+  readonly #directories: EngineDirectories;
+  #state: PublicEngineState = { status: 'idle', reason: null };
+  /** Counts start attempts. */
+  #generation = 0;
+  #startup: Promise<void> | null = null;
+  #spawned: SpawnedEngine | null = null;
+  #client: EngineClient | null = null;
+  #missedEvents = false;
+  #disposed = false;
+
+  constructor(options: SupervisorOptions) {
+    this.#options = options;
+    this.#directories = engineDirectories(options.folder);
+  }
+
+  state(): PublicEngineState {
+    return this.#state;
+  }
+
+  /** Null while the engine isn't ready. */
+  client(): EngineClient | null {
+    return this.#client;
+  }
+
+  /** Starts the engine unless it runs, and gives the state after the attempt. */
+  async ensure(): Promise<PublicEngineState> {
+    if (!this.#client && !this.#disposed) {
+      this.#startup ??= this.#start().finally(() => {
+        this.#startup = null;
+      });
+      await this.#startup;
+    }
+    return this.#state;
+  }
+
+  async dispose(): Promise<void> {
+    this.#disposed = true;
+    this.#client = null;
+    if (this.#spawned) await terminate(this.#spawned, SHUTDOWN_GRACE_MS, this.#options.logger);
+    await this.#startup;
+    this.#publish('idle', null);
+  }
+
+  async #start(): Promise<void> {
+    const { logger } = this.#options;
+    const generation = ++this.#generation;
+    this.#publish('starting', null);
+    let stream: EngineEventStream | null = null;
+    try {
+      this.#evictOrphans();
+      makeEngineDirectories(this.#directories);
+      const password = randomBytes(PASSWORD_BYTES).toString('hex');
+      const spawned = this.#spawn(password);
+      this.#spawned = spawned;
+      const port = await spawned.port(PORT_TIMEOUT_MS);
+      this.#rememberLock(spawned, port);
+
+      const client = new EngineClient(`http://${ENGINE_LOOPBACK_HOST}:${port}`, password);
+      const { version } = await this.#awaitHealth(client, spawned);
+      stream = client.subscribeEvents({
+        logger,
+        onEvent: (event) => this.#tell(() => this.#options.onEvent(event)),
+        onGap: () => {},
+        onResumed: () => this.#tell(() => this.#options.onResumed()),
+      });
+      await stream.start();
+      if (spawned.hasExited() || this.#disposed) throw new Error('Engine exited while it was being started');
+
+      this.#client = client;
+      void spawned.exited.then(() => this.#handleExit(generation, stream));
+      this.#publish('ready', null);
+      logger.info(`Engine is ready (generation ${generation}, version ${version})`);
+      if (this.#missedEvents) this.#tell(() => this.#options.onResumed());
+      this.#missedEvents = false;
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      stream?.stop();
+      await this.#abandon();
+      if (this.#disposed) return;
+      logger.error(`Engine failed to start: ${reason}`);
+      this.#publish('idle', reason);
+    }
+  }
+
+  #spawn(serverPassword: string): SpawnedEngine {
+    const { binaryPath, logger } = this.#options;
+    return spawnEngine({
+      binaryPath,
+      cwd: this.#directories.cwd,
+      env: buildEngineEnv({
+        directories: this.#directories,
+        home: homedir(),
+        serverPassword,
+        platform: process.platform,
+        systemRoot: process.env.SystemRoot,
+      }),
+      onOutput: (stream, line) => logger.info(line, { stream }),
+    });
+  }
+
+  async #awaitHealth(client: EngineClient, spawned: SpawnedEngine): Promise<EngineHealth> {
+    const deadline = Date.now() + READINESS_TIMEOUT_MS;
+    for (;;) {
+      const health = await client.health(HEALTH_PROBE_TIMEOUT_MS);
+      if (health?.healthy) return health;
+      if (spawned.hasExited()) throw new Error('Engine exited while it was being started');
+      if (Date.now() > deadline) throw new Error('Engine health did not answer in time');
+      await pause(READINESS_INTERVAL_MS);
+    }
+  }
+
+  /** Ends what a failed start has left. */
+  async #abandon(): Promise<void> {
+    const { logger } = this.#options;
+    if (!this.#spawned) return;
+    const said = this.#spawned.diagnostics().trim();
+    if (said && !this.#disposed) logger.error(`Engine said before failing: ${said}`);
+    await terminate(this.#spawned, SHUTDOWN_GRACE_MS, logger);
+    this.#spawned = null;
+    clearLockFile(this.#directories.lockFile);
+  }
+
+  #handleExit(generation: number, stream: EngineEventStream | null): void {
+    stream?.stop();
+    this.#client = null;
+    this.#spawned = null;
+    clearLockFile(this.#directories.lockFile);
+    if (this.#disposed) return;
+    this.#missedEvents = true;
+    this.#options.logger.warn(`Engine generation ${generation} exited`);
+    this.#publish('idle', 'Engine exited');
+  }
+
+  /** Ends engines that a killed run of the application has left. */
+  #evictOrphans(): void {
+    const { lockFile, orphansFile } = this.#directories;
+    const current = readLockFile(lockFile);
+    const deps = { platform: process.platform, logger: this.#options.logger };
+    const left = [...readOrphanFile(orphansFile), ...(current ? [current] : [])];
+    writeOrphanFile(
+      orphansFile,
+      left.filter((lock) => killOrphanEngine(lock, deps) === 'unverifiable'),
+    );
+    clearLockFile(lockFile);
+  }
+
+  #rememberLock({ child }: SpawnedEngine, port: number): void {
+    if (child.pid === undefined) return;
+    const { binaryPath } = this.#options;
+    writeLockFile(this.#directories.lockFile, {
+      pid: child.pid,
+      port,
+      binaryPath,
+      startedAt: new Date().toISOString(),
+    });
+  }
+
+  #publish(status: EngineStatus, reason: string | null): void {
+    this.#state = { status, reason };
+    this.#tell(() => this.#options.onState(this.#state));
+  }
+
+  /** A listener's fault must cost neither the event stream nor a healthy engine. */
+  #tell(listener: () => void): void {
+    try {
+      listener();
+    } catch (error) {
+      this.#options.logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
+    }
+  }
+}

@@ -1,0 +1,113 @@
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
+import type { Readable } from 'node:stream';
+import { PORT_LINE } from './engine-names.ts';
+import { LineTee } from './line-tee.ts';
+
+export const ENGINE_LOOPBACK_HOST = '127.0.0.1';
+const ENGINE_SERVE_ARGS = ['serve', '--port', '0', '--hostname', ENGINE_LOOPBACK_HOST];
+const PORT_SEARCH_CHARS = 2000;
+const DIAGNOSTICS_CHARS = 2000;
+
+export interface SpawnEngineInput {
+  readonly binaryPath: string;
+  /** All that the engine gets: nothing of our own environment is added. */
+  readonly env: Readonly<Record<string, string>>;
+  readonly cwd: string;
+  onOutput?(stream: 'stdout' | 'stderr', line: string): void;
+}
+
+export interface SpawnedEngine {
+  readonly child: ChildProcessByStdio<null, Readable, Readable>;
+  /** Settles when the process has ended or could not be started. */
+  readonly exited: Promise<void>;
+  hasExited(): boolean;
+  /** The end of what it wrote to its standard error, or why it could not be started. */
+  diagnostics(): string;
+  /** Fails when the engine ends or `timeoutMs` pass before it has announced its port. */
+  port(timeoutMs: number): Promise<number>;
+}
+
+export function spawnEngine({ binaryPath, env, cwd, onOutput }: SpawnEngineInput): SpawnedEngine {
+  // Windows starts a launcher script only through its shell.
+  const throughShell = binaryPath.endsWith('.cmd');
+  const child = spawn(throughShell ? `"${binaryPath}"` : binaryPath, ENGINE_SERVE_ARGS, {
+    env,
+    cwd,
+    stdio: ['ignore', 'pipe', 'pipe'],
+    shell: throughShell,
+    windowsHide: true,
+  });
+  child.stdout.setEncoding('utf8');
+  child.stderr.setEncoding('utf8');
+
+  let ended = false;
+  const exited = new Promise<void>((resolve) => {
+    const settle = () => {
+      ended = true;
+      resolve();
+    };
+    child.once('exit', settle);
+    child.once('error', settle);
+  });
+
+  let port: number | null = null;
+  let output = '';
+  const announced = new Promise<number>((resolve) => {
+    const search = (piece: string) => {
+      if (port !== null) return;
+      output += piece;
+      const match = PORT_LINE.exec(output);
+      if (!match) {
+        output = output.slice(-PORT_SEARCH_CHARS);
+        return;
+      }
+      port = Number(match[1]);
+      output = '';
+      resolve(port);
+    };
+    child.stdout.on('data', search);
+    // The number counts once something follows it, and so does the output's end.
+    child.stdout.once('end', () => search('\n'));
+  });
+
+  let diagnostics = '';
+  child.stderr.on('data', (piece: string) => {
+    diagnostics = (diagnostics + piece).slice(-DIAGNOSTICS_CHARS);
+  });
+  child.once('error', ({ message }) => {
+    diagnostics += message;
+  });
+
+  if (onOutput) {
+    const tees = (['stdout', 'stderr'] as const).map((stream) => {
+      const tee = new LineTee((line) => onOutput(stream, line));
+      child[stream].on('data', (piece: string) => tee.push(piece));
+      return tee;
+    });
+    child.once('close', () => {
+      for (const tee of tees) tee.end();
+    });
+  }
+
+  return {
+    child,
+    exited,
+    hasExited: () => ended,
+    diagnostics: () => diagnostics,
+    async port(timeoutMs) {
+      if (port !== null) return port;
+      let timer: NodeJS.Timeout | undefined;
+      const late = new Promise<never>((_, reject) => {
+        timer = setTimeout(() => reject(new Error('Engine did not announce its port in time')), timeoutMs);
+      });
+      const gone = exited.then(() => {
+        throw new Error('Engine exited before announcing its port');
+      });
+      try {
+        return await Promise.race([announced, late, gone]);
+      } finally {
+        clearTimeout(timer);
+      }
+    },
+  };
+}
