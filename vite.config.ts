@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { plugins } from './build/plugins.ts';
-import { version } from './package.json' with { type: 'json' };
+import manifest from './package.json' with { type: 'json' };
 
 const at = (path: string) => resolve(import.meta.dirname, path);
 
@@ -22,7 +22,7 @@ export default defineConfig({
       // Builds for people are made with ORVANTA_PACKAGED=1; all others are development builds.
       define: {
         'import.meta.env.ORVANTA_PACKAGED': JSON.stringify(process.env.ORVANTA_PACKAGED === '1'),
-        'import.meta.env.ORVANTA_VERSION': JSON.stringify(version),
+        'import.meta.env.ORVANTA_VERSION': JSON.stringify(manifest.version),
       },
       build: {
         outDir: at('dist/main'),

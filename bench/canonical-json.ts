@@ -1,6 +1,6 @@
 import { canonicalize, describeJsonDefect } from '../src/contract/canonical-json.ts';
 
-const ROUNDS = 15;
+const ROUNDS = 20;
 const PARTS = 2000;
 
 export interface Figure {
@@ -13,27 +13,27 @@ export interface Figure {
 /** Checking and writing a long chat, as ratios to `JSON.stringify` of the same chat. */
 export function benchCanonicalJson(): Figure[] {
   const chat = longChat();
+  const plain = { run: () => JSON.stringify(chat), milliseconds: 0 };
+  const check = { run: () => describeJsonDefect(chat), milliseconds: 0 };
+  const write = { run: () => canonicalize(chat), milliseconds: 0 };
   const checking: number[] = [];
   const writing: number[] = [];
   for (let round = -3; round < ROUNDS; round += 1) {
-    const plain = millisecondsOf(() => JSON.stringify(chat));
-    const checked = millisecondsOf(() => describeJsonDefect(chat));
-    const written = millisecondsOf(() => canonicalize(chat));
+    // In turns from either end, so that none always pays for the memory which another left behind.
+    for (const work of round % 2 === 0 ? [plain, check, write] : [write, check, plain]) {
+      const start = performance.now();
+      work.run();
+      work.milliseconds = performance.now() - start;
+    }
     // The first rounds only warm the code up.
     if (round < 0) continue;
-    checking.push(checked / plain);
-    writing.push(written / plain);
+    checking.push(check.milliseconds / plain.milliseconds);
+    writing.push(write.milliseconds / plain.milliseconds);
   }
   return [
     { name: 'describeJsonDefect / JSON.stringify', ...medianAndSpread(checking) },
     { name: 'canonicalize / JSON.stringify', ...medianAndSpread(writing) },
   ];
-}
-
-function millisecondsOf(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }
 
 function medianAndSpread(ratios: number[]): { ratio: number; spread: number } {

@@ -44,7 +44,13 @@ export interface RunningApp {
 export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promise<RunningApp> {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-e2e-'));
   const program = spawn(process.execPath, [START_SCRIPT, '--headless'], {
-    env: { ...process.env, ...env, ORVANTA_DATA_DIR: folder },
+    env: {
+      ...process.env,
+      // The keyring, notifications and file manager of whoever runs the tests are left alone.
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent',
+      ...env,
+      ORVANTA_DATA_DIR: folder,
+    },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const announced = await announcement(program);

@@ -22,10 +22,10 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
 
   await page.getByLabel('Пароль').fill(app.password);
   await page.keyboard.press('Enter');
-  await page.getByRole('textbox').fill('Привет');
+  await page.getByRole('textbox', { name: 'Сообщение' }).fill('Привет');
   await page.keyboard.press('Enter');
 
-  const answer = page.locator('[data-message-role="assistant"]').last();
+  const answer = page.getByRole('article', { name: 'Ассистент' });
   const lengths = new Set<number>();
   await expect
     .poll(

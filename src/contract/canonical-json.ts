@@ -43,79 +43,66 @@ export function describeStringDefect(text: string): string | null {
 }
 
 /**
- * Walks `value` and appends the pieces of its canonical text to `out`; without `out` it only checks.
+ * Checks `value`, which stands at level `depth`, and appends its canonical text to `out`, if there is one.
  * Gives false, and writes nothing, for an absent value; throws at the first defect.
  */
 export function encodeCanonical(value: unknown, depth: number, path: JsonPath, out: string[] | null): boolean {
+  check(value, depth, path);
+  if (value === undefined) return false;
+  out?.push(canonicalText(value));
+  return true;
+}
+
+function check(value: unknown, depth: number, path: JsonPath): void {
   if (depth > MAX_JSON_DEPTH) refuse(`nesting exceeds ${MAX_JSON_DEPTH} levels`, path);
   switch (typeof value) {
     case 'undefined':
-      return false;
+    case 'boolean':
+      return;
+    case 'number':
+      if (!Number.isFinite(value)) refuse(`non-finite number ${value}`, path);
+      return;
     case 'string': {
       const defect = describeStringDefect(value);
       if (defect !== null) refuse(`string contains ${defect}`, path);
-      // For storable text the platform's writer uses exactly the canonical escapes.
-      out?.push(JSON.stringify(value));
-      return true;
+      return;
     }
-    case 'number':
-      if (!Number.isFinite(value)) refuse(`non-finite number ${value}`, path);
-      out?.push(String(value));
-      return true;
-    case 'boolean':
-      out?.push(value ? 'true' : 'false');
-      return true;
-    case 'object':
-      if (value === null) {
-        out?.push('null');
-        return true;
-      }
-      if ('toJSON' in value && typeof value.toJSON === 'function') {
-        refuse(`callable toJSON; ${USE_WIRE_NORMALIZE}`, path);
-      }
-      if (Array.isArray(value)) encodeList(value, depth, path, out);
-      else encodeRecord(value as JsonObject, depth, path, out);
-      return true;
     case 'bigint':
     case 'function':
     case 'symbol':
-      return refuse(`unsupported value type "${typeof value}"`, path);
+      refuse(`unsupported value type "${typeof value}"`, path);
+      break;
+    case 'object':
+      if (value === null) return;
+      if ('toJSON' in value && typeof value.toJSON === 'function') {
+        refuse(`callable toJSON; ${USE_WIRE_NORMALIZE}`, path);
+      }
+      if (Array.isArray(value)) checkList(value, depth, path);
+      else checkRecord(value, depth, path);
   }
 }
 
-function encodeList(list: unknown[], depth: number, path: JsonPath, out: string[] | null): void {
+function checkList(list: unknown[], depth: number, path: JsonPath): void {
   if (Object.getPrototypeOf(list) !== Array.prototype) refuse(`unsupported value type "${classLabel(list)}"`, path);
-  out?.push('[');
   for (let i = 0; i < list.length; i += 1) {
     path.push(i);
-    if (i > 0) out?.push(',');
-    if (!encodeCanonical(storedMember(list, i, path), depth + 1, path, out)) out?.push('null');
+    check(storedMember(list, i, path), depth + 1, path);
     path.pop();
   }
-  out?.push(']');
 }
 
-function encodeRecord(record: JsonObject, depth: number, path: JsonPath, out: string[] | null): void {
+function checkRecord(record: object, depth: number, path: JsonPath): void {
   const prototype = Object.getPrototypeOf(record);
   if (prototype !== Object.prototype && prototype !== null) {
     refuse(`unsupported value type "${classLabel(record)}"`, path);
   }
-  out?.push('{');
-  let written = false;
   for (const key of Object.keys(record).sort()) {
     path.push(key);
     const defect = describeStringDefect(key);
     if (defect !== null) refuse(`key contains ${defect}`, path);
-    const value = storedMember(record, key, path);
-    // An absent member leaves no trace, yet stands at a level like any other.
-    if (value !== undefined) {
-      out?.push(written ? ',' : '', JSON.stringify(key), ':');
-      written = true;
-    }
-    encodeCanonical(value, depth + 1, path, out);
+    check(storedMember(record, key, path), depth + 1, path);
     path.pop();
   }
-  out?.push('}');
 }
 
 /** Reads a member without running a getter. */
@@ -136,6 +123,28 @@ function classLabel(value: object): string {
   if (prototype === null) return 'null-prototype object';
   const name: unknown = prototype.constructor?.name;
   return typeof name === 'string' && name !== '' ? name : 'non-plain object';
+}
+
+/** Keys that an object doesn't list, or doesn't even keep, in the order in which they were added. */
+const UNORDERED_KEY = /^(?:\d|__proto__$)/;
+
+/** The text of a checked value: the platform's writer differs from the canonical one only in the order of keys. */
+function canonicalText(value: unknown): string {
+  let marked = false;
+  const inKeyOrder = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(inKeyOrder);
+    if (!isJsonObject(value)) return value;
+    const ordered: JsonObject = {};
+    for (const key of Object.keys(value).sort()) {
+      const unordered = UNORDERED_KEY.test(key);
+      marked ||= unordered;
+      // No checked text holds a NUL, so it can mark the key as an ordinary one until the text is written.
+      ordered[unordered ? `\0${key}` : key] = inKeyOrder(value[key]);
+    }
+    return ordered;
+  };
+  const text = JSON.stringify(inKeyOrder(value));
+  return marked ? text.replaceAll('"\\u0000', '"') : text;
 }
 
 /** The one text of a value: RFC 8785, for hashing and comparing on both sides of the wire. */

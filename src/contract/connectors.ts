@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { descriptionField } from './catalogue-entries.ts';
 import { checkHttpAddress } from './http-address.ts';
 import { personalAccessSchema, personalValuesSchema } from './personal-access.ts';
 import { scopeRefSchema } from './scopes.ts';
@@ -42,10 +43,10 @@ export const connectorOAuthInputSchema = z.object({
 });
 export type ConnectorOAuthInput = z.infer<typeof connectorOAuthInputSchema>;
 
-export const connectorCreateBodySchema = z.object({
+export const connectorCreateSchema = z.object({
   name: filledText,
   slug: connectorSlugSchema,
-  description: filledText.nullish(),
+  description: descriptionField,
   transport,
   config: connectorConfigSchema,
   authMode: authMode.default('shared'),
@@ -56,16 +57,16 @@ export const connectorCreateBodySchema = z.object({
   enabled: z.boolean().optional(),
   scope: scopeRefSchema,
 });
-export type ConnectorCreateBody = z.infer<typeof connectorCreateBodySchema>;
+export type ConnectorCreate = z.infer<typeof connectorCreateSchema>;
 
-export const connectorUpdateBodySchema = connectorCreateBodySchema.extend({ authMode }).partial();
-export type ConnectorUpdateBody = z.infer<typeof connectorUpdateBodySchema>;
+export const connectorUpdateSchema = connectorCreateSchema.extend({ authMode }).partial();
+export type ConnectorUpdate = z.infer<typeof connectorUpdateSchema>;
 
 const grantSubject = z.string().trim().min(1).nullish();
 
 /** Gives a connector, a model or a skill to one recipient; the server refuses a body that doesn't name exactly one. */
-export const accessGrantBodySchema = z.object({ subjectUserId: grantSubject, subjectGroupId: grantSubject });
-export type AccessGrantBody = z.infer<typeof accessGrantBodySchema>;
+export const accessGrantSchema = z.object({ subjectUserId: grantSubject, subjectGroupId: grantSubject });
+export type AccessGrant = z.infer<typeof accessGrantSchema>;
 
 /** A person's decision about one tool, or about a whole group. */
 export const toolDecisionInputSchema = z.union([
@@ -92,13 +93,13 @@ export const toolPatchSchema = z
 export type ToolPatch = z.infer<typeof toolPatchSchema>;
 
 /** Tries a connector's settings with given personal values before anything is stored. */
-export const personalAccessTrialBodySchema = z.strictObject({
+export const personalAccessTrialSchema = z.strictObject({
   transport,
   config: connectorConfigSchema,
   personalAccess: personalAccessSchema,
   values: personalValuesSchema,
 });
-export type PersonalAccessTrialBody = z.infer<typeof personalAccessTrialBodySchema>;
+export type PersonalAccessTrial = z.infer<typeof personalAccessTrialSchema>;
 
 /** Argument that limits the connector gateway's tool search to tools that only read. */
 export const READ_ONLY_SEARCH_ARGUMENT = 'readOnly';

@@ -1,4 +1,3 @@
-import { isAlias, isScalar, LineCounter, type Node, parseDocument, visit } from 'yaml';
 import { z } from 'zod';
 import { describeStringDefect } from './canonical-json.ts';
 import {
@@ -10,6 +9,7 @@ import {
   skillNameSchema,
   skillReferencesSchema,
 } from './skill-bundle.ts';
+import { readYaml } from './strict-yaml.ts';
 
 export const FRONT_MATTER_FENCE = /^---[ \t]*$/;
 const TOP_LEVEL_KEY = /^([A-Za-z0-9_-]+):[ \t]*(.*)$/s;
@@ -75,69 +75,6 @@ export function parseFrontMatter(skillMd: string): Map<string, string> | null {
 export function frontMatterDeclaresBlockDescription(skillMd: string): boolean {
   const block = locateFrontMatter(skillMd);
   return block !== null && innerLines(block).some((line) => BLOCK_SCALAR_DESCRIPTION.test(line));
-}
-
-/** Mappings are read as maps, so that no key of theirs is anything but data. */
-export type YamlReading = { ok: true; value: unknown } | { ok: false; code: string; line: number };
-
-/** Reads YAML as strictly as the engine does. */
-export function readYaml(text: string): YamlReading {
-  const lines = new LineCounter();
-  const problem = (code: string, offset = 0): YamlReading => {
-    return { ok: false, code, line: Math.max(1, lines.linePos(offset).line) };
-  };
-  try {
-    const document = parseDocument(text, {
-      schema: 'core',
-      customTags: ['timestamp'],
-      lineCounter: lines,
-      // The reader's own messages and search for repeated keys take minutes on a hostile text.
-      prettyErrors: false,
-      uniqueKeys: false,
-    });
-    const [error] = document.errors;
-    const repeated = findRepeatedKey(document.contents);
-    if (repeated !== null && !(error && error.pos[0] < repeated)) return problem('DUPLICATE_KEY', repeated);
-    const defect = error ?? document.warnings[0];
-    if (defect) return problem(defect.code, defect.pos[0]);
-    const anchored = findAnchorOrAlias(document.contents);
-    if (anchored !== null) return problem('ALIAS', anchored);
-    return { ok: true, value: document.toJS({ mapAsMap: true, maxAliasCount: 0 }) };
-  } catch {
-    return problem('UNREADABLE');
-  }
-}
-
-function findRepeatedKey(contents: Node | null): number | null {
-  let found: number | null = null;
-  const keys = new Map<unknown, Set<unknown>>();
-  visit(contents, {
-    Pair(_, { key }, path) {
-      if (!isScalar(key)) return undefined;
-      const map = path.at(-1);
-      const siblings = keys.get(map) ?? new Set();
-      keys.set(map, siblings);
-      if (!siblings.has(key.value)) {
-        siblings.add(key.value);
-        return undefined;
-      }
-      found = key.range?.[0] ?? 0;
-      return visit.BREAK;
-    },
-  });
-  return found;
-}
-
-function findAnchorOrAlias(contents: Node | null): number | null {
-  let found: number | null = null;
-  visit(contents, {
-    Node(_, node) {
-      if (!isAlias(node) && node.anchor === undefined) return undefined;
-      found = node.range?.[0] ?? 0;
-      return visit.BREAK;
-    },
-  });
-  return found;
 }
 
 export interface FrontMatterIssue {

@@ -6,6 +6,7 @@ import { takesTyping } from './development/takes-typing.ts';
 import { createLogger, useSink } from './shell/log/create-logger.ts';
 import { createRotatingSink } from './shell/log/rotating-sink.ts';
 import { createSettingsStore } from './shell/settings/settings-store.ts';
+import { editingTexts, fileBrowserTexts, platformLook } from './shell/window/platform-appearance.ts';
 import { start } from './start.ts';
 
 const DEFAULT_SERVER_URL = 'https://orvanta.example.ru';
@@ -23,6 +24,9 @@ const desktop = createDesktop({
   resourcesFolder: join(dirname(programFolder), 'resources'),
   headless,
   log: (message, fields) => logger.warn(message, fields),
+  look: platformLook,
+  editingTexts,
+  fileBrowserTexts,
 });
 const { application } = desktop;
 useSink(createRotatingSink({ dir: join(application.paths.data, 'logs') }));

@@ -10,6 +10,9 @@ export interface MessageBox {
   readonly defaultButton?: number;
   /** Index answered when the box is closed without a choice; the last when absent. */
   readonly cancelButton?: number;
+  readonly checkbox?: { readonly label: string; readonly onAnswer: (checked: boolean) => void };
+  /** Closes the box as if the person had. */
+  readonly signal?: AbortSignal;
   readonly window?: Window;
 }
 

@@ -48,6 +48,12 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
   const setStatus = (session: Session, type: 'busy' | 'idle') =>
     events.publish(session.directory, 'session.status', { sessionID: session.id, status: { type } });
 
+  function begin(session: Session, waiting: Question[]): void {
+    const turn: Turn = { stop: new AbortController(), waiting };
+    turns.set(session.id, turn);
+    void run(session, turn);
+  }
+
   async function run(session: Session, turn: Turn): Promise<void> {
     setStatus(session, 'busy');
     try {
@@ -62,6 +68,8 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
     turns.delete(session.id);
     setStatus(session, 'idle');
     events.publish(session.directory, 'session.idle', { sessionID: session.id });
+    // Asked while the turn before was being stopped.
+    if (turn.waiting.length > 0) begin(session, turn.waiting);
   }
 
   async function answer(session: Session, question: Question, stopped: AbortSignal): Promise<void> {
@@ -146,11 +154,13 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
         current.waiting.push(question);
         return;
       }
-      const turn: Turn = { stop: new AbortController(), waiting: [question] };
-      turns.set(session.id, turn);
-      void run(session, turn);
+      begin(session, [question]);
     },
-    abort: (sessionID) => turns.get(sessionID)?.stop.abort(),
+    abort(sessionID) {
+      const turn = turns.get(sessionID);
+      turn?.waiting.splice(0);
+      turn?.stop.abort();
+    },
     running: () => [...turns.keys()],
   };
 }

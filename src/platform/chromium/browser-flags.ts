@@ -1,0 +1,81 @@
+import { existsSync } from 'node:fs';
+import { ZOOM_FLAGS } from './page-zoom.ts';
+
+export interface BrowserLook {
+  readonly headless: boolean;
+  /** What is seen until the first page has painted. */
+  readonly title: string;
+  readonly background: string;
+  readonly width: number;
+  readonly height: number;
+  readonly zoomLevel: number;
+}
+
+export interface BrowserFlagOptions extends BrowserLook {
+  readonly profile: string;
+  /** Opens a port on this machine through which any program can act as the person: development builds only. */
+  readonly debuggingPort: boolean;
+  /** A host of this machine that pages may reach: a development server. */
+  readonly reachableHost?: string;
+}
+
+/** Chromium asks its maker's servers for updates and much else; these leave it nobody to ask and nothing to ask for. */
+const SILENCE = [
+  '--disable-component-extensions-with-background-pages',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-breakpad',
+  '--disable-features=Translate,NetworkTimeServiceQuerying,AutofillServerCommunication,OptimizationHints,MediaRouter',
+];
+
+/** Without these a hidden or covered page gets one timer a second. */
+const WAKEFULNESS = [
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+];
+
+const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, () => readonly string[]>> = {
+  // Without a graphics device Chromium tries for a while to find one.
+  linux: () => ['--class=Orvanta', '--password-store=basic', ...(existsSync('/dev/dri') ? [] : ['--disable-gpu'])],
+  darwin: () => ['--use-mock-keychain'],
+};
+
+export function browserFlags(options: BrowserFlagOptions): string[] {
+  const { headless, title, background, width, height, profile, debuggingPort, reachableHost } = options;
+  const firstPage = `data:text/html,<title>${encodeURIComponent(title)}</title><body bgcolor=${encodeURIComponent(background)}>`;
+  return [
+    '--remote-debugging-pipe',
+    ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
+    `--user-data-dir=${profile}`,
+    `--app=${firstPage}`,
+    `--window-size=${width},${height}`,
+    ...(headless ? ['--headless=new'] : []),
+    '--no-first-run',
+    '--no-default-browser-check',
+    ...ZOOM_FLAGS,
+    // Silences the bar that warns of the rules below.
+    '--test-type',
+    `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? `, EXCLUDE ${reachableHost}` : ''}`,
+    ...SILENCE,
+    ...WAKEFULNESS,
+    ...(OF_THE_SYSTEM[process.platform]?.() ?? []),
+    // Before a page has painted, Chromium shows colours of its own.
+    ...(isDark(background) ? ['--force-dark-mode'] : []),
+    // Chromium refuses to sandbox what root runs.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
+export function browserEnvironment({ background }: BrowserFlagOptions): NodeJS.ProcessEnv {
+  // An empty window has the colour of the system's theme.
+  return process.platform === 'linux' && isDark(background)
+    ? { ...process.env, GTK_THEME: 'Adwaita:dark' }
+    : process.env;
+}
+
+function isDark(colour: string): boolean {
+  const [red = 0, green = 0, blue = 0] = (colour.match(/[0-9a-f]{2}/gi) ?? []).map((byte) => Number.parseInt(byte, 16));
+  return 0.3 * red + 0.6 * green + 0.1 * blue < 128;
+}

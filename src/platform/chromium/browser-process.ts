@@ -1,0 +1,70 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { findChromium } from '../find-chromium.mjs';
+import { type BrowserFlagOptions, browserEnvironment, browserFlags } from './browser-flags.ts';
+import { prepareProfile, removeLock } from './browser-profile.ts';
+import { connectProtocol, type ProtocolConnection } from './connection.ts';
+
+const PATIENCE_AT_END_MS = 3000;
+
+export interface BrowserExit {
+  readonly code: number | null;
+  readonly signal: NodeJS.Signals | null;
+}
+
+export interface BrowserProcess {
+  /** The folder it works in. */
+  readonly profile: string;
+  readonly connection: ProtocolConnection;
+  /** Null without a debugging port. */
+  readonly debuggerAddress: Promise<string | null>;
+  /** Settles when the process is gone and has left nothing behind. */
+  readonly exit: Promise<BrowserExit>;
+  end(): Promise<BrowserExit>;
+}
+
+/** Starts Chromium with one window. It ends by itself when this process is gone: the pipe between them closes. */
+export async function startBrowser(options: BrowserFlagOptions): Promise<BrowserProcess> {
+  const executable = findChromium();
+  if (!executable) throw new Error('Chromium is missing');
+  const profile = await prepareProfile(options.profile, options.zoomLevel);
+
+  const child = spawn(executable, browserFlags({ ...options, profile }), {
+    env: browserEnvironment(options),
+    stdio: ['ignore', 'ignore', options.debuggingPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal is for this process, which ends the browser in its own time.
+    detached: process.platform !== 'win32',
+  });
+  const exit = new Promise<BrowserExit>((resolve, reject) => {
+    child.once('error', reject);
+    child.once('exit', (code, signal) => {
+      void removeLock(profile).finally(() => resolve({ code, signal }));
+    });
+  });
+  const connection = connectProtocol(child.stdio[3] as Writable, child.stdio[4] as Readable);
+
+  return {
+    profile,
+    connection,
+    debuggerAddress: options.debuggingPort ? readDebuggerAddress(child) : Promise.resolve(null),
+    exit,
+    end() {
+      // Refused when the browser is ending already.
+      connection.browser.send('Browser.close').catch(() => {});
+      const limit = setTimeout(() => child.kill('SIGKILL'), PATIENCE_AT_END_MS);
+      return exit.finally(() => clearTimeout(limit));
+    },
+  };
+}
+
+function readDebuggerAddress(child: ChildProcess): Promise<string | null> {
+  return new Promise((resolve) => {
+    let text = '';
+    child.stderr?.setEncoding('utf8').on('data', (more: string) => {
+      text = (text + more).slice(-10_000);
+      const address = /^DevTools listening on (ws:\S+)$/m.exec(text)?.[1];
+      if (address) resolve(address);
+    });
+    child.once('exit', () => resolve(null));
+  });
+}

@@ -1,0 +1,238 @@
+import type { PageReport } from '../messages/page-report.ts';
+import type { ContextMenuRequest, EditingCommand, KeyCombination, KeyPress, Page, PageOptions } from '../page.ts';
+import type { BrowserFlagOptions } from './browser-flags.ts';
+import { guardClosing } from './closing-guard.ts';
+import { createListeners } from './listeners.ts';
+import type { Log } from './log.ts';
+import { type OpenedPage, openPageBrowser } from './page-browser.ts';
+import type { LinkingChannelHub, PageLink } from './page-link.ts';
+import { setPermissions } from './page-permissions.ts';
+import { answerRequests } from './page-requests.ts';
+import { createPageWorld, type PageWorld } from './page-world.ts';
+import { setZoom } from './page-zoom.ts';
+import { printToPdf } from './print-to-pdf.ts';
+import type { Program } from './program.ts';
+import type { ProtocolSession } from './protocol.ts';
+
+export type WindowReport = Extract<PageReport, { kind: 'window' }>;
+
+export interface PageServices {
+  readonly program: Program;
+  readonly hub: LinkingChannelHub;
+  readonly log: Log;
+}
+
+interface PageNeeds extends PageServices {
+  readonly options: PageOptions;
+  readonly flags: Omit<BrowserFlagOptions, 'zoomLevel' | 'reachableHost'>;
+  readonly icon?: string | undefined;
+  /** Asked when the person closes the page. */
+  readonly mayClose: () => boolean;
+  readonly onWindowReport: (report: WindowReport) => void;
+}
+
+export interface ChromiumPage extends Page {
+  /** Does it as soon as the page is there, in the order of the calls; a page that is gone needs nothing done. */
+  command(run: (session: ProtocolSession, opened: OpenedPage) => Promise<unknown>): void;
+  /** Settles when nothing of the page and its browser is left on this machine. */
+  readonly ended: Promise<void>;
+}
+
+const EDITING_COMMANDS: Readonly<Record<EditingCommand, string>> = {
+  undo: 'undo',
+  redo: 'redo',
+  cut: 'cut',
+  copy: 'copy',
+  paste: 'paste',
+  'select-all': 'selectAll',
+};
+
+export function createPage(needs: PageNeeds): ChromiumPage {
+  const { options, program, hub, log } = needs;
+  const { guard, origin, developmentOrigin } = options;
+  const loaded = createListeners();
+  const keys = createListeners<KeyPress>();
+  const contextMenus = createListeners<ContextMenuRequest>();
+  const swallowed = new Set<readonly KeyCombination[]>();
+  let address = '';
+  let wanted = new URL(options.path ?? '/', origin).href;
+  let ownLoad: string | null = null;
+  let link: PageLink | null = null;
+  let destroyed = false;
+  let zoomLevel = 0;
+  let shownZoomLevel = 0;
+  let zooming = Promise.resolve();
+
+  const { opened, ended, end } = openPageBrowser({
+    // Asked for after the caller's own turn: what it has set by then is there from the first paint.
+    flags() {
+      shownZoomLevel = zoomLevel;
+      return {
+        ...needs.flags,
+        zoomLevel,
+        ...(developmentOrigin && { reachableHost: new URL(developmentOrigin).hostname }),
+      };
+    },
+    onFailure: (failure) => program.announcePageGone({ page, ...failure }),
+  });
+  const world: Promise<PageWorld> = opened.then((target) => createPageWorld({ opened: target, onReport: take }));
+  const linked: Promise<PageLink> = opened.then(begin);
+  linked.catch((error: Error) => {
+    if (!destroyed) log('The page could not be opened', { address, error: error.message });
+  });
+
+  async function begin({ session, targetId, browser }: OpenedPage): Promise<PageLink> {
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === targetId) address = frame.url + (frame.urlFragment ?? '');
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === targetId) address = url;
+    });
+    session.on('Page.loadEventFired', () => {
+      if (address.startsWith(origin)) loaded.tell();
+    });
+    session.on('Page.windowOpen', ({ url }) => refuseWindow(url));
+    session.onClosed(leave);
+    guardClosing({ session, topFrameId: targetId, mayClose: needs.mayClose, isLoading: () => ownLoad !== null });
+    const stopLoaded = loaded.add(() => {
+      stopLoaded();
+      // Else "back" leads to the page that the browser started with.
+      page.command(() => session.send('Page.resetNavigationHistory'));
+    });
+    program.announcePage(page);
+    const [made] = await Promise.all([
+      hub.link(page, session, options.bridge),
+      answerRequests({
+        options,
+        browser: browser.connection.browser,
+        topFrameId: targetId,
+        log,
+        isOwnLoad(requested) {
+          const own = requested === ownLoad;
+          if (own) ownLoad = null;
+          return own;
+        },
+        ...(needs.icon && { icon: needs.icon }),
+      }),
+      setPermissions(browser.connection.browser, options),
+    ]);
+    link = made;
+    navigate();
+    return made;
+  }
+
+  function navigate(): void {
+    ownLoad = withoutFragment(wanted);
+    page.command((session) =>
+      session.send('Page.navigate', { url: wanted }).finally(() => {
+        // Never asked for when only the fragment differs.
+        ownLoad = null;
+      }),
+    );
+  }
+
+  function leave(): void {
+    destroyed = true;
+    link?.dispose();
+    link = null;
+  }
+
+  function refuseWindow(url: string): void {
+    guard.allowsNavigation({ kind: 'new-window', address: url, mainFrame: false });
+  }
+
+  function take(report: PageReport): void {
+    if (report.kind === 'key') keys.tell(report);
+    else if (report.kind === 'context-menu') contextMenus.tell(report);
+    else if (report.kind === 'window') needs.onWindowReport(report);
+    else if (report.kind === 'new-window') refuseWindow(report.address);
+    else if (report.kind === 'navigation') {
+      guard.allowsNavigation({ kind: 'navigation', address: report.address, mainFrame: true });
+    } else guard.onRefused?.(report.what, report.address);
+  }
+
+  const page: ChromiumPage = {
+    get address() {
+      return address;
+    },
+    get destroyed() {
+      return destroyed;
+    },
+    get zoomLevel() {
+      return zoomLevel;
+    },
+    command(run) {
+      opened
+        .then((target) => run(target.session, target))
+        .catch((error: Error) => {
+          if (!destroyed) log('Chromium has refused a command', { error: error.message });
+        });
+    },
+    push(channel, payload) {
+      if (link) link.push(channel, payload);
+      else linked.then(() => link?.push(channel, payload)).catch(() => {});
+    },
+    load(path) {
+      wanted = new URL(path, origin).href;
+      if (link) navigate();
+    },
+    reload() {
+      if (!link) return;
+      ownLoad = withoutFragment(address);
+      page.command((session) => session.send('Page.reload'));
+    },
+    setZoomLevel(level) {
+      zoomLevel = level;
+      page.command((_, { browser }) => {
+        // One change at a time, and only to the level wanted last.
+        zooming = zooming.then(async () => {
+          if (shownZoomLevel === zoomLevel) return;
+          shownZoomLevel = zoomLevel;
+          await setZoom(browser, zoomLevel);
+        });
+        return zooming;
+      });
+    },
+    setColourScheme(scheme) {
+      const features = [{ name: 'prefers-color-scheme', value: scheme ?? '' }];
+      page.command((session) => session.send('Emulation.setEmulatedMedia', { features }));
+    },
+    swallowKeys(combinations) {
+      const configure = () => {
+        const all = JSON.stringify([...swallowed].flat());
+        world.then((made) => made.configureGuard(`pageGuard.swallowKeys(${all})`)).catch(() => {});
+      };
+      const own = [...combinations];
+      swallowed.add(own);
+      configure();
+      return () => {
+        if (swallowed.delete(own)) configure();
+      };
+    },
+    edit(command) {
+      // Without a key of its own: the guard keeps the press from the page's scripts.
+      const commands = [EDITING_COMMANDS[command]];
+      page.command((session) => session.send('Input.dispatchKeyEvent', { type: 'keyDown', commands }));
+    },
+    evaluate: async (expression) => (await world).evaluate(expression),
+    openDeveloperTools() {
+      if (program.packaged) return;
+      page.command((_, { browser, targetId }) => browser.connection.browser.send('Target.openDevTools', { targetId }));
+    },
+    printToPdf: async (settings) => printToPdf((await opened).session, settings),
+    ended: ended.then(leave),
+    destroy() {
+      leave();
+      end();
+    },
+    onLoaded: loaded.add,
+    onKey: keys.add,
+    onContextMenu: contextMenus.add,
+  };
+  return page;
+}
+
+/** As Chromium names an address when it asks for the document. */
+function withoutFragment(address: string): string {
+  return address.replace(/#.*/s, '');
+}

@@ -1,0 +1,138 @@
+import type { Preventable } from '../desktop.ts';
+import type { Window, WindowOptions, WindowState } from '../window.ts';
+import { createPage, type PageServices } from './chromium-page.ts';
+import { createListeners } from './listeners.ts';
+import type { OpenedPage } from './page-browser.ts';
+
+interface WindowNeeds extends PageServices {
+  readonly profile: string;
+  readonly headless: boolean;
+  readonly debuggingPort: boolean;
+}
+
+export interface ChromiumWindow extends Window {
+  /** Settles when nothing of the window is left on this machine. */
+  readonly ended: Promise<void>;
+}
+
+type Bounds = 'normal' | 'minimized' | 'fullscreen';
+
+export function openWindow(options: WindowOptions, needs: WindowNeeds): ChromiumWindow {
+  const { headless } = needs;
+  const close = createListeners<Preventable>();
+  const closed = createListeners();
+  const focused = createListeners();
+  const blurred = createListeners();
+  const shown = createListeners();
+  const resized = createListeners();
+  const leftFullScreen = createListeners();
+  let state: WindowState = { visible: false, focused: false, minimised: false, fullScreen: false, destroyed: false };
+  let size = '';
+  let title: string | null = null;
+  let debuggerAddress: string | null = null;
+
+  const page = createPage({
+    ...needs,
+    options: options.page,
+    icon: options.icon,
+    flags: { ...options, profile: needs.profile, headless, debuggingPort: needs.debuggingPort },
+    mayClose() {
+      let prevented = false;
+      close.tell({
+        prevent() {
+          prevented = true;
+        },
+      });
+      return !prevented;
+    },
+    onWindowReport(report) {
+      page.command(async (_, opened) => {
+        const { bounds } = await windowOf(opened);
+        const minimised = bounds.windowState === 'minimized';
+        change({
+          ...state,
+          minimised,
+          visible: !minimised,
+          focused: report.focused && !minimised,
+          fullScreen: bounds.windowState === 'fullscreen',
+        });
+        const newSize = `${bounds.width} ${bounds.height}`;
+        if (size && size !== newSize) resized.tell();
+        size = newSize;
+      });
+    },
+  });
+
+  function change(next: WindowState): void {
+    const before = state;
+    state = next;
+    if (next.visible && !before.visible) shown.tell();
+    if (next.focused && !before.focused) focused.tell();
+    if (!next.focused && before.focused) blurred.tell();
+    if (!next.fullScreen && before.fullScreen) leftFullScreen.tell();
+  }
+
+  const setBounds = (windowState: Bounds) =>
+    page.command(async (_, opened) => {
+      const { windowId } = await windowOf(opened);
+      await opened.browser.connection.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    });
+
+  const bringForward = () => {
+    // Without a display, activating doesn't bring a minimised window back.
+    if (headless && state.minimised) setBounds('normal');
+    page.command((_, { browser, targetId }) => browser.connection.browser.send('Target.activateTarget', { targetId }));
+  };
+
+  const writeTitle = () => {
+    if (title !== null) page.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => {});
+  };
+
+  const window: ChromiumWindow = {
+    page,
+    get state() {
+      return state;
+    },
+    get debuggerAddress() {
+      return debuggerAddress;
+    },
+    ended: page.ended.then(() => {
+      change({ visible: false, focused: false, minimised: false, fullScreen: false, destroyed: true });
+      closed.tell();
+    }),
+    show: bringForward,
+    focus: bringForward,
+    restore: bringForward,
+    hide: () => setBounds('minimized'),
+    minimise: () => setBounds('minimized'),
+    setFullScreen: (fullScreen) => setBounds(fullScreen ? 'fullscreen' : 'normal'),
+    setTitle(text) {
+      title = text;
+      writeTitle();
+    },
+    setBackground(colour) {
+      const color = { r: byte(colour, 1), g: byte(colour, 3), b: byte(colour, 5), a: 1 };
+      page.command((session) => session.send('Emulation.setDefaultBackgroundColorOverride', { color }));
+    },
+    destroy: page.destroy,
+    onClose: close.add,
+    onClosed: closed.add,
+    onFocus: focused.add,
+    onBlur: blurred.add,
+    onShow: shown.add,
+    onResize: resized.add,
+    onLeftFullScreen: leftFullScreen.add,
+  };
+  page.onLoaded(writeTitle);
+  window.setBackground(options.background);
+  page.command(async (_, { browser }) => {
+    debuggerAddress = await browser.debuggerAddress;
+  });
+  return window;
+}
+
+const windowOf = ({ browser, targetId }: OpenedPage) =>
+  browser.connection.browser.send('Browser.getWindowForTarget', { targetId });
+
+/** Of a colour as "#rrggbb". */
+const byte = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);

@@ -1,0 +1,21 @@
+import type { Dispose } from '../desktop.ts';
+
+/** Who hears of one kind of event. */
+export interface Listeners<Event = void> {
+  add(listener: (event: Event) => void): Dispose;
+  tell(event: Event): void;
+}
+
+export function createListeners<Event = void>(): Listeners<Event> {
+  const listeners = new Set<{ readonly listener: (event: Event) => void }>();
+  return {
+    add(listener) {
+      const entry = { listener };
+      listeners.add(entry);
+      return () => listeners.delete(entry);
+    },
+    tell(event) {
+      for (const { listener } of [...listeners]) listener(event);
+    },
+  };
+}

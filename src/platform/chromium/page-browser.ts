@@ -1,0 +1,90 @@
+import type { PageGone } from '../application.ts';
+import type { BrowserFlagOptions } from './browser-flags.ts';
+import { type BrowserExit, type BrowserProcess, startBrowser } from './browser-process.ts';
+import type { ProtocolConnection } from './connection.ts';
+import type { ProtocolSession } from './protocol.ts';
+
+export interface OpenedPage {
+  readonly browser: BrowserProcess;
+  readonly session: ProtocolSession;
+  /** Also the id of the page's top frame. */
+  readonly targetId: string;
+}
+
+export type PageFailure = Omit<PageGone, 'page'>;
+
+/** A browser with one page, which live and end together. */
+export interface PageBrowser {
+  readonly opened: Promise<OpenedPage>;
+  /** Settles when nothing of them is left on this machine; never fails. */
+  readonly ended: Promise<void>;
+  end(): void;
+}
+
+interface PageBrowserNeeds {
+  readonly flags: () => BrowserFlagOptions;
+  /** The page's process or the whole browser has ended, and nobody wanted it. */
+  readonly onFailure: (failure: PageFailure) => void;
+}
+
+export function openPageBrowser({ flags, onFailure }: PageBrowserNeeds): PageBrowser {
+  let wanted = false;
+  const started = Promise.resolve().then(() => startBrowser(flags()));
+  const opened = started.then(async (browser) => {
+    const page = await onlyPage(browser.connection);
+    // A browser without a display outlives its last window.
+    page.session.onClosed(() => void browser.end());
+    browser.connection.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId === page.targetId) onFailure({ reason: reasonOf(status), exitCode: errorCode });
+    });
+    await browser.connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
+    return { browser, ...page };
+  });
+  opened.catch(() => {});
+  const ended = started
+    .then((browser) => browser.exit)
+    .then((exit) => {
+      const failure = wanted ? null : failureOf(exit);
+      if (failure) onFailure(failure);
+    })
+    .catch(() => {});
+  return {
+    opened,
+    ended,
+    end() {
+      wanted = true;
+      started.then((browser) => browser.end()).catch(() => {});
+    },
+  };
+}
+
+/** The page that the browser opens by itself; any later one is closed at once. */
+async function onlyPage({ browser, session }: ProtocolConnection): Promise<Omit<OpenedPage, 'browser'>> {
+  const first = new Promise<Omit<OpenedPage, 'browser'>>((resolve) => {
+    let known: string | null = null;
+    browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+      known ??= targetId;
+      if (known === targetId) resolve({ targetId, session: session(sessionId) });
+      else if (type === 'page' && !url.startsWith('devtools:'))
+        browser.send('Target.closeTarget', { targetId }).catch(() => {});
+    });
+  });
+  await browser.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: false,
+    flatten: true,
+    filter: [{ type: 'page' }],
+  });
+  return first;
+}
+
+function reasonOf(status: string): PageFailure['reason'] {
+  if (status === 'oom') return 'out-of-memory';
+  return status === 'killed' ? 'killed' : 'crashed';
+}
+
+function failureOf({ code, signal }: BrowserExit): PageFailure | null {
+  if (signal)
+    return { reason: signal === 'SIGKILL' || signal === 'SIGTERM' ? 'killed' : 'crashed', exitCode: code ?? 0 };
+  return code ? { reason: 'crashed', exitCode: code } : null;
+}

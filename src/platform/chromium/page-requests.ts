@@ -1,0 +1,96 @@
+import { readFile } from 'node:fs/promises';
+import type { Protocol } from 'devtools-protocol';
+import type { NavigationKind, PageOptions } from '../page.ts';
+import type { Log } from './log.ts';
+import { readPageFile } from './page-files.ts';
+import type { ProtocolSession } from './protocol.ts';
+
+type PausedRequest = Protocol.Fetch.RequestPausedEvent;
+
+/** No allow-popups: `window.open` gives null, and a link with a target of its own opens nothing. */
+const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-downloads allow-modals';
+
+interface PageRequestsNeeds {
+  readonly options: PageOptions;
+  /** Answers /favicon.ico, which Chromium shows as the window's icon. */
+  readonly icon?: string;
+  /** About the whole browser: it alone sees the requests of every frame and worker. */
+  readonly browser: ProtocolSession;
+  readonly topFrameId: string;
+  /** The platform itself has asked for this document. */
+  readonly isOwnLoad: (address: string) => boolean;
+  readonly log: Log;
+}
+
+interface Answer {
+  readonly status: number;
+  readonly contentType: string;
+  readonly body: Buffer;
+  readonly location?: string | null;
+}
+
+/** Stands between a page and the network: every request is answered from the page's folder or refused. */
+export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
+  const { options, browser, topFrameId, isOwnLoad, log } = needs;
+  const { guard, origin } = options;
+
+  const isAllowed = ({ request, resourceType, frameId, redirectedRequestId }: PausedRequest): boolean => {
+    if (resourceType === 'Document' && !isOwnLoad(request.url)) {
+      const mainFrame = frameId === topFrameId;
+      const kind: NavigationKind = redirectedRequestId ? 'redirect' : mainFrame ? 'navigation' : 'frame';
+      if (!guard.allowsNavigation({ kind, address: request.url, mainFrame })) return false;
+    }
+    if (new URL(request.url).origin === origin && request.method === 'GET') return true;
+    guard.onRefused?.(resourceType, request.url);
+    return false;
+  };
+
+  const answer = async (paused: PausedRequest): Promise<void> => {
+    const { requestId, request, resourceType } = paused;
+    // The developer tools are a page of the browser's own.
+    if (request.url.startsWith('devtools:')) return void (await browser.send('Fetch.continueRequest', { requestId }));
+    if (!isAllowed(paused)) {
+      // Any other reason replaces the document that asked by an error page.
+      const errorReason = resourceType === 'Document' ? 'Aborted' : 'BlockedByClient';
+      return void (await browser.send('Fetch.failRequest', { requestId, errorReason }));
+    }
+    const { status, contentType, body, location } = await find(new URL(request.url), needs);
+    if (status === 404) log('The page asks for a file that is not there', { address: request.url });
+    await browser.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: [
+        { name: 'Content-Type', value: contentType },
+        { name: 'Content-Security-Policy', value: `${options.contentSecurityPolicy}; ${SANDBOX}` },
+        { name: 'X-Content-Type-Options', value: 'nosniff' },
+        ...(location ? [{ name: 'Location', value: location }] : []),
+      ],
+      body: body.toString('base64'),
+    });
+  };
+
+  browser.on('Fetch.requestPaused', (paused) => {
+    answer(paused).catch((error: Error) => {
+      log('A request of the page has failed', { address: paused.request.url, error: error.message });
+      browser.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }).catch(() => {});
+    });
+  });
+  await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+}
+
+async function find({ pathname, search }: URL, { options, icon }: PageRequestsNeeds): Promise<Answer> {
+  if (icon && pathname === '/favicon.ico') return { status: 200, contentType: 'image/png', body: await readFile(icon) };
+  if (options.developmentOrigin) return askDevelopmentServer(options.developmentOrigin + pathname + search);
+  const file = await readPageFile(options.folder, pathname);
+  return file ? { status: 200, ...file } : { status: 404, contentType: 'text/plain', body: Buffer.from('Not found') };
+}
+
+async function askDevelopmentServer(address: string): Promise<Answer> {
+  const response = await fetch(address, { redirect: 'manual' });
+  return {
+    status: response.status,
+    contentType: response.headers.get('content-type') ?? 'application/octet-stream',
+    location: response.headers.get('location'),
+    body: Buffer.from(await response.arrayBuffer()),
+  };
+}

@@ -1,0 +1,133 @@
+import type { PageReport } from '../messages/page-report.ts';
+import guard from '../page/page-guard.ts?script';
+import { type FrameProcess, framePosition } from './frame-position.ts';
+import type { OpenedPage } from './page-browser.ts';
+
+const WORLD = 'platform';
+const BINDING = 'tellPlatform';
+const GUARD_SOURCE = `globalThis.pageGuard = ${guard}.guardPage((report) => ${BINDING}(JSON.stringify(report)));`;
+
+/** The platform's own world in a page: it sees the same document as the page's scripts, but none of their names. */
+export interface PageWorld {
+  /** In the top frame; waits for the next document while there is none. */
+  evaluate(expression: string): Promise<unknown>;
+  /** Runs in every frame of now and in every later one, where `pageGuard` is what guards the frame. */
+  configureGuard(expression: string): void;
+}
+
+interface PageWorldNeeds {
+  readonly opened: OpenedPage;
+  readonly onReport: (report: PageReport) => void;
+}
+
+interface FrameWorld {
+  readonly process: FrameProcess;
+  readonly frameId: string;
+  readonly contextId: number;
+}
+
+interface Waiting {
+  readonly resolve: (top: FrameWorld) => void;
+  readonly reject: (error: Error) => void;
+}
+
+export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld {
+  const frames = new Set<FrameWorld>();
+  let top: FrameWorld | null = null;
+  let waitingForTop: Waiting[] = [];
+  let configuration = '0';
+
+  // The gesture lets a document object to being closed; Chromium ignores one that nobody has touched.
+  const configure = ({ process, contextId }: FrameWorld) =>
+    process.session
+      .send('Runtime.evaluate', { expression: configuration, contextId, userGesture: true })
+      .catch(() => {});
+
+  function take(report: PageReport, contextId: number, process: FrameProcess): void {
+    if (report.kind !== 'context-menu') return onReport(report);
+    const frame = [...frames].find((known) => known.process === process && known.contextId === contextId);
+    if (!frame) return;
+    framePosition(frame.frameId, process).then(
+      ({ x, y }) => onReport({ ...report, x: report.x + x, y: report.y + y }),
+      () => {}, // The frame has just gone.
+    );
+  }
+
+  function enter(process: FrameProcess): void {
+    const { session } = process;
+    const forget = (isGone: (frame: FrameWorld) => boolean) => {
+      for (const frame of frames) if (frame.process === process && isGone(frame)) frames.delete(frame);
+      if (top && !frames.has(top)) top = null;
+    };
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name !== WORLD) return;
+      const frame = { process, frameId: context.auxData?.frameId, contextId: context.id };
+      frames.add(frame);
+      void configure(frame);
+      if (frame.frameId !== opened.targetId) return;
+      top = frame;
+      for (const { resolve } of waitingForTop) resolve(frame);
+      waitingForTop = [];
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
+      forget(({ contextId }) => contextId === executionContextId),
+    );
+    session.on('Runtime.executionContextsCleared', () => forget(() => true));
+    session.onClosed(() => forget(() => true));
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name === BINDING) take(JSON.parse(payload) as PageReport, executionContextId, process);
+    });
+    // Frames of other origins live in processes of their own.
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
+      enter({
+        session: opened.browser.connection.session(sessionId),
+        outermostFrameId: targetInfo.targetId,
+        parent: process,
+      }),
+    );
+
+    // They run in this order; a frame that is gone before the last one needs none of them.
+    void Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: GUARD_SOURCE,
+        worldName: WORLD,
+        runImmediately: process.parent !== null,
+      }),
+      session.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: 'iframe' }],
+      }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]).catch(() => {});
+  }
+
+  enter({ session: opened.session, outermostFrameId: opened.targetId, parent: null });
+  opened.session.onClosed(() => {
+    for (const { reject } of waitingForTop) reject(new Error('The page is gone'));
+    waitingForTop = [];
+  });
+
+  return {
+    async evaluate(expression) {
+      const { process, contextId } =
+        top ?? (await new Promise<FrameWorld>((resolve, reject) => waitingForTop.push({ resolve, reject })));
+      const { result, exceptionDetails } = await process.session.send('Runtime.evaluate', {
+        expression,
+        contextId,
+        awaitPromise: true,
+        returnByValue: true,
+      });
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+      return result.value;
+    },
+    configureGuard(expression) {
+      configuration = expression;
+      for (const frame of frames) void configure(frame);
+    },
+  };
+}

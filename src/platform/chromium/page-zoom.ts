@@ -1,0 +1,45 @@
+import { createHash } from 'node:crypto';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { BrowserProcess } from './browser-process.ts';
+
+/**
+ * Chromium's protocol has no zoom, and the keys that zoom know fixed steps and show a bubble. Its settings take any
+ * factor, and open themselves to an extension whose id is named at the start.
+ */
+const KEY = Buffer.from('platform zoom').toString('base64');
+const PAGE = 'zoom.html';
+const MANIFEST = { manifest_version: 3, name: 'Zoom', version: '1', key: KEY, permissions: ['settingsPrivate'] };
+
+export const ZOOM_FLAGS = [
+  '--enable-unsafe-extension-debugging',
+  `--allowlisted-extension-id=${extensionId(KEY)}`,
+];
+
+/** Zooms all pages of the browser; level 0 is the natural size, each step a factor of 1.2. */
+export async function setZoom({ connection: { browser, session }, profile }: BrowserProcess, level: number): Promise<void> {
+  const folder = join(profile, 'Zoom');
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  await writeFile(join(folder, 'manifest.json'), JSON.stringify(MANIFEST));
+  await writeFile(join(folder, PAGE), '<!doctype html>');
+  const { id } = await browser.send('Extensions.loadUnpacked', { path: folder });
+  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true });
+  try {
+    const page = session((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
+    await page.send('Page.navigate', { url: `chrome-extension://${id}/${PAGE}` });
+    const { exceptionDetails } = await page.send('Runtime.evaluate', {
+      expression: `new Promise((done) => chrome.settingsPrivate.setDefaultZoom(${1.2 ** level}, done))`,
+      awaitPromise: true,
+    });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  } finally {
+    await browser.send('Target.closeTarget', { targetId });
+    await browser.send('Extensions.uninstall', { id });
+  }
+}
+
+/** Chromium names an extension after its key: the digits of the hash's start as the letters a to p. */
+function extensionId(key: string): string {
+  const digits = createHash('sha256').update(Buffer.from(key, 'base64')).digest('hex').slice(0, 32);
+  return [...digits].map((digit) => String.fromCharCode(97 + Number.parseInt(digit, 16))).join('');
+}

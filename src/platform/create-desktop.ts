@@ -1,0 +1,92 @@
+import { join } from 'node:path';
+import { absentTray } from './absent-tray.ts';
+import { absentUpdater } from './absent-updater.ts';
+import { createWindows } from './chromium/chromium-windows.ts';
+import { createChannelHub } from './chromium/page-channels.ts';
+import { type ApplicationOptions, createApplication } from './create-application.ts';
+import { createClipboard } from './create-clipboard.ts';
+import { createDialogs } from './create-dialogs.ts';
+import { createDisplay } from './create-display.ts';
+import { createEditingMenu } from './create-editing-menu.ts';
+import { createMenus } from './create-menus.ts';
+import { createNotifications } from './create-notifications.ts';
+import { createOpener } from './create-opener.ts';
+import { createSecrets, systemKeyringEntry } from './create-secrets.ts';
+import { createTheme } from './create-theme.ts';
+import type { Desktop } from './desktop.ts';
+import type { FileBrowserTexts } from './drawing/file-browser.ts';
+import type { Look } from './drawing/look.ts';
+import { watchOpenPages } from './open-pages.ts';
+import type { EditingCommand } from './page.ts';
+import { thisSystem } from './system/system.ts';
+
+export interface DesktopOptions extends ApplicationOptions {
+  /** Of the menus and dialogs that the platform draws. */
+  readonly look: Look;
+  readonly editingTexts: Readonly<Record<EditingCommand, string>>;
+  readonly fileBrowserTexts: FileBrowserTexts;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+export function createDesktop(options: DesktopOptions): Desktop {
+  const { name, packaged, headless, look, log } = options;
+  const sign = options.icon ? { icon: options.icon } : {};
+  const system = thisSystem();
+  const { keyNames } = system;
+
+  const program = createApplication(options);
+  const openPages = watchOpenPages(program);
+  const channels = createChannelHub({ log });
+  const windows = createWindows({
+    program,
+    hub: channels,
+    profileFolder: join(program.paths.data, 'pages'),
+    headless,
+    // Whoever reaches the port acts with the person's rights.
+    debuggingPort: !packaged,
+    log,
+  });
+  program.beforeExit(windows.closeAll);
+
+  const theme = createTheme({ system, application: program, openPages });
+  program.beforeExit(async () => theme.dispose());
+  const menus = createMenus({ application: program, keyNames, look });
+  createEditingMenu({ application: program, keyNames, look, texts: options.editingTexts });
+
+  return {
+    application: {
+      ...program,
+      async ready() {
+        await program.ready();
+        // The first window is painted in the right colours.
+        await theme.known;
+      },
+    },
+    channels,
+    clipboard: createClipboard({ system, openPages }),
+    dialogs: createDialogs({
+      application: program,
+      openWindow: windows.openWindow,
+      theme,
+      look,
+      ...sign,
+      showFileDialog: headless ? null : system.showFileDialog,
+      texts: options.fileBrowserTexts,
+    }),
+    display: createDisplay({ system }),
+    menus,
+    notifications: createNotifications({ system, openPages, name, ...sign }),
+    opener: createOpener({ system }),
+    secrets: createSecrets({ keyringEntry: systemKeyringEntry(name) }),
+    theme,
+    tray: absentTray,
+    updater: absentUpdater,
+    openWindow(windowOptions) {
+      const window = windows.openWindow(windowOptions);
+      menus.attach(window);
+      return window;
+    },
+    openHiddenPage: windows.openHiddenPage,
+  };
+}

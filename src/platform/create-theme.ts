@@ -1,0 +1,69 @@
+import type { Application } from './application.ts';
+import type { Dispose } from './desktop.ts';
+import type { Page } from './page.ts';
+import type { System } from './system/system.ts';
+import type { Theme, ThemeSource } from './theme.ts';
+
+export interface WatchedTheme extends Theme {
+  /** Settles once the system has told its preference, or has let the start wait long enough. */
+  readonly known: Promise<void>;
+  dispose: Dispose;
+}
+
+const PATIENCE_AT_START_MS = 300;
+
+interface ThemeDeps {
+  readonly system: Pick<System, 'watchDarkness'>;
+  readonly application: Pick<Application, 'onPage'>;
+  readonly openPages: () => Page[];
+}
+
+export function createTheme({ system, application, openPages }: ThemeDeps): WatchedTheme {
+  const listeners = new Set<() => void>();
+  let source: ThemeSource = 'system';
+  let systemDark = false;
+  let shownDark = false;
+
+  const paint = (page: Page) => page.setColourScheme(shownDark ? 'dark' : 'light');
+  const update = () => {
+    const dark = source === 'system' ? systemDark : source === 'dark';
+    if (dark === shownDark) return;
+    shownDark = dark;
+    openPages().forEach(paint);
+    for (const listener of listeners) listener();
+  };
+
+  const stopPages = application.onPage(paint);
+  let stopSystem: Dispose = () => {};
+  const known = new Promise<void>((settle) => {
+    const limit = setTimeout(settle, PATIENCE_AT_START_MS);
+    stopSystem = system.watchDarkness((dark) => {
+      systemDark = dark;
+      update();
+      clearTimeout(limit);
+      settle();
+    });
+  });
+
+  return {
+    known,
+    get dark() {
+      return shownDark;
+    },
+    get source() {
+      return source;
+    },
+    setSource(chosen) {
+      source = chosen;
+      update();
+    },
+    onChanged(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    dispose() {
+      stopSystem();
+      stopPages();
+    },
+  };
+}

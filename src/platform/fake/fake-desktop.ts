@@ -1,0 +1,157 @@
+import { tmpdir } from 'node:os';
+import { absentTray } from '../absent-tray.ts';
+import { absentUpdater } from '../absent-updater.ts';
+import { createListeners } from '../chromium/listeners.ts';
+import type { Desktop } from '../desktop.ts';
+import type { MenuChoice, MenuItem } from '../menus.ts';
+import type { Notification } from '../notifications.ts';
+import type { ThemeSource } from '../theme.ts';
+import type { Asked } from './asked.ts';
+import { createFakeApplication, type FakeApplication } from './fake-application.ts';
+import { createFakeChannels, type FakeChannels } from './fake-channels.ts';
+import { createFakePage, type FakePage } from './fake-page.ts';
+import { createFakeWindow, type FakeWindow } from './fake-window.ts';
+
+export interface FakeDesktopOptions {
+  /** Stands for all folders of the application. */
+  readonly folder?: string;
+  readonly packaged?: boolean;
+  /** Without it there is no secret store. */
+  readonly keyring?: boolean;
+}
+
+/** A desktop without a screen: notes what was asked of it, and lets a test do what the person and the system do. */
+export interface FakeDesktop extends Desktop {
+  readonly asked: Asked[];
+  readonly application: FakeApplication;
+  readonly channels: FakeChannels;
+  readonly windows: readonly FakeWindow[];
+  readonly hiddenPages: readonly FakePage[];
+  /** Taken by the next dialogs, one each; without one the person cancels. */
+  readonly dialogAnswers: (number | string[] | string)[];
+  readonly shownNotifications: readonly Notification[];
+  chooseMenuItem(choice: MenuChoice): void;
+  readonly menu: readonly MenuItem[];
+  setSystemDark(dark: boolean): void;
+}
+
+export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop {
+  const { folder = tmpdir(), packaged = false, keyring = true } = options;
+  const asked: Asked[] = [];
+  const windows: FakeWindow[] = [];
+  const hiddenPages: FakePage[] = [];
+  const dialogAnswers: FakeDesktop['dialogAnswers'] = [];
+  const shownNotifications: Notification[] = [];
+  const themeChanges = createListeners();
+  const application = createFakeApplication(asked, folder, packaged);
+  let menu: readonly MenuItem[] = [];
+  let onChoice: (choice: MenuChoice) => void = () => {};
+  let themeSource: ThemeSource = 'system';
+  let systemDark = false;
+  let clipboardText = '';
+
+  const isDark = () => (themeSource === 'system' ? systemDark : themeSource === 'dark');
+  const changeTheme = (change: () => void) => {
+    const before = isDark();
+    change();
+    if (isDark() !== before) themeChanges.tell();
+  };
+  const note =
+    (method: string) =>
+    async (...args: unknown[]) =>
+      void asked.push([method, ...args]);
+  const answerDialog = <Answer>(method: string, dialog: unknown, cancelled: Answer): Answer => {
+    asked.push([method, dialog]);
+    return (dialogAnswers.shift() as Answer | undefined) ?? cancelled;
+  };
+  const needKeyring = () => {
+    if (!keyring) throw new Error('There is no keyring');
+  };
+
+  return {
+    asked,
+    application,
+    windows,
+    hiddenPages,
+    dialogAnswers,
+    shownNotifications,
+    get menu() {
+      return menu;
+    },
+    channels: createFakeChannels(),
+    clipboard: {
+      readText: async () => clipboardText,
+      async writeText(text) {
+        clipboardText = text;
+      },
+      writePicture: note('clipboard.writePicture'),
+    },
+    dialogs: {
+      message: async (box) => answerDialog('dialogs.message', box, box.cancelButton ?? box.buttons.length - 1),
+      open: async (dialog) => answerDialog<string[] | null>('dialogs.open', dialog, null),
+      save: async (dialog) => answerDialog<string | null>('dialogs.save', dialog, null),
+    },
+    display: { workArea: async () => ({ width: 1280, height: 800 }) },
+    menus: {
+      setApplicationMenu(items, listener) {
+        menu = items;
+        onChoice = listener;
+      },
+      popUpApplicationMenu: (_, point) => void asked.push(['menus.popUpApplicationMenu', point]),
+    },
+    notifications: {
+      async show(notification) {
+        shownNotifications.push(notification);
+        return true;
+      },
+    },
+    opener: {
+      openAddress: note('opener.openAddress'),
+      openFile: note('opener.openFile'),
+      showInFolder: note('opener.showInFolder'),
+    },
+    secrets: {
+      available: () => keyring,
+      encrypt(text) {
+        needKeyring();
+        return Buffer.from(text).map((byte) => byte ^ 0xff);
+      },
+      decrypt(bytes) {
+        needKeyring();
+        return Buffer.from(bytes.map((byte) => byte ^ 0xff)).toString();
+      },
+    },
+    theme: {
+      get dark() {
+        return isDark();
+      },
+      get source() {
+        return themeSource;
+      },
+      setSource: (source) =>
+        changeTheme(() => {
+          themeSource = source;
+        }),
+      onChanged: themeChanges.add,
+    },
+    tray: absentTray,
+    updater: absentUpdater,
+    openWindow(windowOptions) {
+      const window = createFakeWindow(asked, windowOptions);
+      windows.push(window);
+      application.raise.page(window.page);
+      return window;
+    },
+    openHiddenPage(pageOptions) {
+      const page = createFakePage(asked, pageOptions);
+      hiddenPages.push(page);
+      application.raise.page(page);
+      return page;
+    },
+    chooseMenuItem: (choice) => onChoice(choice),
+    setSystemDark: (dark) =>
+      changeTheme(() => {
+        systemDark = dark;
+      }),
+  };
+}

@@ -1,0 +1,146 @@
+import type { PageReport } from '../messages/page-report.ts';
+import { afterPage } from './after-page.ts';
+import { isBrowserKey } from './browser-keys.ts';
+
+interface SwallowedKey {
+  readonly code: string;
+  readonly alt?: boolean;
+  readonly control?: boolean;
+  readonly meta?: boolean;
+  readonly shift?: boolean;
+}
+
+export interface PageGuard {
+  swallowKeys(combinations: readonly SwallowedKey[]): void;
+}
+
+/**
+ * Keeps Chromium's own habits out of a document, and tells what the main process must know. Runs in a world of its own
+ * before the page's first script, in every frame.
+ */
+export function guardPage(tell: (report: PageReport) => void): PageGuard {
+  let swallowed: readonly SwallowedKey[] = [];
+  watchKeys(tell, (press) => swallowed.some((key) => matches(key, press)));
+  catchLinks(tell);
+  catchContextMenu(tell);
+  refuseDrops();
+  window.addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) =>
+    tell({ kind: 'refused', what: effectiveDirective, address: blockedURI }),
+  );
+  if (window === top) {
+    keepDocument(tell);
+    watchWindow(tell);
+  }
+  return {
+    swallowKeys(combinations) {
+      swallowed = combinations;
+    },
+  };
+}
+
+function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: KeyboardEvent) => boolean): void {
+  const take = (press: KeyboardEvent) => {
+    // A press without a key carries an editing command of the platform: only the command may work.
+    if (!press.code && !press.key) return press.stopImmediatePropagation();
+    const { key, code, altKey: alt, ctrlKey: control, metaKey: meta, shiftKey: shift, repeat } = press;
+    tell({ kind: 'key', type: press.type === 'keydown' ? 'down' : 'up', key, code, alt, control, meta, shift, repeat });
+    if (!isSwallowed(press)) return;
+    press.preventDefault();
+    press.stopImmediatePropagation();
+  };
+  window.addEventListener('keydown', take, { capture: true });
+  window.addEventListener('keyup', take, { capture: true });
+  afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
+}
+
+function matches(key: SwallowedKey, press: KeyboardEvent): boolean {
+  return (
+    press.code === key.code &&
+    press.altKey === (key.alt ?? false) &&
+    press.ctrlKey === (key.control ?? false) &&
+    press.metaKey === (key.meta ?? false) &&
+    press.shiftKey === (key.shift ?? false)
+  );
+}
+
+/** Clicks that would open a window or save the link's target. */
+function catchLinks(tell: (report: PageReport) => void): void {
+  const linkOf = (click: MouseEvent) =>
+    click.composedPath().find((place) => place instanceof HTMLAnchorElement || place instanceof HTMLAreaElement);
+  const unusual = ({ button, ctrlKey, metaKey, shiftKey, altKey }: MouseEvent) =>
+    button === 1 || (button === 0 && (ctrlKey || metaKey || shiftKey || altKey));
+  afterPage(
+    ['click', 'auxclick'],
+    (click) => unusual(click) && Boolean(linkOf(click)?.href),
+    (click) => {
+      click.preventDefault();
+      tell({ kind: 'new-window', address: linkOf(click)?.href ?? '' });
+    },
+  );
+}
+
+function catchContextMenu(tell: (report: PageReport) => void): void {
+  afterPage(
+    ['contextmenu'],
+    () => true,
+    (click) => {
+      click.preventDefault();
+      const [target] = click.composedPath();
+      tell({
+        kind: 'context-menu',
+        x: click.clientX,
+        y: click.clientY,
+        editable: isEditable(target),
+        selection: hasSelection(target),
+      });
+    },
+  );
+}
+
+/** Chromium opens what is dropped where nobody takes it. */
+function refuseDrops(): void {
+  afterPage(
+    ['dragover', 'drop'],
+    ({ dataTransfer }) => dataTransfer !== null,
+    (drag) => {
+      const [target] = drag.composedPath();
+      if (isEditable(target) && !drag.dataTransfer?.types.includes('Files')) return;
+      drag.preventDefault();
+      if (drag.dataTransfer) drag.dataTransfer.dropEffect = 'none';
+    },
+  );
+}
+
+function isEditable(target: EventTarget | undefined): boolean {
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+    return !target.readOnly && !target.disabled && target.selectionStart !== null;
+  }
+  return target instanceof HTMLElement && target.isContentEditable;
+}
+
+function hasSelection(target: EventTarget | undefined): boolean {
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+    return target.selectionStart !== target.selectionEnd;
+  }
+  return !(getSelection()?.isCollapsed ?? true);
+}
+
+/** Has the main process asked before the document is closed or left. */
+function keepDocument(tell: (report: PageReport) => void): void {
+  window.addEventListener('beforeunload', (leaving) => leaving.preventDefault());
+  // Addresses without a request, such as about:blank, pass by whoever answers requests.
+  navigation.addEventListener('navigate', (leaving) => {
+    const address = leaving.destination.url;
+    if (/^https?:/.test(address) || leaving.downloadRequest !== null) return;
+    leaving.preventDefault();
+    tell({ kind: 'navigation', address });
+  });
+}
+
+function watchWindow(tell: (report: PageReport) => void): void {
+  const report = () =>
+    tell({ kind: 'window', focused: document.hasFocus(), visible: document.visibilityState === 'visible' });
+  for (const type of ['focus', 'blur', 'resize'] as const) window.addEventListener(type, report);
+  document.addEventListener('visibilitychange', report);
+  report();
+}

@@ -1,0 +1,57 @@
+import type { Log } from './chromium/log.ts';
+import type { Dispose, Preventable } from './desktop.ts';
+
+const STEP_LIMIT_MS = 5000;
+
+export interface QuitSequence {
+  quit(): void;
+  onQuit(listener: (request: Preventable) => void): Dispose;
+  beforeExit(step: () => Promise<void>): void;
+}
+
+/** Asks everybody, then takes the steps from the last to the first, then exits. Nothing holds it up after the asking. */
+export function createQuitSequence({ log, exit }: { readonly log: Log; readonly exit: () => void }): QuitSequence {
+  const listeners = new Set<{ readonly listener: (request: Preventable) => void }>();
+  const steps: (() => Promise<void>)[] = [];
+  let ending = false;
+
+  function isPrevented(): boolean {
+    let prevented = false;
+    const request: Preventable = {
+      prevent() {
+        prevented = true;
+      },
+    };
+    for (const { listener } of [...listeners]) {
+      try {
+        listener(request);
+      } catch (error) {
+        log('A listener has failed while the program was asked to quit', { error: String(error) });
+      }
+    }
+    return prevented;
+  }
+
+  async function end() {
+    for (let step = steps.pop(); step; step = steps.pop()) {
+      const done = step().catch((error: unknown) => log('A step at the end has failed', { error: String(error) }));
+      await Promise.race([done, new Promise((resolve) => setTimeout(resolve, STEP_LIMIT_MS))]);
+    }
+    exit();
+  }
+
+  return {
+    quit() {
+      // A listener may have asked again meanwhile.
+      if (ending || isPrevented() || ending) return;
+      ending = true;
+      void end();
+    },
+    onQuit(listener) {
+      const entry = { listener };
+      listeners.add(entry);
+      return () => listeners.delete(entry);
+    },
+    beforeExit: (step) => void steps.push(step),
+  };
+}

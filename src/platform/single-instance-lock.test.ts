@@ -1,0 +1,44 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { takeSingleInstanceLock } from './single-instance-lock.ts';
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'lock-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+async function startMany(place: string, count: number) {
+  let told = 0;
+  const locks = await Promise.all(Array.from({ length: count }, () => takeSingleInstanceLock(place, () => told++)));
+  return { held: locks.filter((release) => release !== null), told: () => told };
+}
+
+// Longer than the path of a socket may be.
+test.each(['data', 'data'.repeat(40)])('of many starts at one moment exactly one stays (%s)', async (name) => {
+  const place = join(folder, name);
+  const { held, told } = await startMany(place, 8);
+  expect(held).toHaveLength(1);
+  await expect.poll(told).toBe(7);
+  held[0]?.();
+  expect(await readdir(place)).toEqual([]);
+  const next = await takeSingleInstanceLock(place, () => {});
+  expect(next).not.toBeNull();
+  next?.();
+});
+
+test('what a killed process has left holds nobody up', async () => {
+  const listen = `require('net').createServer().listen(${JSON.stringify(join(folder, 'instance-00000000'))}, () => console.log())`;
+  const killed = spawn(process.execPath, ['-e', listen], { stdio: ['ignore', 'pipe', 'ignore'] });
+  await once(killed.stdout, 'data');
+  killed.kill('SIGKILL');
+  await once(killed, 'exit');
+  expect(await readdir(folder)).toHaveLength(1);
+  const { held } = await startMany(folder, 3);
+  expect(held).toHaveLength(1);
+  held[0]?.();
+});

@@ -1,0 +1,40 @@
+import type { KeyNames } from '../accelerator.ts';
+import type { Clipboard } from '../clipboard.ts';
+import type { Dispose } from '../desktop.ts';
+import type { Notification } from '../notifications.ts';
+import type { ShowFileDialog } from './file-dialogs.ts';
+import { createLinux } from './linux.ts';
+import { macos } from './macos.ts';
+import { windows } from './windows.ts';
+
+export interface NotificationSender {
+  readonly name: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+/** What differs from one operating system to the next. */
+export interface System {
+  readonly keyNames: KeyNames;
+  /** Hands a web or mail address, or a file, to the program that the person has chosen for it. */
+  open(target: string): Promise<void>;
+  /** Shows what is in the folder, in the file manager. */
+  showFolder(folder: string): Promise<void>;
+  /** Shows the file or folder among its neighbours, in the file manager. */
+  showInFolder(path: string): Promise<void>;
+  /** Tells whether the system prefers dark windows: soon after the call, then at each change. */
+  watchDarkness(listener: (dark: boolean) => void): Dispose;
+  /** The main display without panels and docks, in page pixels; null where the system doesn't say. */
+  workArea(): Promise<{ width: number; height: number } | null>;
+  readonly showFileDialog: ShowFileDialog;
+  /** Fails where nobody shows it; null where Chromium's notifications are the system's own. */
+  readonly showNotification: ((notification: Notification, sender: NotificationSender) => Promise<void>) | null;
+  /** For when no page has the focus. Calls fail where the system has no program for it. */
+  readonly clipboard: Clipboard;
+}
+
+export function thisSystem(): System {
+  if (process.platform === 'darwin') return macos;
+  if (process.platform === 'win32') return windows;
+  return createLinux();
+}

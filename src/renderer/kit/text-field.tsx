@@ -1,0 +1,17 @@
+import { type ComponentProps, useId } from 'react';
+
+export function TextField({ label, ...props }: ComponentProps<'input'> & { label: string }) {
+  const id = useId();
+  return (
+    <div className="flex flex-col gap-1.5">
+      <label htmlFor={id} className="text-small font-medium text-muted-foreground">
+        {label}
+      </label>
+      <input
+        id={id}
+        className="h-10 rounded-control border border-field-border bg-card px-3 -outline-offset-1 transition-colors"
+        {...props}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import { createRoot } from 'react-dom/client';
+import { App } from './shell/app.tsx';
+import { ErrorBoundary } from './shell/error-boundary.tsx';
+import { installRendererLogging } from './shell/renderer-logging.ts';
+
+installRendererLogging();
+
+const root = document.getElementById('root');
+if (root === null) throw new Error('Renderer root element is missing');
+
+createRoot(root).render(
+  <ErrorBoundary>
+    <App />
+  </ErrorBoundary>,
+);

@@ -1,0 +1,16 @@
+import './theme.css';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { main } from './fake-bridge.ts';
+import { App } from './shell/app.tsx';
+
+/** Draws the whole interface for a test, over a main process that answers as told. */
+export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): Promise<void> {
+  main.reset(answers);
+  const root = document.createElement('div');
+  root.id = 'root';
+  document.body.replaceChildren(root);
+  await render(<App />, { container: root });
+}
+
+export const messageField = page.getByRole('textbox', { name: 'Сообщение' });

@@ -1,0 +1,28 @@
+import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { ComposerState } from './composer.ts';
+import type { Observable } from './observable.ts';
+import type { ThreadState } from './thread.ts';
+import type { ThreadRuntime } from './thread-runtime.ts';
+
+const ThreadRuntimeContext = createContext<ThreadRuntime | null>(null);
+
+export const ThreadRuntimeProvider = ThreadRuntimeContext.Provider;
+
+export function useThreadRuntime(): ThreadRuntime {
+  const runtime = useContext(ThreadRuntimeContext);
+  if (runtime === null) throw new Error('No thread runtime above this component');
+  return runtime;
+}
+
+/** The component redraws only when what it selected changes. */
+export function useThread<Selected>(selector: (state: ThreadState) => Selected): Selected {
+  return useSelected(useThreadRuntime().thread, selector);
+}
+
+export function useComposer<Selected>(selector: (state: ComposerState) => Selected): Selected {
+  return useSelected(useThreadRuntime().composer, selector);
+}
+
+function useSelected<State, Selected>(source: Observable<State>, selector: (state: State) => Selected): Selected {
+  return useSyncExternalStore(source.subscribe, () => selector(source.state));
+}

@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { main } from '../fake-bridge.ts';
+import { messageField, openApp } from '../open-app.tsx';
+
+const answer = page.getByRole('article', { name: 'Ассистент' });
+const stop = page.getByRole('button', { name: 'Остановить' });
+
+async function expectAnswer(text: string, statusLine: string): Promise<void> {
+  await expect.element(answer.last()).toHaveTextContent(text);
+  await expect.element(answer.last().getByRole('status')).toHaveTextContent(statusLine);
+}
+
+async function ask(text: string): Promise<void> {
+  await expect.element(messageField).toHaveFocus();
+  const asked = main.prompts.length;
+  await userEvent.keyboard(`${text}{Enter}`);
+  await expect.poll(() => main.prompts.length).toBe(asked + 1);
+}
+
+test('a message goes out with Enter, and its answer grows word by word', async () => {
+  await openApp({ signedIn: true });
+  await ask('Привет,{Shift>}{Enter}{/Shift}Орванта');
+  expect(main.prompts[0]).toMatchObject({
+    sessionID: 'session-1',
+    modelID: 'model-1',
+    parts: [{ type: 'text', text: 'Привет,\nОрванта' }],
+  });
+  await expect.element(page.getByRole('article', { name: 'Вы' })).toHaveTextContent('Привет, Орванта');
+  await expect.element(messageField).toHaveValue('');
+
+  const { write, finish } = main.beginAnswer();
+  write('Добрый');
+  await expectAnswer('Добрый', 'Пишу ответ…');
+  write(' день!');
+  await expectAnswer('Добрый день!', 'Пишу ответ…');
+  finish();
+  await expectAnswer('Добрый день!', 'Работал 1 с');
+});
+
+test('a new word redraws its own paragraph only', async () => {
+  await openApp({ signedIn: true });
+  await ask('Привет');
+  const { write } = main.beginAnswer();
+  write('Первый абзац\n\nВторой');
+  await expect.element(page.getByText('Второй')).toBeVisible();
+
+  const changed: (string | null | undefined)[] = [];
+  const observer = new MutationObserver((records) => {
+    for (const { target } of records) changed.push(target.textContent);
+  });
+  observer.observe(document.body, { subtree: true, childList: true, characterData: true });
+  write(' абзац');
+  await expect.element(page.getByText('Второй абзац')).toBeVisible();
+  observer.disconnect();
+  expect(changed).toEqual(['Второй абзац']);
+});
+
+test('stopping keeps what was written, stops the engine, and leaves the next message to be answered', async () => {
+  await openApp({ signedIn: true });
+  await ask('Расскажи');
+  main.beginAnswer('answer-1').write('Жил-был');
+  await expect.element(answer).toHaveTextContent('Жил-был');
+  await userEvent.click(stop);
+  await expectAnswer('Жил-был', 'Остановлено');
+  expect(main.aborts).toBe(1);
+
+  await ask('Дальше');
+  // The stopped turn's own ending comes late.
+  const info = { id: 'answer-1', role: 'assistant', time: { created: 1_000, completed: 2_000 } };
+  main.event('message.updated', { info });
+  main.event('session.error', { error: { name: 'MessageAbortedError' } });
+  main.event('session.idle');
+  main.beginAnswer('answer-2').write('кот');
+  await expectAnswer('кот', 'Пишу ответ…');
+});
+
+test('a refused message comes back into the composer, unless something new stands there', async () => {
+  await openApp({ signedIn: true, prompt: { ok: false, reason: 'Сервер не отвечает.' } });
+  await ask('Важное письмо');
+  await expect.element(answer).toHaveTextContent('Не удалось отправить: Сервер не отвечает.');
+  await expect.element(messageField).toHaveValue('Важное письмо');
+
+  let refuse = () => {};
+  main.prompt = new Promise((resolve) => {
+    refuse = () => resolve({ ok: false, reason: 'Нет связи.' });
+  });
+  await ask('');
+  await userEvent.keyboard('Уже другое');
+  refuse();
+  await expect.element(answer.last()).toHaveTextContent('Нет связи.');
+  await expect.element(messageField).toHaveValue('Уже другое');
+});
+
+test('an engine that dies in the middle of an answer is told in the chat, and the next message is sent', async () => {
+  await openApp({ signedIn: true });
+  await ask('Привет');
+  main.beginAnswer().write('Добрый');
+  main.pushEngine('restarting');
+  await expectAnswer('Добрый', 'ассистент остановился посреди ответа');
+  main.pushEngine('ready');
+  await ask('Ещё раз');
+  main.beginAnswer('answer-2').write('Добрый день');
+  await expectAnswer('Добрый день', 'Пишу ответ…');
+});
+
+test('words lost with the event stream are caught up from the history', async () => {
+  await openApp({ signedIn: true });
+  await ask('Привет');
+  const { write } = main.beginAnswer();
+  write('Добрый');
+  await expect.element(answer).toHaveTextContent('Добрый');
+
+  const recorded = (text: string, time: object) => [
+    { info: { id: 'question-1', role: 'user' }, parts: [] },
+    {
+      info: { id: 'answer-1', role: 'assistant', time },
+      parts: [{ id: 'answer-1-text', messageID: 'answer-1', type: 'text', text }],
+    },
+  ];
+  main.history = recorded('Добрый день', { created: 1_000 });
+  main.resumeEngineStream();
+  await expectAnswer('Добрый день', 'Пишу ответ…');
+  write(', Анна');
+  await expectAnswer('Добрый день, Анна', 'Пишу ответ…');
+
+  main.sessionStatus = { ok: true, value: 'idle' };
+  main.history = recorded('Добрый день, Анна Ивановна!', { created: 1_000, completed: 6_000 });
+  main.resumeEngineStream();
+  await expectAnswer('Добрый день, Анна Ивановна!', 'Работал 5 с');
+});
+
+test('the view follows the growing answer only while the person is at its end', async () => {
+  await openApp({ signedIn: true });
+  await ask('Длинно');
+  const { write } = main.beginAnswer();
+  const feed = page.getByRole('log').element();
+  const toEnd = () => feed.scrollHeight - feed.clientHeight - feed.scrollTop;
+  write('Строка\n\n'.repeat(60));
+  await expect.poll(() => feed.scrollTop).toBeGreaterThan(500);
+  expect(toEnd()).toBeLessThan(2);
+
+  feed.scrollTop -= 200;
+  const reading = feed.scrollTop;
+  await expect.poll(toEnd).toBeGreaterThan(100);
+  write('Строка\n\n'.repeat(20));
+  await expect.poll(toEnd).toBeGreaterThan(500);
+  expect(feed.scrollTop).toBe(reading);
+
+  feed.scrollTop = feed.scrollHeight;
+  await expect.poll(toEnd).toBeLessThan(2);
+  const height = feed.scrollHeight;
+  write('Строка\n\n'.repeat(20));
+  await expect.poll(() => feed.scrollHeight).toBeGreaterThan(height);
+  await expect.poll(toEnd).toBeLessThan(2);
+});

@@ -1,0 +1,15 @@
+export type EngineRecord = Readonly<Record<string, unknown>>;
+
+/** The engine is an outside program: what it sends is read field by field, and what doesn't fit is passed over. */
+export function recordOf(value: unknown): EngineRecord | null {
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as EngineRecord) : null;
+}
+
+export function textOf(value: unknown): string | null {
+  return typeof value === 'string' ? value : null;
+}
+
+/** A stamp counts only as a finite number above 0. */
+export function stampOf(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
+}

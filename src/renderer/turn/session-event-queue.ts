@@ -1,0 +1,61 @@
+import type { EngineEvent } from '../../shared/engine-event.ts';
+import { type EngineEventHub, engineEventHub, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
+
+/** The events of one session, kept from the moment it opens until its single reader takes them. */
+export interface SessionEventQueue {
+  /** The oldest event, or the next to arrive; null once the queue is closed and empty. */
+  next(): Promise<EngineEvent | null>;
+  drain(): EngineEvent[];
+  add(event: EngineEvent): void;
+  close(): void;
+}
+
+export function openSessionEventQueue(sessionID: string, signal: AbortSignal): SessionEventQueue {
+  return sessionEventQueue(engineEventHub().subscribe, sessionID, signal);
+}
+
+export function sessionEventQueue(
+  subscribe: EngineEventHub['subscribe'],
+  sessionID: string,
+  signal: AbortSignal,
+): SessionEventQueue {
+  const buffered: EngineEvent[] = [];
+  let wakeReader: ((event: EngineEvent | null) => void) | null = null;
+  let closed = false;
+
+  const hand = (event: EngineEvent | null) => {
+    const wake = wakeReader;
+    wakeReader = null;
+    wake?.(event);
+  };
+  const add = (event: EngineEvent) => {
+    if (closed) return;
+    if (wakeReader) hand(event);
+    else buffered.push(event);
+  };
+  const unsubscribe = subscribe((event) => {
+    if (event.sessionID === sessionID || event === STREAM_RESUMED_EVENT) add(event);
+  });
+  const close = () => {
+    if (closed) return;
+    closed = true;
+    unsubscribe();
+    signal.removeEventListener('abort', close);
+    hand(null);
+  };
+  signal.addEventListener('abort', close);
+  if (signal.aborted) close();
+
+  return {
+    next() {
+      const event = buffered.shift();
+      if (event || closed) return Promise.resolve(event ?? null);
+      return new Promise((resolve) => {
+        wakeReader = resolve;
+      });
+    },
+    drain: () => buffered.splice(0),
+    add,
+    close,
+  };
+}

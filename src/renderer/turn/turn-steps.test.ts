@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { EngineEventListener } from './engine-event-hub.ts';
+import { sessionEventQueue } from './session-event-queue.ts';
+import { type FollowOptions, turnSteps } from './turn-steps.ts';
+
+const event = (type: string, properties: EngineEvent['properties'] = {}): EngineEvent => ({
+  id: null,
+  type,
+  sessionID: 'ours',
+  directory: null,
+  project: null,
+  properties,
+});
+const message = (id: string) => event('message.updated', { info: { id, role: 'assistant', time: { created: 1 } } });
+const text = (messageID: string, written: string) =>
+  event('message.part.updated', { part: { id: `${messageID}-text`, messageID, type: 'text', text: written } });
+const overloaded = event('session.error', { error: { name: 'APIError', data: { message: 'overloaded' } } });
+const aborted = event('session.error', { error: { name: 'MessageAbortedError' } });
+const idle = event('session.idle');
+
+/** The steps of a turn whose events arrive within one frame, after which the person stops it. */
+async function stepsOf(events: EngineEvent[]): Promise<string[]> {
+  const closing = new AbortController();
+  const publishAll = (listener: EngineEventListener) => {
+    events.forEach(listener);
+    return () => {};
+  };
+  const queue = sessionEventQueue(publishAll, 'ours', closing.signal);
+  closing.abort();
+  const steps: string[] = [];
+  for await (const { status, content } of turnSteps(queue, async () => {}, quiet)) {
+    steps.push([status, ...content.map((part) => part.text)].join(' '));
+  }
+  return steps;
+}
+
+const quiet: FollowOptions = { silenceMs: 1_000, settle: async () => null, catchUp: async () => null };
+
+test.each([
+  [
+    'an error that the engine gets past',
+    [overloaded, message('b'), text('b', 'Два')],
+    ['error Раз', 'running Раз Два', 'cancelled Раз Два'],
+  ],
+  ['an error that ends the turn', [overloaded, idle], ['error Раз']],
+  ['an error in another session', [{ ...overloaded, sessionID: 'theirs' }, idle], ['complete Раз']],
+  ['a stop from elsewhere', [aborted, idle], ['cancelled Раз']],
+  ['a late snapshot that is shorter than the text', [text('a', 'Ра'), idle], ['complete Раз']],
+])('%s', async (_, events, steps) => {
+  expect(await stepsOf([message('a'), text('a', 'Раз'), ...events])).toEqual(steps);
+});
+
+test('a silent turn that the engine has ended already ends with what the history has', async () => {
+  const queue = sessionEventQueue(() => () => {}, 'ours', new AbortController().signal);
+  const ended = { status: 'complete', content: [], timing: { startedAt: 1, finishedAt: 2 } } as const;
+  const answers = [null, ended];
+  const settle = async () => answers.shift() ?? null;
+  const turn = turnSteps(queue, async () => {}, { ...quiet, silenceMs: 5, settle });
+  expect((await turn.next()).value).toMatchObject({ status: 'complete' });
+  expect((await turn.next()).done).toBe(true);
+});
