@@ -1,14 +1,8 @@
 import { canonicalize, describeJsonDefect } from '../src/contract/canonical-json.ts';
+import { type Figure, medianAndSpread } from './figure.ts';
 
 const ROUNDS = 20;
 const PARTS = 2000;
-
-export interface Figure {
-  name: string;
-  ratio: number;
-  /** Within which the middle half of the rounds lies. */
-  spread: number;
-}
 
 /** Checking and writing a long chat, as ratios to `JSON.stringify` of the same chat. */
 export function benchCanonicalJson(): Figure[] {
@@ -34,12 +28,6 @@ export function benchCanonicalJson(): Figure[] {
     { name: 'describeJsonDefect / JSON.stringify', ...medianAndSpread(checking) },
     { name: 'canonicalize / JSON.stringify', ...medianAndSpread(writing) },
   ];
-}
-
-function medianAndSpread(ratios: number[]): { ratio: number; spread: number } {
-  const sorted = ratios.toSorted((a, b) => a - b);
-  const at = (share: number) => sorted[Math.round((sorted.length - 1) * share)]!;
-  return { ratio: at(0.5), spread: at(0.75) - at(0.25) };
 }
 
 /** A chat as the engine records it: answers in Russian, tool calls with English output; about 10 MB. */

@@ -5,8 +5,10 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright';
+import { descendantsOf, type RunningProcess } from './process-tree.ts';
 
 const START_LIMIT_MS = 30_000;
+const COMMAND_MARKS = { main: 'dist/main/main.js', browser: '--remote-debugging-pipe' };
 const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
 
 export interface LaunchOptions {
@@ -31,13 +33,14 @@ export interface RunningApp {
   readonly email: string;
   readonly password: string;
   readonly dataFolder: string;
-  readonly process: ChildProcess;
   /** The application's log so far. */
   log(): string;
   /** Ends it as a person would, and waits until it has ended. */
   quit(): Promise<void>;
-  /** Ends the main process at once, without any chance to clean up. */
-  kill(): Promise<void>;
+  /** Ends one of its processes at once, without any chance to clean up, and waits until the program has ended. */
+  kill(which: 'main' | 'browser'): Promise<void>;
+  /** Every process that the program has running. */
+  processes(): RunningProcess[];
 }
 
 /** Starts the built program as `npm start` does, without a display. */
@@ -66,18 +69,20 @@ export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promis
     if (!dataFolder) rmSync(folder, { recursive: true, force: true });
   };
 
+  const processes = () => descendantsOf(program.pid ?? 0);
+
   return {
     ...announced,
     page,
-    process: program,
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
     quit: () => ended(() => program.kill('SIGTERM')),
-    kill: () => ended(() => process.kill(mainProcessId(folder), 'SIGKILL')),
+    kill(which) {
+      const victim = processes().find(({ command }) => command.includes(COMMAND_MARKS[which]));
+      if (!victim) throw new Error(`The program has no ${which} process`);
+      return ended(() => process.kill(victim.pid, 'SIGKILL'));
+    },
+    processes,
   };
-}
-
-function mainProcessId(dataFolder: string): number {
-  return Number.parseInt(readFileSync(join(dataFolder, 'instance.lock'), 'utf8'), 10);
 }
 
 async function announcement(program: ChildProcess): Promise<Announcement> {

@@ -105,7 +105,7 @@ if (program.stdout) {
   });
 }
 const [code] = await once(program, 'close');
-if (server && server.box.exitCode === null) {
+if (server && server.box.exitCode === null && server.box.signalCode === null) {
   server.box.stdin.end();
   await once(server.box, 'exit');
 }

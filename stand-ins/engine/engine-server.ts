@@ -7,12 +7,13 @@ import { createConversationStore } from './conversation-store.ts';
 import { createEventFeed } from './event-feed.ts';
 import { identifier } from './identifier.ts';
 import { BASIC_AUTH_USER, ENGINE_VERSION } from './protocol.ts';
-import { createTurns } from './turns.ts';
+import { type AnswerWords, createTurns } from './turns.ts';
 
 interface EngineServerOptions {
   readonly port: number;
   readonly password: string;
   readonly dataFolder: string;
+  readonly answerWords: AnswerWords;
 }
 
 const newSessionSchema = z.object({
@@ -42,10 +43,11 @@ const promptSchema = z.object({
     .min(1),
 });
 
-export async function startEngineServer({ port, password, dataFolder }: EngineServerOptions): Promise<LocalServer> {
+export async function startEngineServer(options: EngineServerOptions): Promise<LocalServer> {
+  const { port, password, dataFolder, answerWords } = options;
   const conversations = createConversationStore(join(dataFolder, 'sessions'));
   const events = createEventFeed();
-  const turns = createTurns({ conversations, events });
+  const turns = createTurns({ conversations, events, answerWords });
   const credentials = digest(`Basic ${Buffer.from(`${BASIC_AUTH_USER}:${password}`).toString('base64')}`);
 
   const ofSession = (id: string | undefined, answer: (session: Session) => Reply): Reply => {

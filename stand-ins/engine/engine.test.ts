@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createConversationStore } from './conversation-store.ts';
-import { practiceAnswer } from './practice-answer.ts';
+import { practiceWords } from './practice-answer.ts';
 
 test.each([
   ['Привет', 0, /^Привет!/],
@@ -18,7 +18,7 @@ test.each([
   ['Сколько стоит доставка?', 0, /пробный движок/],
   ['', 0, /^Файл/],
 ])('«%s» gets a fitting answer', (question, answersBefore, answer) => {
-  expect(practiceAnswer(question, answersBefore)).toMatch(answer);
+  expect(practiceWords(question, answersBefore).join('')).toMatch(answer);
 });
 
 test('a conversation whose last line was cut off loses that line only', () => {

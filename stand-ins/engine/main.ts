@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { startEngineServer } from './engine-server.ts';
+import { practiceWords } from './practice-answer.ts';
 import { announcement, DATA_FOLDER, DATA_VARIABLE, PASSWORD_VARIABLE } from './protocol.ts';
 
 const PARENT_CHECK_MS = 500;
@@ -19,6 +20,8 @@ const { positionals, values } = parseArgs({
     hostname: { type: 'string', default: '127.0.0.1' },
     // Only there to be seen in the list of processes: it tells which engine program this is.
     launcher: { type: 'string' },
+    /** Answers with the time at which each word is written, to measure its way to the screen. */
+    clock: { type: 'boolean', default: false },
   },
 });
 const password = process.env[PASSWORD_VARIABLE];
@@ -32,6 +35,7 @@ const { origin } = await startEngineServer({
   port: Number(values.port),
   password,
   dataFolder: join(data, DATA_FOLDER),
+  answerWords: values.clock ? clockWords : practiceWords,
 });
 console.log(announcement(origin));
 
@@ -43,4 +47,8 @@ function starterLives(): boolean {
   } catch {
     return false;
   }
+}
+
+function* clockWords() {
+  for (let written = 0; written < 150; written += 1) yield `${Date.now()} `;
 }

@@ -66,7 +66,11 @@ const WITHOUT_TEXT =
   'Файл дошёл, но прочитать его я не смогу: я пробный движок. Напишите в двух словах, что с ним нужно сделать, и мы продолжим.';
 
 /** What the engine says when no model stands behind it. */
-export function practiceAnswer(question: string, answersBefore: number): string {
+export function practiceWords(question: string, answersBefore: number): string[] {
+  return practiceAnswer(question, answersBefore).match(/\S+\s*/g) ?? [];
+}
+
+function practiceAnswer(question: string, answersBefore: number): string {
   const answers = RULES.find(({ when }) => when.test(question))?.answers;
   if (!answers) return WITHOUT_TEXT;
   return answers[answersBefore % answers.length]!.replace('{topic}', () => topic(question));

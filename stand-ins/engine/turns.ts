@@ -4,7 +4,6 @@ import { textOf } from './conversation.ts';
 import type { ConversationStore } from './conversation-store.ts';
 import type { EventFeed } from './event-feed.ts';
 import { identifier } from './identifier.ts';
-import { practiceAnswer } from './practice-answer.ts';
 
 const WORD_MS = { shortest: 20, longest: 40 };
 
@@ -20,9 +19,13 @@ export interface Turns {
   running(): readonly string[];
 }
 
+/** The words of an answer, each made when it is written. */
+export type AnswerWords = (question: string, answersBefore: number) => Iterable<string>;
+
 interface TurnsDeps {
   readonly conversations: ConversationStore;
   readonly events: EventFeed;
+  readonly answerWords: AnswerWords;
 }
 
 interface Question extends Entry {
@@ -34,7 +37,7 @@ interface Turn {
   readonly waiting: Question[];
 }
 
-export function createTurns({ conversations, events }: TurnsDeps): Turns {
+export function createTurns({ conversations, events, answerWords }: TurnsDeps): Turns {
   const turns = new Map<string, Turn>();
 
   const saveMessage = (session: Session, info: Message) => {
@@ -74,7 +77,7 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
 
   async function answer(session: Session, question: Question, stopped: AbortSignal): Promise<void> {
     const history = conversations.entries(session.id);
-    const text = practiceAnswer(textOf(question), history.filter(({ info }) => info.role === 'assistant').length);
+    const answersBefore = history.filter(({ info }) => info.role === 'assistant').length;
     const message: AssistantMessage = {
       id: identifier('msg'),
       sessionID: session.id,
@@ -97,9 +100,11 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
     savePart(session, part);
     let written = '';
     try {
-      for (const word of text.match(/\S+\s*/g) ?? []) {
-        const { shortest, longest } = WORD_MS;
-        await pause(shortest + Math.random() * (longest - shortest), undefined, { signal: stopped });
+      const { shortest, longest } = WORD_MS;
+      const nextWordIsDue = () =>
+        pause(shortest + Math.random() * (longest - shortest), undefined, { signal: stopped });
+      await nextWordIsDue();
+      for (const word of answerWords(textOf(question), answersBefore)) {
         conversations.appendText(part, word);
         events.publish(session.directory, 'message.part.delta', {
           sessionID: session.id,
@@ -109,6 +114,7 @@ export function createTurns({ conversations, events }: TurnsDeps): Turns {
           delta: word,
         });
         written += word;
+        await nextWordIsDue();
       }
     } catch (error) {
       if (!stopped.aborted) throw error;

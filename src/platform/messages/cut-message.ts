@@ -1,4 +1,4 @@
-import { type Attachment, type Base64, LONG_CHARS, type Message, PIECE_CHARS } from './message.ts';
+import { type Attachment, type Base64, type Message, PIECE_CHARS } from './message.ts';
 
 /** A part of a message that is too long for one frame. */
 export interface LongPart {
@@ -16,7 +16,7 @@ export interface CutMessage {
 }
 
 interface Found {
-  path: (string | number)[];
+  readonly path: string[];
   readonly content: string | Uint8Array;
 }
 
@@ -42,18 +42,14 @@ export function createMessageCutter(base64: Base64): (message: Message, value: u
   return (message, value) => {
     const found: Found[] = [];
     const rest = takeOutLongContent(value, found);
-    if (found.length === 0) {
-      const frame = stringify({ ...message, value: rest });
-      if (frame.length <= PIECE_CHARS) return { parts: [], lastFrame: frame };
-    }
     const parts: LongPart[] = [];
     const attachments = found.map(({ path, content }): Attachment => {
-      if (typeof content !== 'string' && content.length <= LONG_CHARS) return { path, from: base64.encode(content) };
+      if (typeof content !== 'string' && content.length <= BYTES_A_PIECE) return { path, from: base64.encode(content) };
       streams += 1;
       parts.push(typeof content === 'string' ? textPart(content) : bytesPart(content));
       return { path, from: streams };
     });
-    const frame = stringify({ ...message, value: rest, attachments });
+    const frame = stringify({ ...message, value: rest, ...(found.length > 0 && { attachments }) });
     if (frame.length <= PIECE_CHARS) return { parts, lastFrame: frame };
     streams += 1;
     return { parts: [...parts, textPart(frame)], lastFrame: stringify({ frameFrom: streams }) };
@@ -62,7 +58,7 @@ export function createMessageCutter(base64: Base64): (message: Message, value: u
 
 /** The value itself where nothing was found, else a copy with null in the places that `found` names. */
 function takeOutLongContent(value: unknown, found: Found[]): unknown {
-  if (value instanceof Uint8Array || (typeof value === 'string' && value.length > LONG_CHARS)) {
+  if (value instanceof Uint8Array || (typeof value === 'string' && value.length > PIECE_CHARS)) {
     found.push({ path: [], content: value });
     return null;
   }

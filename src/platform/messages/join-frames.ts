@@ -55,7 +55,7 @@ export function createFrameJoiner(base64: Base64): (frame: string) => JoinedMess
 }
 
 /** Follows own members only: a path made up by the other side must not lead to a prototype. */
-function putBack(root: object, path: readonly (string | number)[], content: unknown) {
+function putBack(root: object, path: readonly string[], content: unknown) {
   let place = root as Record<string, unknown>;
   for (const [index, key] of path.entries()) {
     if (!Object.hasOwn(place, key)) throw new Error('A message names a place that it does not have');

@@ -15,13 +15,15 @@ export interface Base64 {
   decode(text: string): Uint8Array;
 }
 
-/** Texts and byte arrays longer than this travel beside the message, so that no step of the way takes long. */
-export const LONG_CHARS = 64 * 1024;
-export const PIECE_CHARS = 128 * 1024;
+/**
+ * The longest text that passes at once. Longer ones, and long byte arrays, travel in pieces beside the rest of their
+ * message, so that no step of the way takes long.
+ */
+export const PIECE_CHARS = 64 * 1024;
 
 /** What was taken out of a message's value: the place is empty in its JSON. */
 export interface Attachment {
-  readonly path: readonly (string | number)[];
+  readonly path: readonly string[];
   /** The number of the stream that brings it, or its bytes in base64. */
   readonly from: number | string;
 }

@@ -3,7 +3,7 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { NavigationKind, PageGuard } from '../../../platform/page.ts';
 import type { Window } from '../../../platform/window.ts';
 import type { Logger } from '../log/logger.ts';
-import { isRendererDocument, RENDERER_ORIGIN, RENDERER_POLICY } from './renderer-location.ts';
+import { isRendererDocument, RENDERER_ORIGIN } from './renderer-location.ts';
 
 const SMALLEST = { width: 1280, height: 800 };
 const SHARE_OF_WORK_AREA = 0.8;
@@ -33,7 +33,8 @@ export function createMainWindow({ desktop, interfaceFolder, workArea, logger }:
     page: {
       folder: interfaceFolder,
       origin: RENDERER_ORIGIN,
-      contentSecurityPolicy: RENDERER_POLICY,
+      // All other rules stand in the page's own head, where this one has no effect.
+      contentSecurityPolicy: "frame-ancestors 'none'",
       bridge: `${bridge}.exposeBridge`,
       guard: interfaceGuard(logger),
     },

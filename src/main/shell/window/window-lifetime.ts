@@ -1,7 +1,7 @@
 import type { Application } from '../../../platform/application.ts';
 import type { Window } from '../../../platform/window.ts';
 
-/** Closing the window hides it; only an explicit quit ends the program. */
+/** Closing the window hides it: the program ends by an explicit quit, or with the process that draws the window. */
 export function keepWindowOnClose(application: Application, window: Window): void {
   let quitting = false;
   application.onQuit(() => {
@@ -17,6 +17,7 @@ export function keepWindowOnClose(application: Application, window: Window): voi
     });
     window.setFullScreen(false);
   });
+  window.onClosed(() => application.quit());
 }
 
 export function revealWindow(window: Window): void {
