@@ -14,7 +14,7 @@ import { chatHandlers } from './shell/channels/chat-channels.ts';
 import { registerChannels } from './shell/channels/register-channels.ts';
 import { withoutAccount } from './shell/channels/without-account.ts';
 import { accountPaths } from './shell/data-folder/account-paths.ts';
-import { createLogger } from './shell/log/create-logger.ts';
+import { createLogger, withFields } from './shell/log/create-logger.ts';
 import type { Logger } from './shell/log/logger.ts';
 import { recordFromRenderer } from './shell/log/renderer-record.ts';
 import { createMainWindow } from './shell/window/main-window.ts';
@@ -68,7 +68,7 @@ export function start(inputs: StartInputs): Window {
           engineEvent: (event) => push('chatEngineEvent', event),
           engineResumed: () => push('chatEngineResumed', undefined),
         },
-        logger,
+        logger: withFields(logger, { account: userId }),
       }),
     warn: (message) => logger.warn(message),
   });

@@ -30,12 +30,14 @@ export function createAccountSeating({ accounts, session, logger }: AccountSeati
 
   const retrySeatLater = () => {
     if (retry) return;
-    retry = setTimeout(async () => {
-      retry = null;
-      const block = await seatAccount();
-      await block?.chat.ensureEngine();
-    }, ACCOUNT_RETRY_MS);
+    retry = setTimeout(() => void seatAgain(), ACCOUNT_RETRY_MS);
     retry.unref();
+  };
+
+  const seatAgain = async () => {
+    retry = null;
+    const block = await seatAccount();
+    await block?.chat.ensureEngine();
   };
 
   return { seatAccount };
