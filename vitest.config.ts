@@ -44,6 +44,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: ['e2e/build-first.ts'],
           isolate: false,
           testTimeout: 30_000,
           hookTimeout: 60_000,

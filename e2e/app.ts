@@ -8,7 +8,11 @@ import { chromium, type Page } from 'playwright';
 import { descendantsOf, type RunningProcess } from './process-tree.ts';
 
 const START_LIMIT_MS = 30_000;
-const COMMAND_MARKS = { main: 'dist/main/main.js', browser: '--remote-debugging-pipe' };
+const COMMAND_MARKS = {
+  main: 'dist/main/main.js',
+  browser: '--remote-debugging-pipe',
+  engine: 'dist/stand-ins/engine.js',
+};
 const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
 
 export interface LaunchOptions {
@@ -37,8 +41,10 @@ export interface RunningApp {
   log(): string;
   /** Ends it as a person would, and waits until it has ended. */
   quit(): Promise<void>;
-  /** Ends one of its processes at once, without any chance to clean up, and waits until the program has ended. */
-  kill(which: 'main' | 'browser'): Promise<void>;
+  /** Ends one of its processes at once, without any chance to clean up. */
+  kill(which: 'main' | 'browser' | 'engine'): void;
+  /** Waits until the program has ended, whatever ended it. */
+  ended(): Promise<void>;
   /** Every process that the program has running. */
   processes(): RunningProcess[];
 }
@@ -61,26 +67,28 @@ export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promis
   const page = browser.contexts().flatMap((context) => context.pages())[0];
   if (!page) throw new Error('The program has no page');
 
-  const ended = async (end: () => void) => {
-    const exit = program.exitCode === null && program.signalCode === null ? once(program, 'exit') : null;
-    end();
-    await exit;
+  const exited = once(program, 'exit');
+  const ended = async () => {
+    await exited;
     await browser.close().catch(() => {});
     if (!dataFolder) rmSync(folder, { recursive: true, force: true });
   };
-
   const processes = () => descendantsOf(program.pid ?? 0);
 
   return {
     ...announced,
     page,
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
-    quit: () => ended(() => program.kill('SIGTERM')),
+    quit() {
+      program.kill('SIGTERM');
+      return ended();
+    },
     kill(which) {
       const victim = processes().find(({ command }) => command.includes(COMMAND_MARKS[which]));
       if (!victim) throw new Error(`The program has no ${which} process`);
-      return ended(() => process.kill(victim.pid, 'SIGKILL'));
+      process.kill(victim.pid, 'SIGKILL');
     },
+    ended,
     processes,
   };
 }

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { launchApp, type RunningApp } from './app.ts';
 import { isAlive } from './process-tree.ts';
 
-const ENDINGS: [name: string, end: (app: RunningApp) => Promise<void>][] = [
+const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
   ['quitting', (app) => app.quit()],
   ['killing the main process', (app) => app.kill('main')],
   ['killing Chromium', (app) => app.kill('browser')],
@@ -22,6 +22,7 @@ test.concurrent.each(ENDINGS)('%s leaves no process, and the next start is not h
   expect(processes.some(({ command }) => command.includes('engine.js'))).toBe(true);
 
   await end(app);
+  await app.ended();
 
   await expect.poll(() => processes.filter(isAlive), { timeout: 5000 }).toEqual([]);
   const next = await launchApp({ dataFolder });

@@ -39,6 +39,22 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
   expect(lengths.size).toBeGreaterThan(3);
 });
 
+test('an engine that dies costs one sentence, and the next message starts it anew', async () => {
+  const { page } = app;
+  const message = page.getByRole('textbox', { name: 'Сообщение' });
+  await message.fill('Расскажи о себе');
+  await page.keyboard.press('Enter');
+  await page.getByText('Пишу ответ…').waitFor();
+  app.kill('engine');
+  await page.getByText('ассистент остановился посреди ответа').waitFor();
+  expect(await page.getByText('Расскажи о себе').isVisible()).toBe(true);
+
+  await message.fill('Продолжим');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count(), { timeout: 10_000 }).toBe(3);
+  await page.getByText('Пишу ответ…').waitFor();
+});
+
 test('the page gets nowhere by itself, and the log says what it tried', async () => {
   const { page } = app;
   const address = page.url();

@@ -1,11 +1,12 @@
 // Builds what changed and starts Orvanta, with a practice server and a practice engine where none is named.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
+import { buildWhatChanged } from './build.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const args = process.argv.slice(2);
@@ -13,40 +14,6 @@ const headless = args.includes('--headless');
 const { env } = process;
 /** Headless, standard output belongs to the one line that tests read. */
 const say = headless ? console.error : console.log;
-
-const SOURCES = ['src', 'stand-ins', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
-const BUILT = ['main/main.js', 'renderer/index.html', 'stand-ins/box.js', 'stand-ins/engine.js'].map((file) =>
-  join(root, 'dist', file),
-);
-
-/** @param {string} path */
-const changedMs = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-
-/** @param {string} source */
-function newestMs(source) {
-  const path = join(root, source);
-  if (!statSync(path).isDirectory()) return changedMs(path);
-  const files = readdirSync(path, { recursive: true, encoding: 'utf8', withFileTypes: true })
-    .filter((entry) => entry.isFile() && !/\.test\.|\.tsbuildinfo$/.test(entry.name))
-    .map((entry) => changedMs(join(entry.parentPath, entry.name)));
-  return Math.max(0, ...files);
-}
-
-async function build() {
-  if (Math.max(...SOURCES.map(newestMs)) <= Math.min(...BUILT.map(changedMs))) return;
-  const started = new Date();
-  const vite = join(root, 'node_modules/vite/bin/vite.js');
-  const [code] = await once(
-    spawn(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: ['ignore', 2, 2] }),
-    'exit',
-  );
-  if (code !== 0) {
-    console.error('Orvanta could not be built.');
-    process.exit(1);
-  }
-  // A file saved during the build is newer than it.
-  for (const file of BUILT) utimesSync(file, started, started);
-}
 
 /** The engine is started with a search path that has no Node, and found again by its own path. */
 function writeEngineLauncher() {
@@ -57,7 +24,7 @@ function writeEngineLauncher() {
   const script = windows
     ? `@"${process.execPath}" "${engine}" %* --launcher "%~f0"\r\n`
     : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@" --launcher "$0"\n`;
-  if (changedMs(launcher) === 0 || readFileSync(launcher, 'utf8') !== script) writeFileSync(launcher, script);
+  if (!existsSync(launcher) || readFileSync(launcher, 'utf8') !== script) writeFileSync(launcher, script);
   chmodSync(launcher, 0o755);
   return launcher;
 }
@@ -82,7 +49,7 @@ async function startBox() {
   return { box, address, account: accounts[0] };
 }
 
-await build();
+await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
 const server = env.ORVANTA_SERVER_URL ? null : await startBox();
 if (server) {
