@@ -19,6 +19,8 @@ export default defineConfig({
     },
     main: {
       consumer: 'server',
+      // One file is read faster than hundreds, and a packaged build has no node_modules.
+      resolve: { noExternal: true, external: ['@napi-rs/keyring'] },
       // Builds for people are made with ORVANTA_PACKAGED=1; all others are development builds.
       define: {
         'import.meta.env.ORVANTA_PACKAGED': JSON.stringify(process.env.ORVANTA_PACKAGED === '1'),
@@ -38,6 +40,7 @@ export default defineConfig({
     },
     standIns: {
       consumer: 'server',
+      resolve: { noExternal: true },
       build: {
         outDir: at('dist/stand-ins'),
         emptyOutDir: true,

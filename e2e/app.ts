@@ -63,7 +63,7 @@ export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promis
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   const announced = await announcement(program);
-  const browser = await chromium.connectOverCDP(announced.debugger);
+  const browser = await chromium.connectOverCDP(announced.debugger, { noDefaults: true });
   const page = browser.contexts().flatMap((context) => context.pages())[0];
   if (!page) throw new Error('The program has no page');
 

@@ -1,7 +1,10 @@
 import { existsSync } from 'node:fs';
 import { ZOOM_FLAGS } from './page-zoom.ts';
 
-export interface BrowserLook {
+export interface BrowserFlagOptions {
+  /** The program's, by which the desktop tells its windows from others. */
+  readonly name: string;
+  readonly profile: string;
   readonly headless: boolean;
   /** What is seen until the first page has painted. */
   readonly title: string;
@@ -9,10 +12,6 @@ export interface BrowserLook {
   readonly width: number;
   readonly height: number;
   readonly zoomLevel: number;
-}
-
-export interface BrowserFlagOptions extends BrowserLook {
-  readonly profile: string;
   /** Opens a port on this machine through which any program can act as the person: development builds only. */
   readonly debuggingPort: boolean;
   /** A host of this machine that pages may reach: a development server. */
@@ -36,14 +35,14 @@ const WAKEFULNESS = [
   '--disable-backgrounding-occluded-windows',
 ];
 
-const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, () => readonly string[]>> = {
+const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, (name: string) => readonly string[]>> = {
   // Without a graphics device Chromium tries for a while to find one.
-  linux: () => ['--class=Orvanta', '--password-store=basic', ...(existsSync('/dev/dri') ? [] : ['--disable-gpu'])],
+  linux: (name) => [`--class=${name}`, '--password-store=basic', ...(existsSync('/dev/dri') ? [] : ['--disable-gpu'])],
   darwin: () => ['--use-mock-keychain'],
 };
 
 export function browserFlags(options: BrowserFlagOptions): string[] {
-  const { headless, title, background, width, height, profile, debuggingPort, reachableHost } = options;
+  const { name, headless, title, background, width, height, profile, debuggingPort, reachableHost } = options;
   const firstPage = `data:text/html,<title>${encodeURIComponent(title)}</title><body bgcolor=${encodeURIComponent(background)}>`;
   return [
     '--remote-debugging-pipe',
@@ -60,7 +59,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? `, EXCLUDE ${reachableHost}` : ''}`,
     ...SILENCE,
     ...WAKEFULNESS,
-    ...(OF_THE_SYSTEM[process.platform]?.() ?? []),
+    ...(OF_THE_SYSTEM[process.platform]?.(name) ?? []),
     // Before a page has painted, Chromium shows colours of its own.
     ...(isDark(background) ? ['--force-dark-mode'] : []),
     // Chromium refuses to sandbox what root runs.

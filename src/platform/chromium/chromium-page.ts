@@ -13,6 +13,7 @@ import { setZoom } from './page-zoom.ts';
 import { printToPdf } from './print-to-pdf.ts';
 import type { Program } from './program.ts';
 import type { ProtocolSession } from './protocol.ts';
+import { createTurns } from './turns.ts';
 
 export type WindowReport = Extract<PageReport, { kind: 'window' }>;
 
@@ -24,7 +25,7 @@ export interface PageServices {
 
 interface PageNeeds extends PageServices {
   readonly options: PageOptions;
-  readonly flags: Omit<BrowserFlagOptions, 'zoomLevel' | 'reachableHost'>;
+  readonly flags: Omit<BrowserFlagOptions, 'name' | 'zoomLevel' | 'reachableHost'>;
   readonly icon?: string | undefined;
   /** Asked when the person closes the page. */
   readonly mayClose: () => boolean;
@@ -53,6 +54,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const loaded = createListeners();
   const keys = createListeners<KeyPress>();
   const contextMenus = createListeners<ContextMenuRequest>();
+  const zoomInTurn = createTurns();
   const swallowed = new Set<readonly KeyCombination[]>();
   let address = '';
   let wanted = new URL(options.path ?? '/', origin).href;
@@ -61,7 +63,6 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   let destroyed = false;
   let zoomLevel = 0;
   let shownZoomLevel = 0;
-  let zooming = Promise.resolve();
 
   const { opened, ended, end } = openPageBrowser({
     // Asked for after the caller's own turn: what it has set by then is there from the first paint.
@@ -69,6 +70,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       shownZoomLevel = zoomLevel;
       return {
         ...needs.flags,
+        name: program.name,
         zoomLevel,
         ...(developmentOrigin && { reachableHost: new URL(developmentOrigin).hostname }),
       };
@@ -93,7 +95,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     });
     session.on('Page.windowOpen', ({ url }) => refuseWindow(url));
     session.onClosed(leave);
-    guardClosing({ session, topFrameId: targetId, mayClose: needs.mayClose, isLoading: () => ownLoad !== null });
+    guardClosing({ session, topFrameId: targetId, mayClose: needs.mayClose });
     const stopLoaded = loaded.add(() => {
       stopLoaded();
       // Else "back" leads to the page that the browser started with.
@@ -115,6 +117,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
         ...(needs.icon && { icon: needs.icon }),
       }),
       setPermissions(browser.connection.browser, options),
+      firstDocument(session),
     ]);
     link = made;
     navigate();
@@ -183,15 +186,14 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     },
     setZoomLevel(level) {
       zoomLevel = level;
-      page.command((_, { browser }) => {
-        // One change at a time, and only to the level wanted last.
-        zooming = zooming.then(async () => {
+      page.command((_, { browser }) =>
+        zoomInTurn(async () => {
+          // By now a later call may have asked for another level, or been served already.
           if (shownZoomLevel === zoomLevel) return;
           shownZoomLevel = zoomLevel;
           await setZoom(browser, zoomLevel);
-        });
-        return zooming;
-      });
+        }),
+      );
     },
     setColourScheme(scheme) {
       const features = [{ name: 'prefers-color-scheme', value: scheme ?? '' }];
@@ -235,4 +237,17 @@ export function createPage(needs: PageNeeds): ChromiumPage {
 /** As Chromium names an address when it asks for the document. */
 function withoutFragment(address: string): string {
   return address.replace(/#.*/s, '');
+}
+
+/** The page that the browser starts with must be there: still on its way, it would take the place of the next one. */
+function firstDocument(session: ProtocolSession): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const take = ({ frame }: { frame: { url: string } }) => {
+      if (!frame.url.startsWith('data:')) return;
+      stop();
+      resolve();
+    };
+    const stop = session.on('Page.frameNavigated', take);
+    session.send('Page.getFrameTree').then(({ frameTree }) => take(frameTree), reject);
+  });
 }

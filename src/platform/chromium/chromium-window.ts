@@ -1,8 +1,10 @@
+import type { Protocol } from 'devtools-protocol';
 import type { Preventable } from '../desktop.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import { createPage, type PageServices } from './chromium-page.ts';
 import { createListeners } from './listeners.ts';
-import type { OpenedPage } from './page-browser.ts';
+import type { ProtocolSession } from './protocol.ts';
+import { createTurns } from './turns.ts';
 
 interface WindowNeeds extends PageServices {
   readonly profile: string;
@@ -15,7 +17,7 @@ export interface ChromiumWindow extends Window {
   readonly ended: Promise<void>;
 }
 
-type Bounds = 'normal' | 'minimized' | 'fullscreen';
+type Bounds = 'minimized' | 'fullscreen';
 
 export function openWindow(options: WindowOptions, needs: WindowNeeds): ChromiumWindow {
   const { headless } = needs;
@@ -26,6 +28,7 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
   const shown = createListeners();
   const resized = createListeners();
   const leftFullScreen = createListeners();
+  const inTurn = createTurns();
   let state: WindowState = { visible: false, focused: false, minimised: false, fullScreen: false, destroyed: false };
   let size = '';
   let title: string | null = null;
@@ -46,8 +49,7 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
       return !prevented;
     },
     onWindowReport(report) {
-      page.command(async (_, opened) => {
-        const { bounds } = await windowOf(opened);
+      inWindow(async (_, { bounds }) => {
         const minimised = bounds.windowState === 'minimized';
         change({
           ...state,
@@ -72,16 +74,35 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
     if (!next.fullScreen && before.fullScreen) leftFullScreen.tell();
   }
 
-  const setBounds = (windowState: Bounds) =>
-    page.command(async (_, opened) => {
-      const { windowId } = await windowOf(opened);
-      await opened.browser.connection.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+  const inWindow = (
+    task: (browser: ProtocolSession, window: Protocol.Browser.GetWindowForTargetResponse) => Promise<unknown>,
+  ) =>
+    page.command((_, { browser: { connection }, targetId }) =>
+      inTurn(async () => {
+        await task(connection.browser, await connection.browser.send('Browser.getWindowForTarget', { targetId }));
+      }),
+    );
+
+  const setBounds = (windowState: Bounds) => {
+    // Chromium goes from one to the other by way of the ordinary state alone.
+    leaveBounds(windowState === 'minimized' ? 'fullscreen' : 'minimized');
+    inWindow((browser, { windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } }));
+  };
+
+  const leaveBounds = (windowState: Bounds) =>
+    inWindow(async (browser, { windowId, bounds }) => {
+      if (bounds.windowState !== windowState) return;
+      await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
     });
 
   const bringForward = () => {
     // Without a display, activating doesn't bring a minimised window back.
-    if (headless && state.minimised) setBounds('normal');
-    page.command((_, { browser, targetId }) => browser.connection.browser.send('Target.activateTarget', { targetId }));
+    leaveBounds('minimized');
+    page.command((_, { browser: { connection }, targetId }) =>
+      inTurn(async () => {
+        await connection.browser.send('Target.activateTarget', { targetId });
+      }),
+    );
   };
 
   const writeTitle = () => {
@@ -105,7 +126,7 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
     restore: bringForward,
     hide: () => setBounds('minimized'),
     minimise: () => setBounds('minimized'),
-    setFullScreen: (fullScreen) => setBounds(fullScreen ? 'fullscreen' : 'normal'),
+    setFullScreen: (fullScreen) => (fullScreen ? setBounds('fullscreen') : leaveBounds('fullscreen')),
     setTitle(text) {
       title = text;
       writeTitle();
@@ -130,9 +151,6 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
   });
   return window;
 }
-
-const windowOf = ({ browser, targetId }: OpenedPage) =>
-  browser.connection.browser.send('Browser.getWindowForTarget', { targetId });
 
 /** Of a colour as "#rrggbb". */
 const byte = (colour: string, start: number) => Number.parseInt(colour.slice(start, start + 2), 16);

@@ -1,3 +1,4 @@
+import { constants } from 'node:os';
 import type { PageGone } from '../application.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { type BrowserExit, type BrowserProcess, startBrowser } from './browser-process.ts';
@@ -65,8 +66,9 @@ async function onlyPage({ browser, session }: ProtocolConnection): Promise<Omit<
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
       known ??= targetId;
       if (known === targetId) resolve({ targetId, session: session(sessionId) });
-      else if (type === 'page' && !url.startsWith('devtools:'))
+      else if (type === 'page' && !url.startsWith('devtools:')) {
         browser.send('Target.closeTarget', { targetId }).catch(() => {});
+      }
     });
   });
   await browser.send('Target.setAutoAttach', {
@@ -84,7 +86,7 @@ function reasonOf(status: string): PageFailure['reason'] {
 }
 
 function failureOf({ code, signal }: BrowserExit): PageFailure | null {
-  if (signal)
-    return { reason: signal === 'SIGKILL' || signal === 'SIGTERM' ? 'killed' : 'crashed', exitCode: code ?? 0 };
-  return code ? { reason: 'crashed', exitCode: code } : null;
+  if (!signal) return code ? { reason: 'crashed', exitCode: code } : null;
+  const reason = signal === 'SIGKILL' || signal === 'SIGTERM' ? 'killed' : 'crashed';
+  return { reason, exitCode: constants.signals[signal] };
 }

@@ -20,7 +20,7 @@ let faults: string[];
 
 beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'channels-'));
-  const look = { title: 'Channels', background: '#ffffff', width: 800, height: 600, zoomLevel: 0 };
+  const look = { name: 'Channels', title: 'Channels', background: '#ffffff', width: 800, height: 600, zoomLevel: 0 };
   browser = openPageBrowser({
     flags: () => ({ ...look, profile, headless: true, debuggingPort: false }),
     onFailure: ({ reason }) => faults.push(reason),

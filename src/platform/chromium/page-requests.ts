@@ -47,15 +47,22 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
 
   const answer = async (paused: PausedRequest): Promise<void> => {
     const { requestId, request, resourceType } = paused;
-    // The developer tools are a page of the browser's own.
-    if (request.url.startsWith('devtools:')) return void (await browser.send('Fetch.continueRequest', { requestId }));
+    if (request.url.startsWith('devtools:')) {
+      // The developer tools are a page of the browser's own.
+      await browser.send('Fetch.continueRequest', { requestId });
+      return;
+    }
     if (!isAllowed(paused)) {
       // Any other reason replaces the document that asked by an error page.
       const errorReason = resourceType === 'Document' ? 'Aborted' : 'BlockedByClient';
-      return void (await browser.send('Fetch.failRequest', { requestId, errorReason }));
+      await browser.send('Fetch.failRequest', { requestId, errorReason });
+      return;
     }
     const { status, contentType, body, location } = await find(new URL(request.url), needs);
-    if (status === 404) log('The page asks for a file that is not there', { address: request.url });
+    // Chromium asks for /favicon.ico by itself.
+    if (status === 404 && resourceType !== 'Other') {
+      log('The page asks for a file that is not there', { address: request.url });
+    }
     await browser.send('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

@@ -44,7 +44,10 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
       .catch(() => {});
 
   function take(report: PageReport, contextId: number, process: FrameProcess): void {
-    if (report.kind !== 'context-menu') return onReport(report);
+    if (report.kind !== 'context-menu') {
+      onReport(report);
+      return;
+    }
     const frame = [...frames].find((known) => known.process === process && known.contextId === contextId);
     if (!frame) return;
     framePosition(frame.frameId, process).then(

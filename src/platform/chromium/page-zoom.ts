@@ -11,13 +11,13 @@ const KEY = Buffer.from('platform zoom').toString('base64');
 const PAGE = 'zoom.html';
 const MANIFEST = { manifest_version: 3, name: 'Zoom', version: '1', key: KEY, permissions: ['settingsPrivate'] };
 
-export const ZOOM_FLAGS = [
-  '--enable-unsafe-extension-debugging',
-  `--allowlisted-extension-id=${extensionId(KEY)}`,
-];
+export const ZOOM_FLAGS = ['--enable-unsafe-extension-debugging', `--allowlisted-extension-id=${extensionId(KEY)}`];
 
 /** Zooms all pages of the browser; level 0 is the natural size, each step a factor of 1.2. */
-export async function setZoom({ connection: { browser, session }, profile }: BrowserProcess, level: number): Promise<void> {
+export async function setZoom(
+  { connection: { browser, session }, profile }: BrowserProcess,
+  level: number,
+): Promise<void> {
   const folder = join(profile, 'Zoom');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await writeFile(join(folder, 'manifest.json'), JSON.stringify(MANIFEST));

@@ -40,8 +40,13 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
 
 function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: KeyboardEvent) => boolean): void {
   const take = (press: KeyboardEvent) => {
+    // Made by a script: it must not choose from the program's menu.
+    if (!press.isTrusted) return;
     // A press without a key carries an editing command of the platform: only the command may work.
-    if (!press.code && !press.key) return press.stopImmediatePropagation();
+    if (!press.code && !press.key) {
+      press.stopImmediatePropagation();
+      return;
+    }
     const { key, code, altKey: alt, ctrlKey: control, metaKey: meta, shiftKey: shift, repeat } = press;
     tell({ kind: 'key', type: press.type === 'keydown' ? 'down' : 'up', key, code, alt, control, meta, shift, repeat });
     if (!isSwallowed(press)) return;
@@ -82,7 +87,7 @@ function catchLinks(tell: (report: PageReport) => void): void {
 function catchContextMenu(tell: (report: PageReport) => void): void {
   afterPage(
     ['contextmenu'],
-    () => true,
+    ({ isTrusted }) => isTrusted,
     (click) => {
       click.preventDefault();
       const [target] = click.composedPath();

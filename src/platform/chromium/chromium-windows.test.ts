@@ -1,0 +1,207 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { PageGone } from '../application.ts';
+import type { KeyPress, NavigationRequest, PageOptions } from '../page.ts';
+import type { Window } from '../window.ts';
+import { createWindows, type Windows } from './chromium-windows.ts';
+import type { LinkingChannelHub } from './page-link.ts';
+import type { Program } from './program.ts';
+import type { ProtocolSession } from './protocol.ts';
+
+const ORIGIN = 'https://window.test';
+const PAGE = `<!doctype html><title>Окно</title>
+  <body><input id="field"><a id="away" href="https://example.org/away">away</a>
+  <script src="page.js"></script>`;
+const SCRIPT = `
+  globalThis.keys = [];
+  addEventListener('keydown', (press) => keys.push(press.code));
+  field.addEventListener('keydown', (press) => {
+    globalThis.last = press;
+    press.stopPropagation();
+  });`;
+
+let folder: string;
+let windows: Windows;
+let window: Window;
+let session: ProtocolSession;
+let options: PageOptions;
+const asked: NavigationRequest[] = [];
+const refused: string[] = [];
+const gone: PageGone['reason'][] = [];
+
+const hub = {
+  async link(_page, linked) {
+    session = linked;
+    return { push() {}, dispose() {} };
+  },
+} as Partial<LinkingChannelHub> as LinkingChannelHub;
+const program = {
+  name: 'Test',
+  packaged: false,
+  announcePage() {},
+  announcePageGone: ({ reason }) => gone.push(reason),
+} as Partial<Program> as Program;
+
+/** As a script of the page would, in answer to the person. */
+async function run(expression: string): Promise<unknown> {
+  const { result } = await session.send('Runtime.evaluate', {
+    expression,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  });
+  return result.value;
+}
+
+const CONTROL = 2;
+
+async function press(code: string, modifiers = 0): Promise<void> {
+  const key = { code, key: code.replace('Key', '').toLowerCase(), modifiers };
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+}
+
+const loaded = () => new Promise<void>((resolve) => window.page.onLoaded(resolve));
+
+async function open(): Promise<void> {
+  window = windows.openWindow({ title: 'Test', width: 900, height: 600, background: '#141210', page: options });
+  await loaded();
+}
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'windows-'));
+  await writeFile(join(folder, 'index.html'), PAGE);
+  await writeFile(join(folder, 'page.js'), SCRIPT);
+  options = {
+    folder,
+    origin: ORIGIN,
+    contentSecurityPolicy: "default-src 'self'; img-src *",
+    bridge: '() => {}',
+    guard: {
+      permissions: ['clipboard-write'],
+      allowsNavigation(request) {
+        asked.push(request);
+        return request.address.startsWith(ORIGIN);
+      },
+      onRefused: (what, address) => refused.push(`${what} ${address}`),
+    },
+  };
+  windows = createWindows({
+    program,
+    hub,
+    profileFolder: join(folder, 'profiles'),
+    headless: true,
+    debuggingPort: false,
+    log() {},
+  });
+  await open();
+});
+afterAll(async () => {
+  await windows.closeAll();
+  await rm(folder, { recursive: true, force: true });
+});
+beforeEach(() => {
+  for (const list of [asked, refused, gone]) list.length = 0;
+});
+
+test('a page reaches nothing but its folder, and stays where it is', async () => {
+  expect(await run('document.title')).toBe('Окно');
+  expect(await run('fetch("/page.js").then((answer) => answer.text())')).toBe(SCRIPT);
+  expect(await run('fetch("/nothing.js").then((answer) => answer.status)')).toBe(404);
+  await run('fetch("https://example.org/data").catch(() => {})');
+  await run(
+    'new Promise((done) => { const image = new Image(); image.onerror = done; image.src = "https://example.org/i.png"; })',
+  );
+  expect(refused).toEqual(['connect-src https://example.org/data', 'Image https://example.org/i.png']);
+
+  expect(await run('open("https://example.org/window")')).toBe(null);
+  await run('away.click()');
+  await run('away.dispatchEvent(new MouseEvent("click", { ctrlKey: true, bubbles: true, cancelable: true }))');
+  await run('location.href = "mailto:somebody@example.org"');
+  await vi.waitFor(() => expect(asked).toHaveLength(4));
+  expect(asked.map(({ kind, address }) => `${kind} ${address}`).sort()).toEqual([
+    'navigation https://example.org/away',
+    'navigation mailto:somebody@example.org',
+    'new-window https://example.org/away',
+    'new-window https://example.org/window',
+  ]);
+  expect(await run('location.href')).toBe(`${ORIGIN}/`);
+});
+
+test('the browser has no keys of its own, and the page never sees swallowed ones', async () => {
+  const heard: KeyPress[] = [];
+  const stop = window.page.onKey((key) => heard.push(key));
+  const release = window.page.swallowKeys([{ code: 'KeyO', control: true }]);
+  // Answered after the page has heard of the keys; the presses take another road.
+  await window.page.evaluate('0');
+  await press('KeyO', CONTROL);
+  await press('KeyO');
+  release();
+  await window.page.evaluate('0');
+  await press('KeyO', CONTROL);
+  expect(await run('keys.join()')).toBe('KeyO,KeyO');
+
+  await run('field.focus()');
+  await press('KeyP', CONTROL);
+  expect(await run('last.defaultPrevented')).toBe(true);
+  await press('KeyV', CONTROL);
+  expect(await run('last.defaultPrevented')).toBe(false);
+  stop();
+  const down = heard.filter(({ type }) => type === 'down');
+  expect(down.map(({ code }) => code)).toEqual(['KeyO', 'KeyO', 'KeyO', 'KeyP', 'KeyV']);
+});
+
+test('the zoom takes any level', async () => {
+  window.page.setZoomLevel(1);
+  window.page.setZoomLevel(-1.5);
+  await vi.waitFor(async () => expect(await run('devicePixelRatio')).toBeCloseTo(1.2 ** -1.5), 3000);
+  window.page.setZoomLevel(0);
+  await vi.waitFor(async () => expect(await run('devicePixelRatio')).toBe(1), 3000);
+});
+
+test('a window that is closed can stay, hidden; a reload is no closing', async () => {
+  let closings = 0;
+  const stop = window.onClose((request) => {
+    closings += 1;
+    request.prevent();
+    window.hide();
+  });
+  const close = () => session.send('Page.close');
+  const again = loaded();
+  await run('setTimeout(() => location.reload())');
+  await again;
+  expect(closings).toBe(0);
+  await close();
+  await vi.waitFor(() => expect(window.state).toMatchObject({ visible: false, minimised: true }));
+  window.show();
+  await vi.waitFor(() => expect(window.state).toMatchObject({ visible: true, minimised: false }));
+  expect(closings).toBe(1);
+  stop();
+});
+
+test('a page that crashed can be loaded again; a browser that was killed closes the window and leaves no lock', async () => {
+  session.send('Page.crash').catch(() => {});
+  await vi.waitFor(() => expect(gone).toEqual(['crashed']));
+  const again = loaded();
+  window.page.reload();
+  await again;
+  expect(await run('document.title')).toBe('Окно');
+
+  const closed = new Promise<void>((resolve) => window.onClosed(resolve));
+  session.send('Browser.crash').catch(() => {});
+  await closed;
+  expect(window.state.destroyed).toBe(true);
+  expect(windows.windows()).toEqual([]);
+  await open();
+  expect(await run('document.title')).toBe('Окно');
+});
+
+test('a hidden page prints', async () => {
+  const page = windows.openHiddenPage(options);
+  await new Promise<void>((resolve) => page.onLoaded(resolve));
+  const pdf = await page.printToPdf({ paperWidth: 100, paperHeight: 50 });
+  const [, width, height] = /MediaBox \[0 0 (\S+) (\S+)\]/.exec(Buffer.from(pdf).toString('latin1')) ?? [];
+  expect(Number(width) / Number(height)).toBeCloseTo(2, 1);
+});
