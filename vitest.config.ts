@@ -11,6 +11,7 @@ export default defineConfig({
   // Without this, the first run after a new package is imported fails.
   optimizeDeps: { force: true },
   test: {
+    // Whole programs and browsers need the machine for themselves: the groups run one after another.
     projects: [
       {
         extends: true,
@@ -19,12 +20,15 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           isolate: false,
+          testTimeout: 20_000,
+          sequence: { groupOrder: 0 },
         },
       },
       {
         extends: true,
         test: {
           name: 'browser',
+          sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -46,6 +50,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/build-first.ts'],
           isolate: false,
+          sequence: { groupOrder: 2 },
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },

@@ -1,4 +1,4 @@
-import type { Dispose } from './desktop.ts';
+import type { Dispose } from './listeners.ts';
 import type { Page } from './page.ts';
 
 /** Who sent a message: receivers refuse whom they don't expect. */

@@ -1,23 +1,23 @@
 import { join } from 'node:path';
-import { absentTray } from './absent-tray.ts';
-import { absentUpdater } from './absent-updater.ts';
+import { type ApplicationOptions, createApplication } from './application/create-application.ts';
 import { createWindows } from './chromium/chromium-windows.ts';
 import { createChannelHub } from './chromium/page-channels.ts';
-import { type ApplicationOptions, createApplication } from './create-application.ts';
-import { createClipboard } from './create-clipboard.ts';
-import { createDialogs } from './create-dialogs.ts';
-import { createDisplay } from './create-display.ts';
-import { createEditingMenu } from './create-editing-menu.ts';
-import { createMenus } from './create-menus.ts';
-import { createNotifications } from './create-notifications.ts';
-import { createOpener } from './create-opener.ts';
-import { createSecrets, systemKeyringEntry } from './create-secrets.ts';
-import { createTheme } from './create-theme.ts';
 import type { Desktop } from './desktop.ts';
+import { createDialogs } from './dialogs/create-dialogs.ts';
 import type { FileBrowserTexts } from './drawing/file-browser.ts';
 import type { Look } from './drawing/look.ts';
+import { createEditingMenu } from './menus/create-editing-menu.ts';
+import { createMenus } from './menus/create-menus.ts';
 import { watchOpenPages } from './open-pages.ts';
 import type { EditingCommand } from './page.ts';
+import { absentTray } from './services/absent-tray.ts';
+import { absentUpdater } from './services/absent-updater.ts';
+import { createClipboard } from './services/create-clipboard.ts';
+import { createDisplay } from './services/create-display.ts';
+import { createNotifications } from './services/create-notifications.ts';
+import { createOpener } from './services/create-opener.ts';
+import { createSecrets, systemKeyringEntry } from './services/create-secrets.ts';
+import { createTheme } from './services/create-theme.ts';
 import { thisSystem } from './system/system.ts';
 
 export interface DesktopOptions extends ApplicationOptions {

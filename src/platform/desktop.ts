@@ -1,16 +1,16 @@
-import type { Application } from './application.ts';
+import type { Application } from './application/application.ts';
 import type { ChannelHub } from './channels.ts';
-import type { Clipboard } from './clipboard.ts';
-import type { Dialogs } from './dialogs.ts';
-import type { Display } from './display.ts';
-import type { Menus } from './menus.ts';
-import type { Notifications } from './notifications.ts';
-import type { Opener } from './opener.ts';
+import type { Dialogs } from './dialogs/dialogs.ts';
+import type { Menus } from './menus/menus.ts';
 import type { Page, PageOptions } from './page.ts';
-import type { SecretStore } from './secrets.ts';
-import type { Theme } from './theme.ts';
-import type { Tray } from './tray.ts';
-import type { Updater } from './updater.ts';
+import type { Clipboard } from './services/clipboard.ts';
+import type { Display } from './services/display.ts';
+import type { Notifications } from './services/notifications.ts';
+import type { Opener } from './services/opener.ts';
+import type { SecretStore } from './services/secrets.ts';
+import type { Theme } from './services/theme.ts';
+import type { Tray } from './services/tray.ts';
+import type { Updater } from './services/updater.ts';
 import type { Window, WindowOptions } from './window.ts';
 
 /** Everything that a program asks of the desktop it runs on. */
@@ -31,12 +31,4 @@ export interface Desktop {
   openWindow(options: WindowOptions): Window;
   /** A page without a window, for printing. Close it with `destroy`. */
   openHiddenPage(options: PageOptions): Page;
-}
-
-/** Ends what the call that returned it has begun. */
-export type Dispose = () => void;
-
-/** Given to listeners that may stop what is about to happen. */
-export interface Preventable {
-  prevent(): void;
 }

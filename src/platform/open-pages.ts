@@ -1,4 +1,4 @@
-import type { Application } from './application.ts';
+import type { Application } from './application/application.ts';
 import type { Page } from './page.ts';
 
 /** The pages of the program that are there now. */

@@ -1,4 +1,4 @@
-import type { Dispose } from './desktop.ts';
+import type { Dispose } from './listeners.ts';
 
 export interface KeyPress {
   readonly type: 'down' | 'up';

@@ -1,4 +1,4 @@
-import type { Dispose, Preventable } from './desktop.ts';
+import type { Dispose, Preventable } from './listeners.ts';
 import type { Page, PageOptions } from './page.ts';
 
 export interface WindowOptions {

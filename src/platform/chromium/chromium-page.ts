@@ -1,9 +1,10 @@
+import type { Program } from '../application/program.ts';
+import { createListeners } from '../listeners.ts';
+import type { Log } from '../log.ts';
 import type { PageReport } from '../messages/page-report.ts';
 import type { ContextMenuRequest, EditingCommand, KeyCombination, KeyPress, Page, PageOptions } from '../page.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { guardClosing } from './closing-guard.ts';
-import { createListeners } from './listeners.ts';
-import type { Log } from './log.ts';
 import { type OpenedPage, openPageBrowser } from './page-browser.ts';
 import type { LinkingChannelHub, PageLink } from './page-link.ts';
 import { setPermissions } from './page-permissions.ts';
@@ -11,7 +12,6 @@ import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
 import { setZoom } from './page-zoom.ts';
 import { printToPdf } from './print-to-pdf.ts';
-import type { Program } from './program.ts';
 import type { ProtocolSession } from './protocol.ts';
 import { createTurns } from './turns.ts';
 

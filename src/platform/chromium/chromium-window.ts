@@ -1,8 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Preventable } from '../desktop.ts';
+import type { Preventable } from '../listeners.ts';
+import { createListeners } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import { createPage, type PageServices } from './chromium-page.ts';
-import { createListeners } from './listeners.ts';
 import type { ProtocolSession } from './protocol.ts';
 import { createTurns } from './turns.ts';
 

@@ -2,12 +2,12 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { PageGone } from '../application.ts';
+import type { PageGone } from '../application/application.ts';
+import type { Program } from '../application/program.ts';
 import type { KeyPress, NavigationRequest, PageOptions } from '../page.ts';
 import type { Window } from '../window.ts';
 import { createWindows, type Windows } from './chromium-windows.ts';
 import type { LinkingChannelHub } from './page-link.ts';
-import type { Program } from './program.ts';
 import type { ProtocolSession } from './protocol.ts';
 
 const ORIGIN = 'https://window.test';

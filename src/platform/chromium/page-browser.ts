@@ -1,5 +1,5 @@
 import { constants } from 'node:os';
-import type { PageGone } from '../application.ts';
+import type { PageGone } from '../application/application.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { type BrowserExit, type BrowserProcess, startBrowser } from './browser-process.ts';
 import type { ProtocolConnection } from './connection.ts';

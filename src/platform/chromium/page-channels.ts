@@ -1,10 +1,10 @@
 import type { ChannelHandler, ChannelListener, MessageSender } from '../channels.ts';
+import { createListeners, type Listeners } from '../listeners.ts';
+import type { Log } from '../log.ts';
 import type { Message } from '../messages/message.ts';
 import type { Page } from '../page.ts';
 import type { LinkedDocument } from './linked-document.ts';
 import { linkPage } from './linked-page.ts';
-import { createListeners, type Listeners } from './listeners.ts';
-import type { Log } from './log.ts';
 import type { LinkingChannelHub } from './page-link.ts';
 
 interface SentMessage {

@@ -1,5 +1,5 @@
 import type { ChannelHub } from '../channels.ts';
-import type { Dispose } from '../desktop.ts';
+import type { Dispose } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import type { ProtocolSession } from './protocol.ts';
 

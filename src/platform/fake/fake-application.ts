@@ -1,6 +1,6 @@
-import type { Application, PageGone } from '../application.ts';
-import { createListeners } from '../chromium/listeners.ts';
-import type { Preventable } from '../desktop.ts';
+import type { Application, PageGone } from '../application/application.ts';
+import type { Preventable } from '../listeners.ts';
+import { createListeners } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import type { Asked } from './asked.ts';
 import { isAllowed } from './is-allowed.ts';

@@ -1,11 +1,11 @@
 import { tmpdir } from 'node:os';
-import { absentTray } from '../absent-tray.ts';
-import { absentUpdater } from '../absent-updater.ts';
-import { createListeners } from '../chromium/listeners.ts';
 import type { Desktop } from '../desktop.ts';
-import type { MenuChoice, MenuItem } from '../menus.ts';
-import type { Notification } from '../notifications.ts';
-import type { ThemeSource } from '../theme.ts';
+import { createListeners } from '../listeners.ts';
+import type { MenuChoice, MenuItem } from '../menus/menus.ts';
+import { absentTray } from '../services/absent-tray.ts';
+import { absentUpdater } from '../services/absent-updater.ts';
+import type { Notification } from '../services/notifications.ts';
+import type { ThemeSource } from '../services/theme.ts';
 import type { Asked } from './asked.ts';
 import { createFakeApplication, type FakeApplication } from './fake-application.ts';
 import { createFakeChannels, type FakeChannels } from './fake-channels.ts';

@@ -1,4 +1,4 @@
-import { createListeners } from '../chromium/listeners.ts';
+import { createListeners } from '../listeners.ts';
 import type { ContextMenuRequest, KeyPress, Page, PageOptions } from '../page.ts';
 import type { Asked } from './asked.ts';
 

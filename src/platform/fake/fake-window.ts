@@ -1,5 +1,5 @@
-import { createListeners } from '../chromium/listeners.ts';
-import type { Preventable } from '../desktop.ts';
+import type { Preventable } from '../listeners.ts';
+import { createListeners } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import type { Asked } from './asked.ts';
 import { createFakePage, type FakePage } from './fake-page.ts';

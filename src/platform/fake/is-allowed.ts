@@ -1,4 +1,4 @@
-import type { Preventable } from '../desktop.ts';
+import type { Preventable } from '../listeners.ts';
 
 /** Asks everybody, and tells whether nobody has prevented it. */
 export function isAllowed(ask: (request: Preventable) => void): boolean {

@@ -1,4 +1,4 @@
-import type { FileFilter } from '../dialogs.ts';
+import type { FileFilter } from '../dialogs/dialogs.ts';
 
 export interface FileDialogRequest {
   readonly title: string;

@@ -1,4 +1,4 @@
-import type { Dispose } from '../desktop.ts';
+import type { Dispose } from '../listeners.ts';
 
 const INTERVAL_MS = 10_000;
 

@@ -1,7 +1,7 @@
-import type { KeyNames } from '../accelerator.ts';
-import type { Clipboard } from '../clipboard.ts';
-import type { Dispose } from '../desktop.ts';
-import type { Notification } from '../notifications.ts';
+import type { Dispose } from '../listeners.ts';
+import type { KeyNames } from '../menus/accelerator.ts';
+import type { Clipboard } from '../services/clipboard.ts';
+import type { Notification } from '../services/notifications.ts';
 import type { ShowFileDialog } from './file-dialogs.ts';
 import { createLinux } from './linux.ts';
 import { macos } from './macos.ts';

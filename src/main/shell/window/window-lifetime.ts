@@ -1,4 +1,4 @@
-import type { Application } from '../../../platform/application.ts';
+import type { Application } from '../../../platform/application/application.ts';
 import type { Window } from '../../../platform/window.ts';
 
 /** Closing the window hides it: the program ends by an explicit quit, or with the process that draws the window. */

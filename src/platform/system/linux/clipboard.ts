@@ -1,4 +1,4 @@
-import type { Clipboard } from '../../clipboard.ts';
+import type { Clipboard } from '../../services/clipboard.ts';
 import { feed, outputOf } from '../run-program.ts';
 
 const TEXT = 'text/plain;charset=utf-8';

@@ -1,4 +1,4 @@
-import type { Dispose } from '../../desktop.ts';
+import type { Dispose } from '../../listeners.ts';
 import { outputOf } from '../run-program.ts';
 import type { SessionBus } from './dbus/session-bus.ts';
 import type { BusValue, Variant } from './dbus/wire-format.ts';

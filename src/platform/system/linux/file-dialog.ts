@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import type { Dispose } from '../../desktop.ts';
+import type { Dispose } from '../../listeners.ts';
 import type { FileDialogRequest, ShowFileDialog } from '../file-dialogs.ts';
 import type { SessionBus } from './dbus/session-bus.ts';
 import type { BusValue, Variant } from './dbus/wire-format.ts';

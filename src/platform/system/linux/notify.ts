@@ -1,4 +1,4 @@
-import type { Notification } from '../../notifications.ts';
+import type { Notification } from '../../services/notifications.ts';
 import type { NotificationSender } from '../system.ts';
 import type { SessionBus } from './dbus/session-bus.ts';
 

@@ -1,6 +1,6 @@
 import { createConnection, type Socket } from 'node:net';
 import { join } from 'node:path';
-import type { Dispose } from '../../../desktop.ts';
+import type { Dispose } from '../../../listeners.ts';
 import { decodeMessage, encodeMessage, type Message } from './message.ts';
 import type { BusValue } from './wire-format.ts';
 

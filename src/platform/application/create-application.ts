@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { findChromium } from '../find-chromium.mjs';
+import { createListeners } from '../listeners.ts';
+import type { Log } from '../log.ts';
+import type { Page } from '../page.ts';
 import type { PageGone } from './application.ts';
 import { applicationPaths } from './application-paths.ts';
-import { createListeners } from './chromium/listeners.ts';
-import type { Log } from './chromium/log.ts';
-import type { Program } from './chromium/program.ts';
-import { findChromium } from './find-chromium.mjs';
-import type { Page } from './page.ts';
+import type { Program } from './program.ts';
 import { createQuitSequence } from './quit-sequence.ts';
 import { takeSingleInstanceLock } from './single-instance-lock.ts';
 import { systemLanguage } from './system-language.ts';

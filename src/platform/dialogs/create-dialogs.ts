@@ -1,13 +1,13 @@
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute } from 'node:path';
+import type { FileBrowserTexts, OpenFileBrowser } from '../drawing/file-browser.ts';
+import type { FileDialogRequest, ShowFileDialog } from '../system/file-dialogs.ts';
+import type { Window } from '../window.ts';
+import { browseFiles } from './browse-files.ts';
+import { type DialogPlaceDeps, findDialogPlace } from './dialog-place.ts';
 import type { Dialogs } from './dialogs.ts';
-import type { FileBrowserTexts, OpenFileBrowser } from './drawing/file-browser.ts';
-import { browseFiles } from './drawn-dialogs/browse-files.ts';
-import { type DialogPlaceDeps, findDialogPlace } from './drawn-dialogs/dialog-place.ts';
-import { drawDialog } from './drawn-dialogs/drawn-dialog.ts';
-import { showMessage } from './drawn-dialogs/show-message.ts';
-import type { FileDialogRequest, ShowFileDialog } from './system/file-dialogs.ts';
-import type { Window } from './window.ts';
+import { drawDialog } from './drawn-dialog.ts';
+import { showMessage } from './show-message.ts';
 
 interface DialogsDeps extends DialogPlaceDeps {
   /** The system's own; null where nobody could see it. */

@@ -1,7 +1,7 @@
-import type { DrawnItem, Point } from './drawing/drawn-menu.ts';
-import type { Look } from './drawing/look.ts';
-import menuLayer from './page/menu/menu-layer.ts?script';
-import type { Page } from './page.ts';
+import type { DrawnItem, Point } from '../drawing/drawn-menu.ts';
+import type { Look } from '../drawing/look.ts';
+import menuLayer from '../page/menu/menu-layer.ts?script';
+import type { Page } from '../page.ts';
 
 /** The number of the chosen item; null when none was chosen or the page went away. */
 export async function drawMenu(

@@ -1,5 +1,5 @@
-import type { Dispose, Preventable } from './desktop.ts';
-import type { Page } from './page.ts';
+import type { Dispose, Preventable } from '../listeners.ts';
+import type { Page } from '../page.ts';
 
 export interface ApplicationPaths {
   /** Where this program keeps its data: one folder a person. */

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import type { KeyCombination, KeyPress, Page } from '../page.ts';
+import { createLinux } from '../system/linux.ts';
+import type { Window } from '../window.ts';
 import { createMenus } from './create-menus.ts';
 import type { MenuChoice, MenuItem } from './menus.ts';
-import type { KeyCombination, KeyPress, Page } from './page.ts';
-import { createLinux } from './system/linux.ts';
-import type { Window } from './window.ts';
 
 /** A window whose person presses keys, and chooses from a drawn menu by its label. */
 function openTestWindow() {

@@ -2,8 +2,8 @@ import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createLinux } from '../system/linux.ts';
 import { createOpener } from './create-opener.ts';
-import { createLinux } from './system/linux.ts';
 
 let folder: string;
 beforeEach(async () => {

@@ -1,4 +1,4 @@
-import type { Window } from './window.ts';
+import type { Window } from '../window.ts';
 
 /** What the platform does by itself when the item is chosen. */
 export type MenuRole =

@@ -1,5 +1,5 @@
-import type { Application, PageGone } from '../application.ts';
 import type { Page } from '../page.ts';
+import type { Application, PageGone } from './application.ts';
 
 /** The application as the windows see it: they tell it of their pages, and it ends them at the end. */
 export interface Program extends Application {

@@ -1,5 +1,5 @@
-import type { Log } from './chromium/log.ts';
-import type { Dispose, Preventable } from './desktop.ts';
+import type { Dispose, Preventable } from '../listeners.ts';
+import type { Log } from '../log.ts';
 
 const STEP_LIMIT_MS = 5000;
 

@@ -1,6 +1,6 @@
-import type { MessageBox } from '../dialogs.ts';
 import type { DrawnMessageBox, OpenMessageBox } from '../drawing/drawn-message-box.ts';
 import { type DialogPlaceDeps, findDialogPlace } from './dialog-place.ts';
+import type { MessageBox } from './dialogs.ts';
 import { drawDialog } from './drawn-dialog.ts';
 
 const WIDTH = 440;

@@ -1,9 +1,9 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Application } from '../application.ts';
+import type { Application } from '../application/application.ts';
 import type { Look } from '../drawing/look.ts';
 import type { Page, PageGuard } from '../page.ts';
-import type { Theme } from '../theme.ts';
+import type { Theme } from '../services/theme.ts';
 import type { Window, WindowOptions } from '../window.ts';
 
 /** A page that a dialog can be drawn in. */

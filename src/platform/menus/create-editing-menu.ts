@@ -1,10 +1,10 @@
+import type { Application } from '../application/application.ts';
+import type { DrawnItem } from '../drawing/drawn-menu.ts';
+import type { Look } from '../drawing/look.ts';
+import type { Dispose } from '../listeners.ts';
+import type { ContextMenuRequest, EditingCommand, Page } from '../page.ts';
 import { type KeyNames, readAccelerator } from './accelerator.ts';
-import type { Application } from './application.ts';
-import type { Dispose } from './desktop.ts';
 import { drawMenu } from './draw-menu.ts';
-import type { DrawnItem } from './drawing/drawn-menu.ts';
-import type { Look } from './drawing/look.ts';
-import type { ContextMenuRequest, EditingCommand, Page } from './page.ts';
 
 interface EditingMenuDeps {
   readonly application: Application;

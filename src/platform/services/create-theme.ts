@@ -1,7 +1,7 @@
-import type { Application } from './application.ts';
-import type { Dispose } from './desktop.ts';
-import type { Page } from './page.ts';
-import type { System } from './system/system.ts';
+import type { Application } from '../application/application.ts';
+import type { Dispose } from '../listeners.ts';
+import type { Page } from '../page.ts';
+import type { System } from '../system/system.ts';
 import type { Theme, ThemeSource } from './theme.ts';
 
 export interface WatchedTheme extends Theme {

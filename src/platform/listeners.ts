@@ -1,4 +1,10 @@
-import type { Dispose } from '../desktop.ts';
+/** Ends what the call that returned it has begun. */
+export type Dispose = () => void;
+
+/** Given to listeners that may stop what is about to happen. */
+export interface Preventable {
+  prevent(): void;
+}
 
 /** Who hears of one kind of event. */
 export interface Listeners<Event = void> {

@@ -1,4 +1,4 @@
-import type { Window } from './window.ts';
+import type { Window } from '../window.ts';
 
 export interface MessageBox {
   readonly kind: 'info' | 'warning' | 'error' | 'question';

@@ -1,13 +1,13 @@
+import type { Application } from '../application/application.ts';
+import type { DrawnItem } from '../drawing/drawn-menu.ts';
+import type { Look } from '../drawing/look.ts';
+import type { Dispose } from '../listeners.ts';
+import type { EditingCommand } from '../page.ts';
+import type { Window } from '../window.ts';
 import { type Accelerator, isPressed, type KeyNames, readAccelerator } from './accelerator.ts';
-import type { Application } from './application.ts';
 import { EDITING_ACCELERATORS } from './create-editing-menu.ts';
-import type { Dispose } from './desktop.ts';
 import { closeMenu, drawMenu } from './draw-menu.ts';
-import type { DrawnItem } from './drawing/drawn-menu.ts';
-import type { Look } from './drawing/look.ts';
 import type { MenuChoice, MenuItem, MenuRole, Menus } from './menus.ts';
-import type { EditingCommand } from './page.ts';
-import type { Window } from './window.ts';
 
 interface MenusDeps {
   readonly application: Pick<Application, 'quit'>;

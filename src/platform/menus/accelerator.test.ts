@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { createLinux } from '../system/linux.ts';
+import { macos } from '../system/macos.ts';
 import { readAccelerator } from './accelerator.ts';
-import { createLinux } from './system/linux.ts';
-import { macos } from './system/macos.ts';
 
 const linux = createLinux().keyNames;
 

@@ -1,6 +1,6 @@
+import type { Page } from '../page.ts';
+import type { NotificationSender, System } from '../system/system.ts';
 import type { Notification, Notifications } from './notifications.ts';
-import type { Page } from './page.ts';
-import type { NotificationSender, System } from './system/system.ts';
 
 interface NotificationsDeps extends NotificationSender {
   readonly system: Pick<System, 'showNotification'>;

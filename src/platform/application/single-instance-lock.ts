@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Dispose } from './desktop.ts';
+import type { Dispose } from '../listeners.ts';
 
 /** What one start of the program says to a later one. */
 type Answer = 'mine' | 'wait' | 'go ahead';

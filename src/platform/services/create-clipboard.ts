@@ -1,6 +1,6 @@
+import type { Page } from '../page.ts';
+import type { System } from '../system/system.ts';
 import type { Clipboard } from './clipboard.ts';
-import type { Page } from './page.ts';
-import type { System } from './system/system.ts';
 
 interface ClipboardDeps {
   readonly system: Pick<System, 'clipboard'>;

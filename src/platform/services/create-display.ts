@@ -1,5 +1,5 @@
+import type { System } from '../system/system.ts';
 import type { Display } from './display.ts';
-import type { System } from './system/system.ts';
 
 /** A small notebook's, for systems that don't say. */
 const USUAL_WORK_AREA = { width: 1280, height: 800 };

@@ -1,4 +1,4 @@
-import type { KeyCombination, KeyPress } from './page.ts';
+import type { KeyCombination, KeyPress } from '../page.ts';
 
 type Modifier = 'control' | 'alt' | 'shift' | 'meta';
 

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import type { System } from '../system/system.ts';
 import type { Opener } from './opener.ts';
-import type { System } from './system/system.ts';
 
 /** Other kinds can start programs with arguments of the sender's choice. */
 const OPENED_KINDS = ['http:', 'https:', 'mailto:'];
