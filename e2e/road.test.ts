@@ -67,15 +67,21 @@ test('the page gets nowhere by itself, and the log says what it tried', async ()
     const frame = document.createElement('iframe');
     document.body.append(frame);
     const bridgeInFrame = 'orvanta' in (frame.contentWindow ?? {});
-    frame.remove();
+    frame.src = '/';
     location.href = 'https://example.org/page';
     await new Promise((resolve) => setTimeout(resolve, 300));
     return { fetched, opened, bridgeInFrame };
   });
   expect(tried).toEqual({ fetched: 'refused', opened: null, bridgeInFrame: false });
   expect(page.url()).toBe(address);
-  expect(app.log()).toContain('Blocked a new window');
-  expect(app.log()).toContain('Blocked renderer navigation');
+  for (const refusal of [
+    'Refused the interface page: connect-src',
+    'Blocked a new window',
+    'Blocked frame navigation',
+    'Blocked renderer navigation',
+  ]) {
+    expect(app.log()).toContain(refusal);
+  }
 });
 
 test('a second start shows the first one and ends by itself', async () => {

@@ -48,8 +48,9 @@ function windowSide(available: number, smallest: number): number {
 function interfaceGuard(logger: Logger): PageGuard {
   return {
     permissions: ['clipboard-write', 'microphone'],
-    allowsNavigation({ kind, address }) {
-      if (kind !== 'new-window' && isRendererDocument(address)) return true;
+    allowsNavigation({ kind, address, mainFrame }) {
+      // A copy of the interface inside itself could only be there to reach the bridge.
+      if (kind !== 'new-window' && mainFrame && isRendererDocument(address)) return true;
       logger.warn(REFUSALS[kind], protocolAndHost(address));
       return false;
     },
