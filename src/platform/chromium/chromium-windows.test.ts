@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PageGone } from '../application/application.ts';
 import type { Program } from '../application/program.ts';
-import type { KeyPress, NavigationRequest, PageOptions } from '../page.ts';
+import type { ContextMenuRequest, KeyPress, NavigationRequest, PageOptions } from '../page.ts';
 import type { Window } from '../window.ts';
 import { createWindows, type Windows } from './chromium-windows.ts';
 import type { LinkingChannelHub } from './page-link.ts';
@@ -12,7 +12,7 @@ import type { ProtocolSession } from './protocol.ts';
 
 const ORIGIN = 'https://window.test';
 const PAGE = `<!doctype html><title>Окно</title>
-  <body><input id="field"><a id="away" href="https://example.org/away">away</a>
+  <body><input id="field"><input id="mail" type="email" value="anna"><a id="away" href="https://example.org/away">away</a>
   <script src="page.js"></script>`;
 const SCRIPT = `
   globalThis.keys = [];
@@ -128,6 +128,29 @@ test('a page reaches nothing but its folder, and stays where it is', async () =>
     'new-window https://example.org/window',
   ]);
   expect(await run('location.href')).toBe(`${ORIGIN}/`);
+});
+
+test('a right click asks for a menu that fits what lies under it', async () => {
+  const requests: ContextMenuRequest[] = [];
+  const stop = window.page.onContextMenu((request) => requests.push(request));
+  const rightClick = async (element: string) => {
+    const [x, y] = (await run(`((box) => [box.x + 5, box.y + 5])(${element}.getBoundingClientRect())`)) as number[];
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await session.send('Input.dispatchMouseEvent', { type, x: x!, y: y!, button: 'right', clickCount: 1 });
+    }
+  };
+  await run('mail.select()');
+  await rightClick('mail');
+  await run('mail.value = ""');
+  await rightClick('mail');
+  await rightClick('away');
+  await vi.waitFor(() => expect(requests).toHaveLength(3));
+  expect(requests.map(({ editable, selection }) => [editable, selection])).toEqual([
+    [true, true],
+    [true, false],
+    [false, false],
+  ]);
+  stop();
 });
 
 test('the browser has no keys of its own, and the page never sees swallowed ones', async () => {

@@ -96,7 +96,8 @@ function catchContextMenu(tell: (report: PageReport) => void): void {
         x: click.clientX,
         y: click.clientY,
         editable: isEditable(target),
-        selection: hasSelection(target),
+        // Also of the field with the focus; some types of input don't tell it otherwise.
+        selection: String(getSelection()) !== '',
       });
     },
   );
@@ -116,18 +117,14 @@ function refuseDrops(): void {
   );
 }
 
+/** Types of input that nobody writes into. */
+const NOT_WRITTEN = /^(?:button|checkbox|color|file|hidden|image|radio|range|reset|submit)$/;
+
 function isEditable(target: EventTarget | undefined): boolean {
   if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
-    return !target.readOnly && !target.disabled && target.selectionStart !== null;
+    return !target.readOnly && !target.disabled && !NOT_WRITTEN.test(target.type);
   }
   return target instanceof HTMLElement && target.isContentEditable;
-}
-
-function hasSelection(target: EventTarget | undefined): boolean {
-  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
-    return target.selectionStart !== target.selectionEnd;
-  }
-  return !(getSelection()?.isCollapsed ?? true);
 }
 
 /** Has the main process asked before the document is closed or left. */
