@@ -6,7 +6,7 @@ import { launchApp, type RunningApp } from './app.ts';
 import { isAlive } from './process-tree.ts';
 
 const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
-  ['quitting', (app) => app.quit()],
+  ['quitting by its shortcut', (app) => app.page.keyboard.press('Control+q').catch(() => {})],
   ['killing the main process', (app) => app.kill('main')],
   ['killing Chromium', (app) => app.kill('browser')],
 ];

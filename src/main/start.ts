@@ -14,6 +14,8 @@ import { chatHandlers } from './shell/channels/chat-channels.ts';
 import { registerChannels } from './shell/channels/register-channels.ts';
 import { withoutAccount } from './shell/channels/without-account.ts';
 import { accountPaths } from './shell/data-folder/account-paths.ts';
+import { quitByShortcut } from './shell/lifetime/quit-shortcut.ts';
+import { shutDownOnQuit } from './shell/lifetime/shut-down-on-quit.ts';
 import { createLogger, withFields } from './shell/log/create-logger.ts';
 import type { Logger } from './shell/log/logger.ts';
 import { recordFromRenderer } from './shell/log/renderer-record.ts';
@@ -83,9 +85,11 @@ export function start(inputs: StartInputs): Window {
     withoutAccount: (key) => withoutAccount(key, session.state().authenticated),
   });
 
+  quitByShortcut(desktop.application);
   const window = createMainWindow({ ...inputs, logger });
   app.window = window;
   keepWindowOnClose(desktop.application, window);
+  shutDownOnQuit(desktop.application, [{ name: 'account', run: () => accounts.dispose() }], logger);
   desktop.application.onSecondStart(() => revealWindow(window));
   desktop.application.onActivate(() => revealWindow(window));
 
