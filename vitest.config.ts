@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { plugins } from './build/plugins.ts';
@@ -5,6 +8,14 @@ import { findChromium } from './src/platform/find-chromium.mjs';
 
 const viewport = { width: 1280, height: 800 };
 const chromium = findChromium();
+
+// What the tests and their programs leave behind goes with the run. This file is read once for each project.
+const PREFIX = 'orvanta-tests-';
+if (!basename(tmpdir()).startsWith(PREFIX)) {
+  const leftovers = mkdtempSync(join(tmpdir(), PREFIX));
+  process.env.TMPDIR = leftovers;
+  process.on('exit', () => rmSync(leftovers, { recursive: true, force: true, maxRetries: 3 }));
+}
 
 export default defineConfig({
   plugins: plugins(),

@@ -18,6 +18,8 @@ const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
 export interface LaunchOptions {
   /** Kept at the end when it is given; otherwise a new one that goes with the program. */
   readonly dataFolder?: string;
+  /** An X display to open a real window on; without it the program runs headless. */
+  readonly display?: string;
   readonly env?: Readonly<Record<string, string>>;
 }
 
@@ -49,14 +51,15 @@ export interface RunningApp {
   processes(): RunningProcess[];
 }
 
-/** Starts the built program as `npm start` does, without a display. */
-export async function launchApp({ dataFolder, env }: LaunchOptions = {}): Promise<RunningApp> {
+/** Starts the built program as `npm start` does. */
+export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}): Promise<RunningApp> {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-e2e-'));
-  const program = spawn(process.execPath, [START_SCRIPT, '--headless'], {
+  const program = spawn(process.execPath, [START_SCRIPT, display ? '--announce' : '--headless'], {
     env: {
       ...process.env,
       // The keyring, notifications and file manager of whoever runs the tests are left alone.
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent',
+      ...(display && { DISPLAY: display }),
       ...env,
       ORVANTA_DATA_DIR: folder,
     },

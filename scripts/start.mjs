@@ -10,10 +10,10 @@ import { buildWhatChanged } from './build.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const args = process.argv.slice(2);
-const headless = args.includes('--headless');
+const announces = args.includes('--headless') || args.includes('--announce');
 const { env } = process;
-/** Headless, standard output belongs to the one line that tests read. */
-const say = headless ? console.error : console.log;
+/** Then standard output belongs to the one line that tests read. */
+const say = announces ? console.error : console.log;
 
 /** The engine is started with a search path that has no Node, and found again by its own path. */
 function writeEngineLauncher() {
@@ -59,7 +59,7 @@ if (server) {
 }
 
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
-  stdio: ['ignore', headless ? 'pipe' : 'inherit', 'inherit'],
+  stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit'],
 });
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
   process.on(signal, () => program.kill(signal));

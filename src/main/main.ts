@@ -14,6 +14,8 @@ const DEFAULT_SERVER_URL = 'https://orvanta.example.ru';
 const { ORVANTA_PACKAGED: packaged, ORVANTA_VERSION: version } = import.meta.env;
 const programFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 const headless = !packaged && process.argv.includes('--headless');
+/** Tells whoever drives the program from outside how to reach its page. */
+const announces = headless || (!packaged && process.argv.includes('--announce'));
 const logger = createLogger('main');
 
 const desktop = createDesktop({
@@ -50,7 +52,7 @@ async function boot(): Promise<void> {
     interfaceFolder: join(programFolder, 'renderer'),
     workArea: await desktop.display.workArea(),
   });
-  if (!headless) return;
+  if (!announces) return;
   await takesTyping(window);
   const { debuggerAddress } = window;
   console.log(

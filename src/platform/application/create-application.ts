@@ -89,7 +89,7 @@ function obstacleToWindows(headless: boolean): string | null {
     return 'Chromium is missing: install Chromium, Chrome or Edge, or name its program in the variable CHROMIUM.';
   }
   if (process.platform === 'linux' && !headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-    return 'There is no display to open a window on, and no option says to go on without one.';
+    return 'There is no display to open a window on. Start with --headless to go on without one.';
   }
   return null;
 }
