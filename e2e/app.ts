@@ -101,12 +101,12 @@ async function announcement(program: ChildProcess): Promise<Announcement> {
   program.stderr?.setEncoding('utf8').on('data', (text: string) => {
     complaints += text;
   });
+  let timer: NodeJS.Timeout | undefined;
   const line = new Promise<string>((resolveLine, reject) => {
     const giveUp = (why: string) => reject(new Error(`The program ${why}:\n${complaints}`));
-    const timer = setTimeout(() => giveUp(`took no typing within ${START_LIMIT_MS} ms`), START_LIMIT_MS);
+    timer = setTimeout(() => giveUp(`took no typing within ${START_LIMIT_MS} ms`), START_LIMIT_MS);
     program.once('exit', (code) => giveUp(`ended with ${code} before its page took typing`));
     if (program.stdout) createInterface(program.stdout).once('line', resolveLine);
-    program.stdout?.once('data', () => clearTimeout(timer));
   });
-  return JSON.parse(await line);
+  return JSON.parse(await line.finally(() => clearTimeout(timer)));
 }

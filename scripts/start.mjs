@@ -15,6 +15,9 @@ const { env } = process;
 /** Then standard output belongs to the one line that tests read. */
 const say = announces ? console.error : console.log;
 
+/** Ctrl+C in a terminal reaches a whole group of processes. These end in order: told once, and the server last. */
+const detached = process.platform !== 'win32';
+
 /** The engine is started with a search path that has no Node, and found again by its own path. */
 function writeEngineLauncher() {
   const engine = join(root, 'dist/stand-ins/engine.js');
@@ -37,6 +40,7 @@ async function startBox() {
     : join(userData, 'orvanta-stand-in');
   const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data], {
     stdio: ['pipe', 'pipe', 'inherit'],
+    detached,
   });
   const lines = createInterface({ input: box.stdout });
   const [line] = await Promise.race([once(lines, 'line'), once(lines, 'close')]);
@@ -60,6 +64,7 @@ if (server) {
 
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
   stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit'],
+  detached,
 });
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
   process.on(signal, () => program.kill(signal));

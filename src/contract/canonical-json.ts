@@ -1,10 +1,10 @@
 /// <reference lib="es2024.string" />
+
 import { z } from 'zod';
+import { isJsonObject, type JsonObject } from './json-object.ts';
 
 /** Deepest level at which a value may stand; the top value is level 1. */
 export const MAX_JSON_DEPTH = 128;
-
-export type JsonObject = Record<string, unknown>;
 
 export type JsonPath = (string | number)[];
 
@@ -169,10 +169,6 @@ export function wireNormalize(value: unknown): unknown {
   const text = JSON.stringify(value) as string | undefined;
   if (text === undefined) throw new Error('wireNormalize: value is not JSON-serializable');
   return JSON.parse(text);
-}
-
-export function isJsonObject(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** An object as it came: nothing is checked, copied, stripped or reordered. */

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { isJsonObject, type JsonObject } from './canonical-json.ts';
 import { opencodeIdSchema } from './fields.ts';
+import { isJsonObject, type JsonObject } from './json-object.ts';
 import { PRESET_LIMITS, presetSiteSchema } from './presets.ts';
 
 /** Key in an engine session's metadata under which the application keeps its own data about the chat. */

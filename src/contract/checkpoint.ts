@@ -1,6 +1,7 @@
 import { z } from 'zod';
-import { checkRawJson, type JsonObject, sha256Hex } from './canonical-json.ts';
+import { checkRawJson, sha256Hex } from './canonical-json.ts';
 import { countSchema, firstDuplicate, labelField, MAX_ID_LENGTH, opencodeIdSchema, wholeNumber } from './fields.ts';
+import type { JsonObject } from './json-object.ts';
 import { PRESET_LIMITS, presetSiteSchema } from './presets.ts';
 
 export const MAX_MESSAGE_SKILLS = 64;

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isJsonObject } from './canonical-json.ts';
+import { isJsonObject } from './json-object.ts';
 
 /**
  * An object whose keys are data. `z.record` drops a key "__proto__"; here it stays a key like any other,

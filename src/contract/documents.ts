@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { isJsonObject } from './canonical-json.ts';
 import { countSchema, wholeNumber } from './fields.ts';
+import { isJsonObject } from './json-object.ts';
 import { WIRE_VERSION } from './versions.ts';
 
 export const documentMimeSchema = z

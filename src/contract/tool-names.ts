@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isJsonObject } from './canonical-json.ts';
+import { isJsonObject } from './json-object.ts';
 
 /** The connectors' server in the engine's configuration; the engine puts its name and "_" before each of its tools. */
 export const GATEWAY_SERVER_ID = 'orvanta';

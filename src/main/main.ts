@@ -1,6 +1,7 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../platform/create-desktop.ts';
+import { messageOf } from '../shared/message-of.ts';
 import { resolveServerAddress } from '../shared/server-address.ts';
 import { takesTyping } from './development/takes-typing.ts';
 import { createLogger, useSink } from './shell/log/create-logger.ts';
@@ -61,7 +62,7 @@ async function boot(): Promise<void> {
 }
 
 boot().catch((error: unknown) => {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   logger.error(`Startup failed: ${message}`);
   console.error(message);
   process.exitCode = 1;

@@ -6,6 +6,17 @@ export interface Preventable {
   prevent(): void;
 }
 
+/** Asks everybody, and tells whether nobody has prevented it. */
+export function isAllowed(ask: (request: Preventable) => void): boolean {
+  let allowed = true;
+  ask({
+    prevent() {
+      allowed = false;
+    },
+  });
+  return allowed;
+}
+
 /** Who hears of one kind of event. */
 export interface Listeners<Event = void> {
   add(listener: (event: Event) => void): Dispose;

@@ -14,3 +14,11 @@ export interface ChatRefusal {
 
 /** Every chat operation answers with one: a failure is a reason to show, never an exception. */
 export type ChatResult<Value> = { readonly ok: true; readonly value: Value } | ChatRefusal;
+
+export function success<Value>(value: Value): { readonly ok: true; readonly value: Value } {
+  return { ok: true, value };
+}
+
+export function refusal(reason: string): ChatRefusal {
+  return { ok: false, reason };
+}

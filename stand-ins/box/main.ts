@@ -1,4 +1,5 @@
 import { parseArgs } from 'node:util';
+import { messageOf } from '../../src/shared/message-of.ts';
 import { serveBox } from './serve-box.ts';
 
 const { values } = parseArgs({ options: { data: { type: 'string' }, port: { type: 'string' } } });
@@ -16,6 +17,6 @@ await serveBox({
   ...(values.port && { port: Number(values.port) }),
   onAddress: (address, accounts) => console.log(JSON.stringify({ address, accounts })),
 }).catch((error: unknown) => {
-  console.error(error instanceof Error ? error.message : error);
+  console.error(messageOf(error));
   process.exit(1);
 });

@@ -1,10 +1,10 @@
 import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { pathSegment } from '../../contract/box-requests.ts';
-import { isJsonObject, type JsonObject } from '../../contract/canonical-json.ts';
 import { orvantaMetadata } from '../../contract/chat-metadata.ts';
+import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { CatalogModel } from '../../shared/catalog-model.ts';
-import type { ChatRefusal, ChatResult } from '../../shared/chat-result.ts';
+import { type ChatResult, refusal, success } from '../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage, SessionRef } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import type { PromptRequest } from '../../shared/prompt-request.ts';
@@ -146,7 +146,3 @@ export class ChatController {
 }
 
 const sessionPath = ({ sessionID }: SessionRef) => `/session/${pathSegment(sessionID)}`;
-
-const success = <Value>(value: Value) => ({ ok: true, value }) as const;
-
-const refusal = (reason: string): ChatRefusal => ({ ok: false, reason });

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { CatalogModel } from '../../shared/catalog-model.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
+import { type ChatResult, refusal, success } from '../../shared/chat-result.ts';
 import type { BoxReply } from '../server/box-api-client.ts';
 
 /** One row with a junk window must not cost the whole catalog, so an unusable count counts as not given. */
@@ -36,9 +36,8 @@ export async function readCatalogModels(
   if (reply.status !== 200) return refusal(`Model catalog answered with status ${reply.status}`);
   const catalog = catalogSchema.safeParse(reply.body);
   if (!catalog.success) return refusal('Model catalog answered with an unexpected shape');
-  return {
-    ok: true,
-    value: catalog.data.models.map((model) => ({
+  return success(
+    catalog.data.models.map((model) => ({
       id: model.id,
       name: model.name,
       description: model.description ?? null,
@@ -49,7 +48,5 @@ export async function readCatalogModels(
       ...(model.contextWindow !== null && { contextWindow: model.contextWindow }),
       ...(model.maxOutputTokens !== null && { maxOutputTokens: model.maxOutputTokens }),
     })),
-  };
+  );
 }
-
-const refusal = (reason: string) => ({ ok: false, reason }) as const;

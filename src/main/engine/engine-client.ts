@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../contract/canonical-json.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
 import { EngineEventStream, type EngineEventStreamOptions } from './engine-event-stream.ts';
 import { ENGINE_BASIC_AUTH_USER } from './engine-names.ts';
 

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { EngineEvent } from '../../shared/engine-event.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { normaliseEngineEvent } from './normalise-engine-event.ts';
 import { SseDecoder } from './sse-decoder.ts';
@@ -145,5 +146,3 @@ export class EngineEventStream {
     if (event) this.#options.onEvent(event);
   }
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../contract/canonical-json.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
 import type { EngineEvent } from '../../shared/engine-event.ts';
 
 /** Reads one frame of the engine's event stream; null for anything that is no event. */

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { EngineEvent } from '../../shared/engine-event.ts';
 import type { EngineStatus, PublicEngineState } from '../../shared/engine-state.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { EngineClient, type EngineHealth } from './engine-client.ts';
 import { type EngineDirectories, engineDirectories, makeEngineDirectories } from './engine-directories.ts';
@@ -110,7 +111,7 @@ export class OpencodeSupervisor {
       if (this.#missedEvents) this.#tell(() => this.#options.onResumed());
       this.#missedEvents = false;
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageOf(error);
       stream?.stop();
       await this.#abandon();
       if (this.#disposed) return;

@@ -1,5 +1,5 @@
 import { resolveServerUrl } from '../../contract/box-requests.ts';
-import { isJsonObject } from '../../contract/canonical-json.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
 import { CONTRACT_VERSION } from '../../contract/versions.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 import type { HandshakeVerdict, ServerCheck } from '../../shared/session-state.ts';

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../contract/canonical-json.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
 import type { SessionController } from './session-controller.ts';
 
 /** The id of the signed-in person's account, or null whatever went wrong. */

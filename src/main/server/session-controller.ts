@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 import type { Credentials, SessionState, SignInResult, SignOutResult } from '../../shared/session-state.ts';
 import type { Logger } from '../shell/log/logger.ts';
@@ -48,8 +49,7 @@ export class SessionController {
       await this.#auth.login(credentials);
     } catch (error) {
       const code = error instanceof SignInError ? error.failure : 'login_failed';
-      const message = error instanceof Error ? error.message : String(error);
-      this.#deps.logger.warn(`Sign-in failed (${code}): ${message}`);
+      this.#deps.logger.warn(`Sign-in failed (${code}): ${messageOf(error)}`);
       return { ok: false, code };
     }
     this.#deps.onStateChanged(this.state());

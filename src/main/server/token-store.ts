@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { isJsonObject } from '../../contract/canonical-json.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../shell/data-folder/private-files.ts';
 import type { Logger } from '../shell/log/logger.ts';
 

@@ -1,4 +1,4 @@
-import type { Dispose, Preventable } from '../listeners.ts';
+import { type Dispose, isAllowed, type Preventable } from '../listeners.ts';
 import type { Log } from '../log.ts';
 
 const STEP_LIMIT_MS = 5000;
@@ -15,13 +15,7 @@ export function createQuitSequence({ log, exit }: { readonly log: Log; readonly 
   const steps: (() => Promise<void>)[] = [];
   let ending = false;
 
-  function isPrevented(): boolean {
-    let prevented = false;
-    const request: Preventable = {
-      prevent() {
-        prevented = true;
-      },
-    };
+  const ask = (request: Preventable) => {
     for (const { listener } of [...listeners]) {
       try {
         listener(request);
@@ -29,8 +23,7 @@ export function createQuitSequence({ log, exit }: { readonly log: Log; readonly 
         log('A listener has failed while the program was asked to quit', { error: String(error) });
       }
     }
-    return prevented;
-  }
+  };
 
   async function end() {
     for (let step = steps.pop(); step; step = steps.pop()) {
@@ -43,7 +36,7 @@ export function createQuitSequence({ log, exit }: { readonly log: Log; readonly 
   return {
     quit() {
       // A listener may have asked again meanwhile.
-      if (ending || isPrevented() || ending) return;
+      if (ending || !isAllowed(ask) || ending) return;
       ending = true;
       void end();
     },

@@ -1,6 +1,6 @@
 import type { Protocol } from 'devtools-protocol';
 import type { Preventable } from '../listeners.ts';
-import { createListeners } from '../listeners.ts';
+import { createListeners, isAllowed } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import { createPage, type PageServices } from './chromium-page.ts';
 import type { ProtocolSession } from './protocol.ts';
@@ -39,15 +39,7 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
     options: options.page,
     icon: options.icon,
     flags: { ...options, profile: needs.profile, headless, debuggingPort: needs.debuggingPort },
-    mayClose() {
-      let prevented = false;
-      close.tell({
-        prevent() {
-          prevented = true;
-        },
-      });
-      return !prevented;
-    },
+    mayClose: () => isAllowed(close.tell),
     onWindowReport(report) {
       inWindow(async (_, { bounds }) => {
         const minimised = bounds.windowState === 'minimized';

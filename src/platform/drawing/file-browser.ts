@@ -1,3 +1,5 @@
+import type { FileFilter } from '../dialogs/dialogs.ts';
+
 /** What the file browser says, in the program's language. */
 export interface FileBrowserTexts {
   /** The tag of that language, by which dates and sizes are written. */
@@ -19,16 +21,10 @@ export interface FileBrowserTexts {
   readonly replaceQuestion: string;
 }
 
-export interface DrawnFilter {
-  readonly name: string;
-  /** Without the dot; "*" for all files. */
-  readonly extensions: readonly string[];
-}
-
 export interface FileBrowserRequest {
   readonly title: string;
   readonly pick: 'file' | 'files' | 'folder' | 'folders' | 'save';
-  readonly filters: readonly DrawnFilter[];
+  readonly filters: readonly FileFilter[];
   readonly proposedName: string;
   readonly texts: FileBrowserTexts;
 }

@@ -1,9 +1,8 @@
 import type { Application, PageGone } from '../application/application.ts';
 import type { Preventable } from '../listeners.ts';
-import { createListeners } from '../listeners.ts';
+import { createListeners, isAllowed } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import type { Asked } from './asked.ts';
-import { isAllowed } from './is-allowed.ts';
 
 export interface FakeApplication extends Application {
   /** Nobody has held the last request to quit back. */

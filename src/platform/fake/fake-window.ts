@@ -1,9 +1,8 @@
 import type { Preventable } from '../listeners.ts';
-import { createListeners } from '../listeners.ts';
+import { createListeners, isAllowed } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import type { Asked } from './asked.ts';
 import { createFakePage, type FakePage } from './fake-page.ts';
-import { isAllowed } from './is-allowed.ts';
 
 export interface FakeWindow extends Window {
   readonly options: WindowOptions;

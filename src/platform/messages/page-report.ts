@@ -1,23 +1,9 @@
+import type { ContextMenuRequest, KeyPress } from '../page.ts';
+
 /** What the guard in a page tells the main process. */
 export type PageReport =
-  | {
-      readonly kind: 'key';
-      readonly type: 'down' | 'up';
-      readonly key: string;
-      readonly code: string;
-      readonly alt: boolean;
-      readonly control: boolean;
-      readonly meta: boolean;
-      readonly shift: boolean;
-      readonly repeat: boolean;
-    }
-  | {
-      readonly kind: 'context-menu';
-      readonly x: number;
-      readonly y: number;
-      readonly editable: boolean;
-      readonly selection: boolean;
-    }
+  | ({ readonly kind: 'key' } & KeyPress)
+  | ({ readonly kind: 'context-menu' } & ContextMenuRequest)
   /** To an address that needs no request, such as mailto:. The guard has stopped it. */
   | { readonly kind: 'navigation'; readonly address: string }
   | { readonly kind: 'new-window'; readonly address: string }

@@ -1,17 +1,10 @@
 import type { PageReport } from '../messages/page-report.ts';
+import type { KeyCombination } from '../page.ts';
 import { afterPage } from './after-page.ts';
 import { isBrowserKey } from './browser-keys.ts';
 
-interface SwallowedKey {
-  readonly code: string;
-  readonly alt?: boolean;
-  readonly control?: boolean;
-  readonly meta?: boolean;
-  readonly shift?: boolean;
-}
-
 export interface PageGuard {
-  swallowKeys(combinations: readonly SwallowedKey[]): void;
+  swallowKeys(combinations: readonly KeyCombination[]): void;
 }
 
 /**
@@ -19,7 +12,7 @@ export interface PageGuard {
  * before the page's first script, in every frame.
  */
 export function guardPage(tell: (report: PageReport) => void): PageGuard {
-  let swallowed: readonly SwallowedKey[] = [];
+  let swallowed: readonly KeyCombination[] = [];
   watchKeys(tell, (press) => swallowed.some((key) => matches(key, press)));
   catchLinks(tell);
   catchContextMenu(tell);
@@ -58,7 +51,7 @@ function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: Keyb
   afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
 }
 
-function matches(key: SwallowedKey, press: KeyboardEvent): boolean {
+function matches(key: KeyCombination, press: KeyboardEvent): boolean {
   return (
     press.code === key.code &&
     press.altKey === (key.alt ?? false) &&

@@ -1,5 +1,5 @@
 import type { Application } from '../application/application.ts';
-import type { Dispose } from '../listeners.ts';
+import { createListeners, type Dispose } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import type { System } from '../system/system.ts';
 import type { Theme, ThemeSource } from './theme.ts';
@@ -19,7 +19,7 @@ interface ThemeDeps {
 }
 
 export function createTheme({ system, application, openPages }: ThemeDeps): WatchedTheme {
-  const listeners = new Set<() => void>();
+  const changes = createListeners();
   let source: ThemeSource = 'system';
   let systemDark = false;
   let shownDark = false;
@@ -30,7 +30,7 @@ export function createTheme({ system, application, openPages }: ThemeDeps): Watc
     if (dark === shownDark) return;
     shownDark = dark;
     openPages().forEach(paint);
-    for (const listener of listeners) listener();
+    changes.tell();
   };
 
   const stopPages = application.onPage(paint);
@@ -57,10 +57,7 @@ export function createTheme({ system, application, openPages }: ThemeDeps): Watc
       source = chosen;
       update();
     },
-    onChanged(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    onChanged: changes.add,
     dispose() {
       stopSystem();
       stopPages();

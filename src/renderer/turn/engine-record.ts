@@ -1,8 +1,10 @@
+import { isJsonObject } from '../../contract/json-object.ts';
+
 export type EngineRecord = Readonly<Record<string, unknown>>;
 
 /** The engine is an outside program: what it sends is read field by field, and what doesn't fit is passed over. */
 export function recordOf(value: unknown): EngineRecord | null {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as EngineRecord) : null;
+  return isJsonObject(value) ? value : null;
 }
 
 export function textOf(value: unknown): string | null {

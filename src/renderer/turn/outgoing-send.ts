@@ -1,5 +1,6 @@
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { SessionRef } from '../../shared/chat-session.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { bridge } from '../bridge.ts';
 import { detached, type RunResult } from '../thread-runtime/thread.ts';
 import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
@@ -96,8 +97,4 @@ function reportLostEngine(queue: SessionEventQueue): () => void {
   return bridge().chat.onEngineStateChanged(({ status }) => {
     if (status !== 'ready') queue.add(ENGINE_LOST_EVENT);
   });
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

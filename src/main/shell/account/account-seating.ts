@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts';
 import type { AccountBlock } from '../../server/account-block.ts';
 import type { AccountSeat } from '../../server/account-seat.ts';
 import type { SessionController } from '../../server/session-controller.ts';
@@ -21,7 +22,7 @@ export function createAccountSeating({ accounts, session, logger }: AccountSeati
 
   const seatAccount = async () => {
     const block = await accounts.seat().catch((error: unknown) => {
-      logger.error(`Account block could not be built: ${error instanceof Error ? error.message : error}`);
+      logger.error(`Account block could not be built: ${messageOf(error)}`);
       return null;
     });
     if (!block && session().state().authenticated) retrySeatLater();

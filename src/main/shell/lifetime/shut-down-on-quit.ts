@@ -1,4 +1,5 @@
 import type { Application } from '../../../platform/application/application.ts';
+import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
 
 export interface ShutdownStep {
@@ -15,7 +16,7 @@ export function shutDownOnQuit(application: Application, steps: readonly Shutdow
       try {
         await run();
       } catch (error) {
-        logger.warn(`Shutdown step ${name} failed: ${error instanceof Error ? error.message : error}`);
+        logger.warn(`Shutdown step ${name} failed: ${messageOf(error)}`);
       }
     }
     application.quit();

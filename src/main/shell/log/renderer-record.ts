@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../contract/canonical-json.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 import type { Logger } from './logger.ts';
 
 const MAX_MESSAGE_CHARS = 4000;

@@ -1,6 +1,6 @@
 import { readFileSync, renameSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { isJsonObject } from '../../../contract/canonical-json.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 import { readThemeChoice, type ThemeChoice } from '../../../shared/theme.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../data-folder/private-files.ts';
 import type { Logger } from '../log/logger.ts';

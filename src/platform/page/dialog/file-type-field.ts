@@ -1,8 +1,8 @@
-import type { DrawnFilter } from '../../drawing/file-browser.ts';
+import type { FileFilter } from '../../dialogs/dialogs.ts';
 import { element } from './element.ts';
 
 /** Which kinds of files are shown; seen only where there is a choice. */
-export function createFileTypeField(filters: readonly DrawnFilter[], label: string, onChange: () => void) {
+export function createFileTypeField(filters: readonly FileFilter[], label: string, onChange: () => void) {
   const field = element(
     'select',
     { hidden: filters.length < 2, ariaLabel: label, onchange: onChange },

@@ -1,0 +1,6 @@
+export type JsonObject = Record<string, unknown>;
+
+/** A record of unknown members; null and lists aren't one. */
+export function isJsonObject(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
