@@ -1,10 +1,15 @@
 import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { EngineEvent } from '../../shared/engine-event.ts';
 import { EngineClient } from './engine-client.ts';
 import type { EngineEventStream } from './engine-event-stream.ts';
+
+setFlagsFromString('--expose-gc');
+const collectGarbage: () => void = runInNewContext('gc');
 
 const PATIENCE = { timeout: 4000, interval: 5 };
 const connections: ServerResponse[] = [];
@@ -80,8 +85,15 @@ test('tells a gap at once, subscribes again until the engine takes it, and tells
   await vi.waitFor(() => expect(events).toHaveLength(1), PATIENCE);
 });
 
-test('drops a connection that has gone silent', async () => {
+test('drops a connection that has gone silent, however long ago it was opened', async () => {
   const { signals } = await subscribe({ silenceMs: 200 });
+  const closed = once(connections[0]!, 'close');
+  // What a long time brings: everything that nothing refers to any more is gone.
+  for (let round = 0; round < 4; round += 1) {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    collectGarbage();
+  }
+  await closed;
   await vi.waitFor(() => expect(signals).toContain('resumed'), PATIENCE);
 });
 

@@ -22,10 +22,7 @@ export interface EngineEventStreamOptions {
   readonly maxReconnectDelayMs?: number;
 }
 
-interface Connection {
-  readonly abort: AbortController;
-  readonly body: ReadableStream<Uint8Array>;
-}
+type Connection = ReadableStreamDefaultReader<Uint8Array>;
 
 /** One lasting subscription to the engine's events; subscribes again by itself until it is stopped. */
 export class EngineEventStream {
@@ -34,7 +31,8 @@ export class EngineEventStream {
   readonly #options: EngineEventStreamOptions;
   readonly #silenceMs: number;
   readonly #stopped = new AbortController();
-  #connecting: AbortController | null = null;
+  /** Ends the attempt or the reading that is under way. */
+  #drop: () => void = () => {};
 
   constructor(url: string, authorization: string, options: EngineEventStreamOptions) {
     this.#url = url;
@@ -51,12 +49,12 @@ export class EngineEventStream {
 
   stop(): void {
     this.#stopped.abort();
-    this.#connecting?.abort();
+    this.#drop();
   }
 
   async #subscribe(): Promise<Connection> {
     const abort = new AbortController();
-    this.#connecting = abort;
+    this.#drop = () => abort.abort();
     const patience = setTimeout(() => abort.abort(new Error('The engine did not answer in time')), this.#silenceMs);
     patience.unref();
     try {
@@ -69,7 +67,7 @@ export class EngineEventStream {
         await answer.body?.cancel();
         throw new Error(`Engine event stream refused the subscription with ${answer.status}`);
       }
-      return { abort, body: answer.body };
+      return answer.body.getReader();
     } finally {
       clearTimeout(patience);
     }
@@ -99,7 +97,7 @@ export class EngineEventStream {
       try {
         const connection = await this.#subscribe();
         if (!signal.aborted) return connection;
-        connection.abort.abort();
+        await endReading(connection);
       } catch (error) {
         if (attempt === 0 && !signal.aborted) {
           logger.warn(`Engine event stream resubscription failed: ${messageOf(error)}`);
@@ -110,27 +108,31 @@ export class EngineEventStream {
   }
 
   /** Reads to the connection's end and tells what ended it. */
-  async #read({ abort, body }: Connection): Promise<string> {
+  async #read(connection: Connection): Promise<string> {
     const decoder = new SseDecoder();
     const text = new TextDecoder();
+    // Once Node has collected the answer's object, its signal no longer ends the reading.
+    this.#drop = () => void endReading(connection);
+    if (this.#stopped.signal.aborted) this.#drop();
     const watchdog = setTimeout(() => {
       this.#options.logger.warn(`Engine event stream carried nothing for ${this.#silenceMs} ms; dropping it`);
-      abort.abort();
+      this.#drop();
     }, this.#silenceMs);
     watchdog.unref();
     try {
-      for await (const piece of body) {
+      for (let piece = await connection.read(); !piece.done; piece = await connection.read()) {
         watchdog.refresh();
-        for (const payload of decoder.push(text.decode(piece, { stream: true }))) {
+        for (const payload of decoder.push(text.decode(piece.value, { stream: true }))) {
           if (this.#stopped.signal.aborted) return 'stopped';
           this.#dispatch(payload);
         }
       }
-      return 'The engine closed it';
+      return 'It was closed';
     } catch (error) {
       return messageOf(error);
     } finally {
       clearTimeout(watchdog);
+      await endReading(connection);
     }
   }
 
@@ -145,4 +147,9 @@ export class EngineEventStream {
     const event = normaliseEngineEvent(frame);
     if (event) this.#options.onEvent(event);
   }
+}
+
+/** Also closes the socket; a connection that has ended already needs nothing more. */
+function endReading(connection: Connection): Promise<void> {
+  return connection.cancel().catch(() => {});
 }
