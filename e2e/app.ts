@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { chromium, type Page } from 'playwright';
 import { descendantsOf, type RunningProcess } from './process-tree.ts';
@@ -39,8 +39,12 @@ export interface RunningApp {
   readonly email: string;
   readonly password: string;
   readonly dataFolder: string;
+  /** The person's home folder, as the program sees it. */
+  readonly home: string;
   /** The application's log so far. */
   log(): string;
+  /** What the program has handed to the system's other programs: addresses, files and folders. */
+  opened(): string[];
   /** Ends it as a person would, and waits until it has ended. */
   quit(): Promise<void>;
   /** Ends one of its processes at once, without any chance to clean up. */
@@ -54,12 +58,17 @@ export interface RunningApp {
 /** Starts the built program as `npm start` does. */
 export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}): Promise<RunningApp> {
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'orvanta-e2e-'));
+  const home = mkdtempSync(join(tmpdir(), 'orvanta-home-'));
+  mkdirSync(join(home, 'Downloads'));
+  const opener = recordingOpener(home);
   const program = spawn(process.execPath, [START_SCRIPT, display ? '--announce' : '--headless'], {
     env: {
       ...process.env,
       // The keyring, notifications and file manager of whoever runs the tests are left alone.
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nonexistent',
       ...(display && { DISPLAY: display }),
+      HOME: home,
+      PATH: `${opener.folder}${delimiter}${process.env.PATH}`,
       ...env,
       ORVANTA_DATA_DIR: folder,
     },
@@ -81,7 +90,9 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
   return {
     ...announced,
     page,
+    home,
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
+    opened: opener.opened,
     quit() {
       program.kill('SIGTERM');
       return ended();
@@ -93,6 +104,16 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
     },
     ended,
     processes,
+  };
+}
+
+/** Stands in the place of the system's own, which would start programs on the machine of whoever runs the tests. */
+function recordingOpener(folder: string) {
+  const record = join(folder, 'opened');
+  writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$1" >> '${record}'\n`, { mode: 0o755 });
+  return {
+    folder,
+    opened: () => (existsSync(record) ? readFileSync(record, 'utf8').trimEnd().split('\n') : []),
   };
 }
 

@@ -8,8 +8,17 @@ import { isAlive } from './process-tree.ts';
 const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
   ['quitting by its shortcut', (app) => app.page.keyboard.press('Control+q').catch(() => {})],
   ['killing the main process', (app) => app.kill('main')],
-  ['killing Chromium', (app) => app.kill('browser')],
+  ['killing Chromium twice', killBrowserTwice],
 ];
+
+/** Lost once, the window comes back. */
+async function killBrowserTwice(app: RunningApp) {
+  const browsers = () => app.processes().filter(({ command }) => command.includes('--remote-debugging-pipe'));
+  const [first] = browsers();
+  app.kill('browser');
+  await expect.poll(() => browsers()[0]?.pid ?? first?.pid, { timeout: 10_000 }).not.toBe(first?.pid);
+  app.kill('browser');
+}
 
 test.concurrent.each(ENDINGS)('%s leaves no process, and the next start is not held up', async (_, end) => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-ending-'));
@@ -25,6 +34,7 @@ test.concurrent.each(ENDINGS)('%s leaves no process, and the next start is not h
   await app.ended();
 
   await expect.poll(() => processes.filter(isAlive), { timeout: 5000 }).toEqual([]);
+  expect(app.log()).not.toContain('Shutdown step');
   const next = await launchApp({ dataFolder });
   await next.quit();
   expect(readdirSync(dataFolder).filter((name) => name.startsWith('instance'))).toEqual([]);

@@ -47,7 +47,7 @@ test('an engine that dies costs one sentence, and the next message starts it ane
   await page.getByText('Пишу ответ…').waitFor();
   app.kill('engine');
   await page.getByText('ассистент остановился посреди ответа').waitFor();
-  expect(await page.getByText('Расскажи о себе').isVisible()).toBe(true);
+  expect(await page.getByText('Расскажи о себе', { exact: true }).isVisible()).toBe(true);
 
   await message.fill('Продолжим');
   await page.keyboard.press('Enter');
@@ -55,7 +55,7 @@ test('an engine that dies costs one sentence, and the next message starts it ane
   await page.getByText('Пишу ответ…').waitFor();
 });
 
-test('the page gets nowhere by itself, and the log says what it tried', async () => {
+test('the page gets nowhere by itself: links go to the system, and those to this machine nowhere', async () => {
   const { page } = app;
   const address = page.url();
   const tried = await page.evaluate(async () => {
@@ -64,6 +64,9 @@ test('the page gets nowhere by itself, and the log says what it tried', async ()
       () => 'refused',
     );
     const opened = window.open('https://example.org/window');
+    for (const address of ['http://127.0.0.2:80', 'http://[::ffff:7f00:1]/', 'https://a:b@example.com']) {
+      window.open(address);
+    }
     const frame = document.createElement('iframe');
     document.body.append(frame);
     const bridgeInFrame = 'orvanta' in (frame.contentWindow ?? {});
@@ -74,11 +77,11 @@ test('the page gets nowhere by itself, and the log says what it tried', async ()
   });
   expect(tried).toEqual({ fetched: 'refused', opened: null, bridgeInFrame: false });
   expect(page.url()).toBe(address);
+  await expect.poll(() => app.opened().toSorted()).toEqual(['https://example.org/page', 'https://example.org/window']);
   for (const refusal of [
     'Refused the interface page: connect-src',
     'Blocked a new window',
     'Blocked frame navigation',
-    'Blocked renderer navigation',
   ]) {
     expect(app.log()).toContain(refusal);
   }

@@ -1,21 +1,27 @@
 import { createServer, type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 
 const LOOPBACK = '127.0.0.1';
 /** A prompt carries its attached files as text. */
 const MAX_BODY_BYTES = 256 * 1024 * 1024;
+/** Requests of every other type carry bytes. */
+const JSON_TYPES = /^(application\/json|text\/plain)\b/;
 
 export interface Call {
   readonly request: IncomingMessage;
   /** The `{name}` segments of the route's path. */
   readonly params: Readonly<Record<string, string>>;
   readonly query: URLSearchParams;
+  /** The value of a JSON body, the `Buffer` of any other; undefined when there is none. */
   readonly body: unknown;
 }
 
 export interface Reply {
   readonly status: number;
   readonly body?: unknown;
+  /** Sent as it stands, in place of a JSON body. */
+  readonly text?: string;
   readonly headers?: OutgoingHttpHeaders;
 }
 
@@ -24,6 +30,12 @@ export type Stream = (response: ServerResponse) => void;
 
 /** Keyed by method and path, for example `GET /session/{id}`; the first that fits answers. */
 export type Routes = Readonly<Record<string, (call: Call) => Reply | Stream | Promise<Reply>>>;
+
+/** In PEM form. */
+export interface Certificate {
+  readonly key: string;
+  readonly cert: string;
+}
 
 export interface LocalServer {
   readonly port: number;
@@ -34,35 +46,46 @@ export interface LocalServer {
 interface LocalServerOptions {
   readonly port: number;
   readonly routes: Routes;
-  /** Asked before every route; a reply refuses the request. */
-  readonly guard?: (request: IncomingMessage) => Reply | null;
+  /** Asked before every route; what it gives is the answer, and null lets the request pass. */
+  readonly guard?: (request: IncomingMessage) => Reply | null | Promise<Reply | Stream | null>;
+  /** Makes it an https server. */
+  readonly certificate?: Certificate | null;
+}
+
+/** Whether a request fits a route such as `GET /session/{id}`: its `{name}` segments, or null. */
+export function routeMatcher(route: string): (request: IncomingMessage) => Readonly<Record<string, string>> | null {
+  const [method, path = ''] = route.split(' ');
+  const pattern = new RegExp(`^${path.replace(/\{(\w+)\}/g, '(?<$1>[^/]+)')}$`);
+  return (request) => {
+    const match = method === request.method && pattern.exec(request.url?.split('?', 1)[0] ?? '');
+    return match ? { ...match.groups } : null;
+  };
 }
 
 /** A JSON server that only programs of this machine reach, and no web page of another origin. */
-export async function startLocalServer({ port, routes, guard }: LocalServerOptions): Promise<LocalServer> {
-  const table = Object.entries(routes).map(([route, answer]) => {
-    const [method, path = ''] = route.split(' ');
-    return { method, path: new RegExp(`^${path.replace(/\{(\w+)\}/g, '(?<$1>[^/]+)')}$`), answer };
-  });
+export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
+  const { port, routes, guard, certificate } = options;
+  const scheme = certificate ? 'https' : 'http';
+  const table = Object.entries(routes).map(([route, answer]) => ({ match: routeMatcher(route), answer }));
 
   const answer = async (request: IncomingMessage): Promise<Reply | Stream> => {
     const host = request.headers.host ?? '';
-    const { origin = `http://${host}` } = request.headers;
-    if (!hosts.has(host) || origin !== `http://${host}`) return { status: 403, body: { error: 'forbidden' } };
-    const refusal = guard?.(request);
+    const { origin = `${scheme}://${host}` } = request.headers;
+    if (!hosts.has(host) || origin !== `${scheme}://${host}`) return { status: 403, body: { error: 'forbidden' } };
+    const refusal = await guard?.(request);
     if (refusal) return refusal;
-    const url = new URL(request.url ?? '/', `http://${host}`);
-    for (const { method, path, answer } of table) {
-      const match = method === request.method && path.exec(url.pathname);
-      if (!match) continue;
-      const body = await readJson(request);
+    for (const { match, answer } of table) {
+      const params = match(request);
+      if (!params) continue;
+      const body = await readBody(request);
       if (!body.ok) return { status: 400, body: { error: 'invalid_request', message: body.reason } };
-      return answer({ request, params: { ...match.groups }, query: url.searchParams, body: body.value });
+      const { searchParams } = new URL(request.url ?? '/', `${scheme}://${host}`);
+      return answer({ request, params, query: searchParams, body: body.value });
     }
     return { status: 404, body: { error: 'not_found' } };
   };
 
-  const server = createServer((request, response) => {
+  const listener = (request: IncomingMessage, response: ServerResponse) => {
     answer(request)
       .catch((error: unknown): Reply => {
         console.error(`${request.method} ${request.url} failed:`, error);
@@ -70,7 +93,8 @@ export async function startLocalServer({ port, routes, guard }: LocalServerOptio
       })
       .then((reply) => (typeof reply === 'function' ? reply(response) : send(response, reply)))
       .catch((error: unknown) => response.destroy(error instanceof Error ? error : undefined));
-  });
+  };
+  const server = certificate ? createSecureServer(certificate, listener) : createServer(listener);
   await new Promise<void>((listening, failed) => {
     server.once('error', failed);
     server.listen(port, LOOPBACK, listening);
@@ -79,7 +103,7 @@ export async function startLocalServer({ port, routes, guard }: LocalServerOptio
   const hosts = new Set([`${LOOPBACK}:${taken}`, `localhost:${taken}`]);
   return {
     port: taken,
-    origin: `http://${LOOPBACK}:${taken}`,
+    origin: `${scheme}://${LOOPBACK}:${taken}`,
     close: () =>
       new Promise((closed) => {
         server.close(() => closed());
@@ -88,15 +112,16 @@ export async function startLocalServer({ port, routes, guard }: LocalServerOptio
   };
 }
 
-function send(response: ServerResponse, { status, body, headers }: Reply): void {
-  const text = body === undefined ? undefined : JSON.stringify(body);
+function send(response: ServerResponse, { status, body, text = asJson(body), headers }: Reply): void {
   response.writeHead(status, { ...(text !== undefined && { 'content-type': 'application/json' }), ...headers });
   response.end(text);
 }
 
-type JsonBody = { readonly ok: true; readonly value: unknown } | { readonly ok: false; readonly reason: string };
+const asJson = (body: unknown) => (body === undefined ? undefined : JSON.stringify(body));
 
-async function readJson(request: IncomingMessage): Promise<JsonBody> {
+type Body = { readonly ok: true; readonly value: unknown } | { readonly ok: false; readonly reason: string };
+
+async function readBody(request: IncomingMessage): Promise<Body> {
   const pieces: Buffer[] = [];
   let size = 0;
   for await (const piece of request as AsyncIterable<Buffer>) {
@@ -105,8 +130,10 @@ async function readJson(request: IncomingMessage): Promise<JsonBody> {
     pieces.push(piece);
   }
   if (size === 0) return { ok: true, value: undefined };
+  const bytes = Buffer.concat(pieces);
+  if (!JSON_TYPES.test(request.headers['content-type'] ?? 'application/json')) return { ok: true, value: bytes };
   try {
-    return { ok: true, value: JSON.parse(Buffer.concat(pieces).toString()) };
+    return { ok: true, value: JSON.parse(bytes.toString()) };
   } catch {
     return { ok: false, reason: 'The body is not JSON' };
   }

@@ -2,69 +2,96 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../platform/create-desktop.ts';
 import { messageOf } from '../shared/message-of.ts';
-import { resolveServerAddress } from '../shared/server-address.ts';
-import { takesTyping } from './development/takes-typing.ts';
+import { announceWhenUsable } from './development/announce-when-usable.ts';
+import { prepare } from './prepare.ts';
+import { LOCAL_MIGRATIONS } from './shell/data-folder/local-migrations.ts';
+import { runLocalMigrations } from './shell/data-folder/run-local-migrations.ts';
+import { startEventLoopWatchdog } from './shell/lifetime/event-loop-watchdog.ts';
+import { installFatalHandlers } from './shell/lifetime/fatal-handlers.ts';
+import { quitByShortcut } from './shell/lifetime/quit-shortcut.ts';
+import { refuseNewerData, reportMigrationFailure } from './shell/lifetime/start-up-dialogs.ts';
 import { createLogger, useSink } from './shell/log/create-logger.ts';
+import { guardConsoleStreams } from './shell/log/guard-console-streams.ts';
+import { LOGS_DIRECTORY_NAME } from './shell/log/log-layout.ts';
 import { createRotatingSink } from './shell/log/rotating-sink.ts';
-import { createSettingsStore } from './shell/settings/settings-store.ts';
+import { type DesktopEnv, loadDesktopEnv } from './shell/settings/desktop-env.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './shell/window/platform-appearance.ts';
 import { start } from './start.ts';
 
-const DEFAULT_SERVER_URL = 'https://orvanta.example.ru';
-
 const { ORVANTA_PACKAGED: packaged, ORVANTA_VERSION: version } = import.meta.env;
 const programFolder = dirname(dirname(fileURLToPath(import.meta.url)));
+const resourcesFolder = join(dirname(programFolder), 'resources');
 const headless = !packaged && process.argv.includes('--headless');
 /** Tells whoever drives the program from outside how to reach its page. */
 const announces = headless || (!packaged && process.argv.includes('--announce'));
-const logger = createLogger('main');
 
+const logger = createLogger('main');
 const desktop = createDesktop({
   name: 'Orvanta',
   version,
   packaged,
   ...(!packaged && process.env.ORVANTA_DATA_DIR && { dataFolder: process.env.ORVANTA_DATA_DIR }),
-  resourcesFolder: join(dirname(programFolder), 'resources'),
+  resourcesFolder,
+  icon: join(resourcesFolder, 'icon.png'),
   headless,
   log: (message, fields) => logger.warn(message, fields),
   look: platformLook,
   editingTexts,
   fileBrowserTexts,
 });
-const { application } = desktop;
-useSink(createRotatingSink({ dir: join(application.paths.data, 'logs') }));
+const { application, dialogs } = desktop;
+const dataFolder = application.paths.data;
 
-async function boot(): Promise<void> {
-  if (!(await application.takeSingleInstanceLock())) {
-    logger.warn('Another Orvanta instance is already running; quitting this one');
-    return application.quit();
-  }
-  const settings = createSettingsStore({ file: join(application.paths.data, 'settings.json'), logger });
-  const { serverUrl } = settings.read();
-  const serverOverride = process.env.ORVANTA_SERVER_URL;
-  await application.ready();
-  const window = start({
-    desktop,
-    logger,
-    server: resolveServerAddress({ envUrl: serverOverride, storedUrl: serverUrl, defaultUrl: DEFAULT_SERVER_URL }),
-    serverLocked: Boolean(serverOverride),
-    engineExecutable:
-      (!packaged && process.env.ORVANTA_OPENCODE_BIN) || join(application.paths.resources, 'opencode', 'opencode'),
-    interfaceFolder: join(programFolder, 'renderer'),
-    workArea: await desktop.display.workArea(),
-  });
-  if (!announces) return;
-  await takesTyping(window);
-  const { debuggerAddress } = window;
-  console.log(
-    JSON.stringify({ debugger: debuggerAddress, server: serverOverride, dataFolder: application.paths.data }),
-  );
+useSink(createRotatingSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME) }));
+guardConsoleStreams([process.stdout, process.stderr]);
+const program = prepare(desktop, logger);
+const { reportFatal } = program.app;
+installFatalHandlers({ application, logger, interfacePage: () => program.app.window?.page ?? null, reportFatal });
+
+if (await application.takeSingleInstanceLock()) await migrateThenBootstrap();
+else {
+  logger.warn('Another Orvanta instance is already running; quitting this one');
+  application.quit();
 }
 
-boot().catch((error: unknown) => {
-  const message = messageOf(error);
-  logger.error(`Startup failed: ${message}`);
-  console.error(message);
-  process.exitCode = 1;
+/** Nothing else touches the data folder until it has the form that this version knows. */
+async function migrateThenBootstrap(): Promise<void> {
+  const outcome = await runLocalMigrations(dataFolder, LOCAL_MIGRATIONS, logger);
+  if (outcome.kind === 'applied') {
+    application.onSecondStart(() => program.app.revealWindow());
+    startEventLoopWatchdog(logger);
+    return bootstrap();
+  }
+  await application.ready();
+  if (outcome.kind === 'newer') await refuseNewerData(dialogs);
+  else {
+    reportFatal('migration', outcome.error, { migrationStep: outcome.step, migrationName: outcome.name });
+    await reportMigrationFailure(dialogs, program.app.bugReports.saveToFile);
+  }
   application.quit();
-});
+}
+
+async function bootstrap(): Promise<void> {
+  let env: DesktopEnv;
+  try {
+    env = loadDesktopEnv(process.env, { packaged });
+  } catch (error) {
+    logger.error(`Configuration is invalid: ${messageOf(error)}`);
+    reportFatal('bootstrap', error);
+    return application.quit();
+  }
+  quitByShortcut(application);
+  try {
+    await application.ready();
+    const workArea = await desktop.display.workArea();
+    start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
+    if (announces) await announceWhenUsable(program.app, env);
+  } catch (error) {
+    const message = messageOf(error);
+    logger.error(`Startup failed: ${message}`);
+    console.error(message);
+    reportFatal('startup', error);
+    process.exitCode = 1;
+    application.quit();
+  }
+}

@@ -1,98 +1,87 @@
+import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { IPC_CHANNELS, type Payload, type PushKey } from '../bridge/channels.ts';
-import type { Desktop } from '../platform/desktop.ts';
-import type { Window } from '../platform/window.ts';
-import type { ServerAddress } from '../shared/server-address.ts';
-import type { SessionState } from '../shared/session-state.ts';
-import { type AccountBlock, createAccountBlock } from './server/account-block.ts';
-import { AccountSeat } from './server/account-seat.ts';
-import { identifyAccount } from './server/identify-account.ts';
-import { openSession } from './server/open-session.ts';
-import { createAccountSeating } from './shell/account/account-seating.ts';
-import { authHandlers } from './shell/channels/auth-channels.ts';
-import { chatHandlers } from './shell/channels/chat-channels.ts';
+import type { Program } from './prepare.ts';
+import { DEVICE_ID_FILE_NAME, loadDeviceIdentity } from './server/device-identity.ts';
+import { openServerLink } from './shell/account/open-server-link.ts';
+import { createSignInChanges } from './shell/account/sign-in-changes.ts';
+import { createHandlers } from './shell/channels/handlers.ts';
 import { registerChannels } from './shell/channels/register-channels.ts';
-import { withoutAccount } from './shell/channels/without-account.ts';
-import { accountPaths } from './shell/data-folder/account-paths.ts';
-import { quitByShortcut } from './shell/lifetime/quit-shortcut.ts';
-import { shutDownOnQuit } from './shell/lifetime/shut-down-on-quit.ts';
-import { createLogger, withFields } from './shell/log/create-logger.ts';
-import type { Logger } from './shell/log/logger.ts';
-import { recordFromRenderer } from './shell/log/renderer-record.ts';
-import { createMainWindow } from './shell/window/main-window.ts';
-import { isRendererDocument } from './shell/window/renderer-location.ts';
-import { keepWindowOnClose, revealWindow } from './shell/window/window-lifetime.ts';
+import { createProgramWindow } from './shell/lifetime/program-window.ts';
+import { createBackgroundSink } from './shell/log/background-sink.ts';
+import { createLogger } from './shell/log/create-logger.ts';
+import { LOGS_DIRECTORY_NAME } from './shell/log/log-layout.ts';
+import { installApplicationMenu } from './shell/menu/application-menu.ts';
+import { createThemeSetting } from './shell/menu/theme-setting.ts';
+import type { DesktopEnv } from './shell/settings/desktop-env.ts';
+import { startUpdates } from './shell/updates/start-updates.ts';
+import { isOwnRendererFrame, rendererLocation } from './shell/window/renderer-location.ts';
 
 export interface StartInputs {
-  readonly desktop: Desktop;
-  readonly logger: Logger;
-  readonly server: ServerAddress;
-  readonly serverLocked: boolean;
-  readonly engineExecutable: string;
+  readonly env: DesktopEnv;
+  /** The folder that holds the built interface page. */
   readonly interfaceFolder: string;
   readonly workArea: { readonly width: number; readonly height: number };
 }
 
-/** Creates every long-lived service, in the order in which they need one another. */
-export function start(inputs: StartInputs): Window {
-  const { desktop, logger, server } = inputs;
-  const dataFolder = desktop.application.paths.data;
-  const app: { window: Window | null } = { window: null };
-  const push = <Key extends PushKey>(key: Key, payload: Payload<Key>) =>
-    app.window?.page.push(IPC_CHANNELS[key], payload);
+/**
+ * Creates every long-lived service, in the order in which they need one another. Nothing in it waits: what the page
+ * asks is answered only after the last line.
+ */
+export function start(program: Program, { env, interfaceFolder, workArea }: StartInputs): void {
+  const { app, reporting, lifetime, tray, end } = program;
+  const { desktop, logger, settings } = app;
+  const { application } = desktop;
+  const { data: dataFolder, resources } = application.paths;
+  const location = rendererLocation(env.rendererDevUrl);
 
-  const session = openSession({
-    address: server,
-    addressLocked: inputs.serverLocked,
-    tokenFile: join(dataFolder, 'session-token.bin'),
-    encryption: desktop.secrets,
+  app.revealWindow = createProgramWindow(app, { lifetime, location, interfaceFolder, workArea }).reveal;
+  tray.start();
+  app.serverLink = openServerLink(app, env.serverUrl, createSignInChanges(app, reporting));
+  app.theme = createThemeSetting({
+    store: settings,
+    target: desktop.theme,
+    onChanged(theme) {
+      app.menu?.rebuild(theme);
+      app.push('appThemeChanged', theme);
+    },
+  });
+  registerChannels(app, createHandlers(app), (sender) => isOwnRendererFrame(sender, location));
+  app.menu = installApplicationMenu({
+    desktop,
+    settings,
     logger,
-    onLoginRequired() {
-      accounts.park();
-      if (app.window) revealWindow(app.window);
+    theme: app.theme.apply(),
+    mainWindow: () => app.window,
+    setTheme: (choice) => void app.theme?.set(choice),
+    deliver(command) {
+      app.revealWindow();
+      app.push('menuCommand', command);
     },
-    onStateChanged(state: SessionState) {
-      push('authStateChanged', state);
-      if (state.authenticated) void seating.seatAccount();
-    },
   });
+  app.revealWindow();
+  app.updates = application.packaged ? startUpdates(app, end.prepareForInstall) : null;
 
-  const accounts = new AccountSeat<AccountBlock>({
-    identify: () => identifyAccount(session),
-    build: (userId) =>
-      createAccountBlock({
-        userId,
-        paths: accountPaths(dataFolder, userId),
-        session,
-        engineExecutable: inputs.engineExecutable,
-        notices: {
-          engineState: (state) => push('chatEngineStateChanged', state),
-          engineEvent: (event) => push('chatEngineEvent', event),
-          engineResumed: () => push('chatEngineResumed', undefined),
-        },
-        logger: withFields(logger, { account: userId }),
-      }),
-    warn: (message) => logger.warn(message),
+  reporting.throwAwayOldReports();
+  reporting.rememberLastAccount();
+  if (app.serverLink.session().state().authenticated) reporting.sessionLive();
+  void app.applications.checkAtStart();
+  app.hubRegistry = null;
+  app.browserTabs = null;
+  app.spiritBorder = null;
+  program.engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
+  app.eventRelay = null;
+  const device = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
+  logger.info(`Device identity ${device.id} (${device.platform})`);
+  app.deviceIdentity = device.id;
+  program.device = {
+    engineExecutable: env.opencodeBin ?? join(resources, 'opencode', 'opencode'),
+    engineOutput: createLogger('engine', program.engineLog),
+  };
+  if (app.serverLink.session().state().authenticated) void app.seating.seatAccount();
+
+  application.onActivate(app.revealWindow);
+  application.onSessionEnd(() => {
+    lifetime.markQuitting();
+    program.saveAccount();
   });
-  const seating = createAccountSeating({ accounts, session: () => session, logger });
-
-  const rendererLogger = createLogger('renderer');
-  registerChannels({
-    hub: desktop.channels,
-    requests: { ...authHandlers({ session, accounts }), ...chatHandlers(accounts) },
-    sends: { logRecord: (record) => recordFromRenderer(record, rendererLogger) },
-    isTrusted: ({ topFrame, frameAddress }) => topFrame && isRendererDocument(frameAddress),
-    withoutAccount: (key) => withoutAccount(key, session.state().authenticated),
-  });
-
-  quitByShortcut(desktop.application);
-  const window = createMainWindow({ ...inputs, logger });
-  app.window = window;
-  keepWindowOnClose(desktop.application, window);
-  shutDownOnQuit(desktop.application, [{ name: 'account', run: () => accounts.dispose() }], logger);
-  desktop.application.onSecondStart(() => revealWindow(window));
-  desktop.application.onActivate(() => revealWindow(window));
-
-  if (session.state().authenticated) void seating.seatAccount();
-  return window;
 }

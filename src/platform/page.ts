@@ -100,5 +100,7 @@ export interface Page {
   onLoaded(listener: () => void): Dispose;
   /** Every key press, also those that the page never sees. */
   onKey(listener: (press: KeyPress) => void): Dispose;
+  /** Alt was pressed and let go with nothing in between, by which people open a program's menu. Never on macOS. */
+  onAltTap(listener: () => void): Dispose;
   onContextMenu(listener: (request: ContextMenuRequest) => void): Dispose;
 }

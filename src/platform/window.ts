@@ -20,6 +20,13 @@ export interface WindowState {
   readonly destroyed: boolean;
 }
 
+/** Where the system draws the window's buttons over its page. Colours as "#rrggbb", the height in pixels of the window. */
+export interface TitleStrip {
+  readonly background: string;
+  readonly symbols: string;
+  readonly height: number;
+}
+
 /** Created hidden and shown at the first paint of its page. */
 export interface Window {
   readonly page: Page;
@@ -37,6 +44,10 @@ export interface Window {
   setFullScreen(fullScreen: boolean): void;
   setTitle(title: string): void;
   setBackground(colour: string): void;
+  /** Nothing happens where the window has a title bar of the system's own. */
+  setTitleStrip(strip: TitleStrip): void;
+  /** As if the person closed it. */
+  close(): void;
   /** Closes without asking `onClose`. */
   destroy(): void;
 

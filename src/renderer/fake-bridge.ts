@@ -1,18 +1,20 @@
-import type { Bridge } from '../bridge/bridge.ts';
+import { createBridge } from '../bridge/bridge.ts';
+import { createFakeMainProcess, type FakeAnswers } from '../bridge/fake-main-process.ts';
 import type { ChatResult } from '../shared/chat-result.ts';
 import type { EngineMessage } from '../shared/chat-session.ts';
 import type { EngineEvent } from '../shared/engine-event.ts';
 import type { EngineStatus } from '../shared/engine-state.ts';
-import type { PromptRequest } from '../shared/prompt-request.ts';
-import type { Credentials, ServerCheck, SessionState, SignInResult } from '../shared/session-state.ts';
+import type { ServerCheck, SessionState, SignInResult } from '../shared/session-state.ts';
 
 const SESSION = { id: 'session-1', directory: '/chats/session-1' };
 
-const SIGNED_OUT: SessionState = {
-  authenticated: false,
-  persistenceEnabled: true,
-  serverOrigin: 'https://orvanta.example.org',
-  serverAddressLocked: false,
+const MODEL = {
+  id: 'model-1',
+  name: 'Model',
+  description: null,
+  acceptsImage: false,
+  acceptsPdf: false,
+  capabilitiesVerifiedAt: null,
 };
 
 const FRESH = {
@@ -23,47 +25,59 @@ const FRESH = {
   prompt: { ok: true, value: null } as ChatResult<null> | Promise<ChatResult<null>>,
   sessionStatus: { ok: true, value: 'busy' } as ChatResult<'idle' | 'busy'>,
   history: [] as EngineMessage[],
-  credentials: null as Credentials | null,
-  prompts: [] as PromptRequest[],
-  aborts: 0,
+  /** For every other channel, and in place of what stands above. */
+  answers: {} as FakeAnswers,
 };
 
-function createPush<Payload>() {
-  const listeners = new Set<(payload: Payload) => void>();
-  return {
-    push: (payload: Payload) => {
-      for (const listener of listeners) listener(payload);
-    },
-    subscribe: (listener: (payload: Payload) => void) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
-  };
-}
+const everyday: FakeAnswers = {
+  authLogin() {
+    if (main.signIn.ok) main.pushSignedIn(true);
+    return main.signIn;
+  },
+  authLogout() {
+    main.pushSignedIn(false);
+    return { state: session(), revoked: true };
+  },
+  authState: () => session(),
+  authCheckServer: () => main.server,
+  chatEnsureEngine: () => ({ status: main.engine, reason: null }),
+  chatEngineState: () => ({ status: main.engine, reason: null }),
+  chatModels: () => ({ ok: true, value: [MODEL] }),
+  chatCreateSession: () => ({
+    ok: true,
+    value: { ...SESSION, workingDirectory: null, resolvedWorkingDirectory: null, title: null },
+  }),
+  chatLoadMessages: () => ({ ok: true, value: main.history }),
+  chatPrompt: () => main.prompt,
+  chatSessionStatus: () => main.sessionStatus,
+  chatAbort: () => ({ ok: true, value: null }),
+};
 
-const sessionState = createPush<SessionState>();
-const engineState = createPush<{ status: EngineStatus; reason: string | null }>();
-const engineEvent = createPush<EngineEvent>();
-const engineResumed = createPush<void>();
+const { transport, calls, received, push } = createFakeMainProcess({
+  answerTo: (key) => main.answers[key] ?? everyday[key],
+});
 
-/** What the main process would answer, for tests to set; and what it would push. */
+/** What the main process would answer, for tests to set; what it would push; and what has reached it. */
 export const main = {
   ...FRESH,
+  push,
+  received,
 
   reset(change: Partial<typeof FRESH> = {}) {
-    Object.assign(main, FRESH, { prompts: [], history: [] }, change);
+    calls.length = 0;
+    Object.assign(main, FRESH, { history: [] }, change, { answers: { ...change.answers } });
   },
   pushSignedIn(signedIn: boolean) {
     main.signedIn = signedIn;
-    sessionState.push(session());
+    push('authStateChanged', session());
   },
   pushEngine(status: EngineStatus) {
     main.engine = status;
-    engineState.push({ status, reason: null });
+    push('chatEngineStateChanged', { status, reason: null });
   },
-  resumeEngineStream: () => engineResumed.push(),
+  resumeEngineStream: () => push('chatEngineResumed'),
   event(type: string, properties: EngineEvent['properties'] = {}) {
-    engineEvent.push({ id: null, type, sessionID: SESSION.id, directory: null, project: null, properties });
+    push('chatEngineEvent', { id: null, type, sessionID: SESSION.id, directory: null, project: null, properties });
   },
   /** The engine begins an answer whose text then grows by `write`. */
   beginAnswer(id = 'answer-1') {
@@ -75,60 +89,23 @@ export const main = {
       finish: () => main.event('session.idle'),
     };
   },
+
+  get prompts() {
+    return received('chatPrompt');
+  },
+  get aborts() {
+    return received('chatAbort').length;
+  },
+  get credentials() {
+    return received('authLogin').at(-1) ?? null;
+  },
 };
 
-const session = (): SessionState => ({ ...SIGNED_OUT, authenticated: main.signedIn });
+const session = (): SessionState => ({
+  authenticated: main.signedIn,
+  persistenceEnabled: true,
+  serverOrigin: 'https://orvanta.example.org',
+  serverAddressLocked: false,
+});
 
-const fakeBridge: Bridge = {
-  auth: {
-    async login(credentials) {
-      main.credentials = credentials;
-      if (main.signIn.ok) main.pushSignedIn(true);
-      return main.signIn;
-    },
-    async logout() {
-      main.pushSignedIn(false);
-      return { state: session(), revoked: true };
-    },
-    state: async () => session(),
-    checkServer: async () => main.server,
-    onStateChanged: sessionState.subscribe,
-  },
-  chat: {
-    ensureEngine: async () => ({ status: main.engine, reason: null }),
-    engineState: async () => ({ status: main.engine, reason: null }),
-    onEngineStateChanged: engineState.subscribe,
-    models: async () => ({
-      ok: true,
-      value: [
-        {
-          id: 'model-1',
-          name: 'Model',
-          description: null,
-          acceptsImage: false,
-          acceptsPdf: false,
-          capabilitiesVerifiedAt: null,
-        },
-      ],
-    }),
-    createSession: async () => ({
-      ok: true,
-      value: { ...SESSION, workingDirectory: null, resolvedWorkingDirectory: null, title: null },
-    }),
-    loadMessages: async () => ({ ok: true, value: main.history }),
-    async prompt(request) {
-      main.prompts.push(request);
-      return main.prompt;
-    },
-    sessionStatus: async () => main.sessionStatus,
-    async abort() {
-      main.aborts += 1;
-      return { ok: true, value: null };
-    },
-    onEngineEvent: engineEvent.subscribe,
-    onEngineResumed: engineResumed.subscribe,
-  },
-  log: { record() {} },
-};
-
-globalThis.orvanta = fakeBridge;
+globalThis.orvanta = createBridge(transport);

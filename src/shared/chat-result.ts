@@ -1,3 +1,5 @@
+import type { Refusal, Success } from './result.ts';
+
 /** The folder's own rules change how the agent works there, and the person has not agreed to them yet. */
 export interface FolderConsentRequest {
   readonly directory: string;
@@ -6,19 +8,9 @@ export interface FolderConsentRequest {
   readonly state: string;
 }
 
-export interface ChatRefusal {
-  readonly ok: false;
-  readonly reason: string;
+export interface ChatRefusal extends Refusal {
   readonly consent?: FolderConsentRequest;
 }
 
 /** Every chat operation answers with one: a failure is a reason to show, never an exception. */
-export type ChatResult<Value> = { readonly ok: true; readonly value: Value } | ChatRefusal;
-
-export function success<Value>(value: Value): { readonly ok: true; readonly value: Value } {
-  return { ok: true, value };
-}
-
-export function refusal(reason: string): ChatRefusal {
-  return { ok: false, reason };
-}
+export type ChatResult<Value> = Success<Value> | ChatRefusal;

@@ -49,13 +49,18 @@ export function parseServerAddress(text: string): ServerAddress {
   }
   if (url.search) throw new ServerAddressError('query', 'Server address must not carry a query string');
   if (url.hash) throw new ServerAddressError('fragment', 'Server address must not carry a fragment');
-  if (url.protocol === 'http:' && !LOOPBACK_NAMES.includes(url.hostname.toLowerCase())) {
+  if (url.protocol === 'http:' && !isLoopbackName(url.hostname)) {
     throw new ServerAddressError(
       'insecure',
       `Server address must use https for ${url.hostname}; plain http is allowed only for loopback`,
     );
   }
   return { origin: url.origin };
+}
+
+/** The names under which a server on this machine may be addressed. */
+export function isLoopbackName(host: string): boolean {
+  return LOOPBACK_NAMES.includes(host.toLowerCase());
 }
 
 export type PlannedAddressChange =

@@ -14,7 +14,15 @@ export interface Credentials {
 }
 
 export type SignInFailure =
-  'server_unreachable' | 'invalid_credentials' | 'rate_limited' | 'login_failed' | 'sign_in_refused';
+  | 'server_unreachable'
+  | 'invalid_credentials'
+  | 'rate_limited'
+  | 'login_failed'
+  | 'sign_in_refused'
+  /** Sign-in through the system's browser alone ends with these. */
+  | 'timed_out'
+  | 'cancelled'
+  | 'browser_failed';
 
 export type SignInResult = { readonly ok: true } | { readonly ok: false; readonly code: SignInFailure };
 
@@ -29,3 +37,9 @@ export type HandshakeVerdict = 'match' | 'box_older' | 'box_newer' | 'missing' |
 export type ServerCheck =
   | { readonly reachable: false }
   | { readonly reachable: true; readonly verdict: HandshakeVerdict; readonly notice: string | null };
+
+/** How the server lets people in; "unknown" when it could not be asked. */
+export type SignInScreen = 'password' | 'yandex' | 'unknown';
+
+export type ServerSwitch =
+  { readonly ok: true; readonly switched: boolean } | { readonly ok: false; readonly message: string };

@@ -2,11 +2,17 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { bugReportRecordSchema } from '../../src/contract/bug-reports.ts';
+import type { Certificate } from '../local-server.ts';
+import { createLocalCertificate } from './local-certificate.ts';
 import { hashPassword, newPassword } from './password.ts';
 
 const BOX_FILE = 'box.json';
 /** Kept readable on purpose: these are the accounts that the terminal prints at each start. */
 const PRINTED_ACCOUNTS_FILE = 'printed-accounts.json';
+
+const CERTIFICATE_FILE = 'certificate.pem';
+const CERTIFICATE_KEY_FILE = 'certificate-key.pem';
 
 const roleSchema = z.enum(['member', 'admin']);
 
@@ -26,6 +32,7 @@ const boxDataSchema = z.object({
   port: z.int(),
   users: z.array(userSchema),
   sessions: z.array(z.object({ tokenHash: z.string(), userId: z.string() })),
+  bugReports: z.array(bugReportRecordSchema).default([]),
 });
 type BoxData = z.infer<typeof boxDataSchema>;
 
@@ -37,6 +44,10 @@ export interface BoxFolder {
   data(): BoxData;
   /** Done when the change is on the disk. */
   change(next: (data: BoxData) => BoxData): Promise<void>;
+  /** Keeps bytes in a file of their own, beside the data. */
+  keep(name: string, bytes: Uint8Array): Promise<void>;
+  /** Stays the same over restarts; whoever is to trust it finds it in "certificate.pem". */
+  certificate(): Promise<Certificate>;
 }
 
 const FIRST_PEOPLE = [
@@ -64,6 +75,7 @@ export async function openBoxFolder(folder: string): Promise<BoxFolder> {
         })),
       ),
       sessions: [],
+      bugReports: [],
     };
     await writeJson(accountsFile, accounts);
     await writeJson(boxFile, data);
@@ -79,7 +91,21 @@ export async function openBoxFolder(folder: string): Promise<BoxFolder> {
       written = written.catch(() => {}).then(() => writeJson(boxFile, current));
       return written;
     },
+    keep: (name, bytes) => replaceFile(join(folder, name), bytes),
+    certificate: () => readCertificate(folder),
   };
+}
+
+async function readCertificate(folder: string): Promise<Certificate> {
+  const [certFile, keyFile] = [join(folder, CERTIFICATE_FILE), join(folder, CERTIFICATE_KEY_FILE)];
+  try {
+    return { cert: await readFile(certFile, 'utf8'), key: await readFile(keyFile, 'utf8') };
+  } catch {
+    const made = createLocalCertificate();
+    await replaceFile(keyFile, made.key);
+    await replaceFile(certFile, made.cert);
+    return made;
+  }
 }
 
 async function readJson<Schema extends z.ZodType>(file: string, schema: Schema): Promise<z.infer<Schema> | null> {
@@ -99,7 +125,9 @@ async function readJson<Schema extends z.ZodType>(file: string, schema: Schema):
   }
 }
 
-async function writeJson(file: string, value: unknown): Promise<void> {
-  await writeFile(`${file}.tmp`, JSON.stringify(value, null, 2), { mode: 0o600 });
+const writeJson = (file: string, value: unknown) => replaceFile(file, JSON.stringify(value, null, 2));
+
+async function replaceFile(file: string, contents: string | Uint8Array): Promise<void> {
+  await writeFile(`${file}.tmp`, contents, { mode: 0o600 });
   await rename(`${file}.tmp`, file);
 }

@@ -1,7 +1,11 @@
+import { get as getPlainly } from 'node:http';
+import { get as getSecurely } from 'node:https';
+import { json } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { LocalServer } from '../local-server.ts';
+import type { Certificate } from '../local-server.ts';
+import type { ApplicationSettings } from './application-routes.ts';
 import { type BoxFolder, openBoxFolder, type PrintedAccount } from './box-data.ts';
-import { HEALTH_PATH, startBoxServer } from './box-server.ts';
+import { type BoxServer, HEALTH_PATH, startBoxServer } from './box-server.ts';
 
 const TAKEN_PORT_RETRY_MS = 300;
 /** A box that is just ending still holds its port but answers no more. */
@@ -12,26 +16,33 @@ export interface ServeBoxOptions {
   readonly data: string;
   /** Without one, the box keeps the port it had. */
   readonly port?: number;
+  /** Over https, with a certificate that it makes itself and keeps as "certificate.pem" in the data folder. */
+  readonly secure?: boolean;
+  /** May be changed while the box runs. */
+  readonly settings?: ApplicationSettings;
   /** Told where the box answers, also when another process serves it. */
-  onAddress(address: string, accounts: readonly PrintedAccount[]): void;
+  onAddress?(address: string, accounts: readonly PrintedAccount[]): void;
 }
 
 /** While another box of this folder answers, this one stands by, and takes over when the other ends. */
-export async function serveBox({ data, port, onAddress }: ServeBoxOptions): Promise<LocalServer> {
+export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
+  const { data, port, secure = false, settings = {}, onAddress } = options;
   let told = '';
   const tell = (folder: BoxFolder, address: string) => {
-    if (address !== told) onAddress(address, folder.accounts);
+    if (address !== told) onAddress?.(address, folder.accounts);
     told = address;
   };
   for (let unanswered = 0; ; await pause(TAKEN_PORT_RETRY_MS)) {
     const folder = await openBoxFolder(data);
+    const certificate = secure ? await folder.certificate() : null;
     const wanted = port ?? folder.data().port;
-    if (wanted !== 0 && (await isBoxOf(folder, wanted))) {
-      tell(folder, `http://127.0.0.1:${wanted}`);
+    const address = `${secure ? 'https' : 'http'}://127.0.0.1:${wanted}`;
+    if (wanted !== 0 && (await boxAt(address, certificate)) === folder.data().id) {
+      tell(folder, address);
       unanswered = 0;
       continue;
     }
-    const server = await startUnlessTaken(folder, wanted);
+    const server = await unlessTaken(startBoxServer({ folder, port: wanted, certificate, settings }));
     if (server) {
       if (server.port !== wanted) await folder.change((data) => ({ ...data, port: server.port }));
       tell(folder, server.origin);
@@ -43,22 +54,28 @@ export async function serveBox({ data, port, onAddress }: ServeBoxOptions): Prom
   }
 }
 
-async function startUnlessTaken(folder: BoxFolder, port: number): Promise<LocalServer | null> {
+async function unlessTaken(starting: Promise<BoxServer>): Promise<BoxServer | null> {
   try {
-    return await startBoxServer(folder, port);
+    return await starting;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return null;
     throw error;
   }
 }
 
-async function isBoxOf(folder: BoxFolder, port: number): Promise<boolean> {
+/** The id of the box that answers there, if one does. */
+async function boxAt(address: string, certificate: Certificate | null): Promise<unknown> {
+  const options = { agent: false, signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS) };
+  const url = `${address}${HEALTH_PATH}`;
   try {
-    const answer = await fetch(`http://127.0.0.1:${port}${HEALTH_PATH}`, {
-      signal: AbortSignal.timeout(HEALTH_TIMEOUT_MS),
+    const answer = await new Promise<NodeJS.ReadableStream>((resolve, reject) => {
+      const request = certificate
+        ? getSecurely(url, { ...options, ca: certificate.cert }, resolve)
+        : getPlainly(url, options, resolve);
+      request.on('error', reject);
     });
-    return ((await answer.json()) as { box?: unknown }).box === folder.data().id;
+    return ((await json(answer)) as { box?: unknown }).box;
   } catch {
-    return false;
+    return null;
   }
 }

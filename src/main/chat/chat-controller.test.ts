@@ -21,6 +21,7 @@ async function openChat() {
     binaryPath: await testEngine(),
     folder,
     logger,
+    output: logger,
     onState() {},
     onEvent: (event) => events.push(event),
     onResumed() {},

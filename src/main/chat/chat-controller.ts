@@ -3,15 +3,16 @@ import { isAbsolute } from 'node:path';
 import { pathSegment } from '../../contract/box-requests.ts';
 import { orvantaMetadata } from '../../contract/chat-metadata.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import type { BoxReply } from '../../shared/box-reply.ts';
 import type { CatalogModel } from '../../shared/catalog-model.ts';
-import { type ChatResult, refusal, success } from '../../shared/chat-result.ts';
+import type { ChatResult } from '../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage, SessionRef } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import type { PromptRequest } from '../../shared/prompt-request.ts';
+import { refusal, success } from '../../shared/result.ts';
 import { readCatalogModels } from '../engine/catalog.ts';
 import type { EngineReply, EngineRequest } from '../engine/engine-client.ts';
 import type { OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
-import type { BoxReply } from '../server/box-api-client.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
 import { systemPrompt } from './system-prompt.ts';
@@ -37,11 +38,13 @@ export class ChatController {
   }
 
   engineState(): PublicEngineState {
-    return this.#deps.engine.state();
+    const { status, reason } = this.#deps.engine.state();
+    return { status, reason };
   }
 
-  ensureEngine(): Promise<PublicEngineState> {
-    return this.#deps.engine.ensure();
+  async ensureEngine(): Promise<PublicEngineState> {
+    await this.#deps.engine.ensure();
+    return this.engineState();
   }
 
   models(): Promise<ChatResult<readonly CatalogModel[]>> {

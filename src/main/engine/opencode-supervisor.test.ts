@@ -22,6 +22,7 @@ async function supervise({ binaryPath = '', folder = temporaryFolder() } = {}) {
     binaryPath: binaryPath || (await testEngine()),
     folder,
     logger: { info: write, warn: write, error: write },
+    output: { info: write, warn: write, error: write },
     onState: ({ status }) => states.push(status),
     onEvent: () => {
       throw new Error('A listener with a fault');
@@ -39,14 +40,17 @@ test('starts one engine for all who ask, and another after it died', async () =>
   const { supervisor, states, log, onResumed, enginePid } = await supervise();
   expect(supervisor.client()).toBeNull();
   const answers = await Promise.all([supervisor.ensure(), supervisor.ensure()]);
-  expect(answers).toEqual([
-    { status: 'ready', reason: null },
-    { status: 'ready', reason: null },
+  expect(answers.map(({ status, generation }) => [status, generation])).toEqual([
+    ['ready', 1],
+    ['ready', 1],
   ]);
   expect(await supervisor.client()?.health(1000)).toEqual({ healthy: true, version: '1.18.4' });
 
   process.kill(enginePid(), 'SIGKILL');
-  await vi.waitFor(() => expect(supervisor.state()).toEqual({ status: 'idle', reason: 'Engine exited' }), PATIENCE);
+  await vi.waitFor(
+    () => expect(supervisor.state()).toMatchObject({ status: 'idle', reason: 'Engine exited' }),
+    PATIENCE,
+  );
   expect(supervisor.client()).toBeNull();
   expect(onResumed).not.toHaveBeenCalled();
 
@@ -65,13 +69,13 @@ test('leaves no process and no lock behind, also when it is disposed during a st
     await supervisor.dispose();
     expect(pid !== 0 && lives(pid)).toBe(false);
     expect(existsSync(lockFile)).toBe(false);
-    expect(await supervisor.ensure()).toEqual({ status: 'idle', reason: null });
+    expect(await supervisor.ensure()).toMatchObject({ status: 'idle', reason: null });
   }
 });
 
 test('says why an engine can not be started', async () => {
   const missing = await supervise({ binaryPath: '/nowhere/engine' });
-  expect(await missing.supervisor.ensure()).toEqual({
+  expect(await missing.supervisor.ensure()).toMatchObject({
     status: 'idle',
     reason: 'Engine exited before announcing its port',
   });

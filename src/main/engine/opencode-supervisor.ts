@@ -21,13 +21,20 @@ const READINESS_INTERVAL_MS = 200;
 const HEALTH_PROBE_TIMEOUT_MS = 2500;
 const SHUTDOWN_GRACE_MS = 4000;
 
+export interface EngineState extends PublicEngineState {
+  /** Counts the starts of this account's engine. */
+  readonly generation: number;
+}
+
 export interface SupervisorOptions {
   /** The engine executable. */
   readonly binaryPath: string;
   /** The engine's own tree of folders for this account. */
   readonly folder: string;
   readonly logger: Logger;
-  onState(state: PublicEngineState): void;
+  /** Takes what the engine itself says. */
+  readonly output: Logger;
+  onState(state: EngineState): void;
   onEvent(event: EngineEvent): void;
   /** Events may have been missed: whoever follows a turn reads it again. */
   onResumed(): void;
@@ -37,9 +44,8 @@ export interface SupervisorOptions {
 export class OpencodeSupervisor {
   readonly #options: SupervisorOptions;
   readonly #directories: EngineDirectories;
-  #state: PublicEngineState = { status: 'idle', reason: null };
-  /** Counts start attempts. */
-  #generation = 0;
+  #state: EngineState = { status: 'idle', reason: null, generation: 0 };
+  #password: string | null = null;
   #startup: Promise<void> | null = null;
   #spawned: SpawnedEngine | null = null;
   #client: EngineClient | null = null;
@@ -51,8 +57,13 @@ export class OpencodeSupervisor {
     this.#directories = engineDirectories(options.folder);
   }
 
-  state(): PublicEngineState {
+  state(): EngineState {
     return this.#state;
+  }
+
+  /** Made for this start of the engine; reports are searched for it before they leave the machine. */
+  password(): string | null {
+    return this.#password;
   }
 
   /** Null while the engine isn't ready. */
@@ -61,7 +72,7 @@ export class OpencodeSupervisor {
   }
 
   /** Starts the engine unless it runs, and gives the state after the attempt. */
-  async ensure(): Promise<PublicEngineState> {
+  async ensure(): Promise<EngineState> {
     if (!this.#client && !this.#disposed) {
       this.#startup ??= this.#start().finally(() => {
         this.#startup = null;
@@ -81,13 +92,15 @@ export class OpencodeSupervisor {
 
   async #start(): Promise<void> {
     const { logger } = this.#options;
-    const generation = ++this.#generation;
+    const generation = this.#state.generation + 1;
+    this.#state = { ...this.#state, generation };
     this.#publish('starting', null);
     let stream: EngineEventStream | null = null;
     try {
       this.#evictOrphans();
       makeEngineDirectories(this.#directories);
       const password = randomBytes(PASSWORD_BYTES).toString('hex');
+      this.#password = password;
       const spawned = this.#spawn(password);
       this.#spawned = spawned;
       const port = await spawned.port(PORT_TIMEOUT_MS);
@@ -121,7 +134,7 @@ export class OpencodeSupervisor {
   }
 
   #spawn(serverPassword: string): SpawnedEngine {
-    const { binaryPath, logger } = this.#options;
+    const { binaryPath, output } = this.#options;
     return spawnEngine({
       binaryPath,
       cwd: this.#directories.cwd,
@@ -132,7 +145,7 @@ export class OpencodeSupervisor {
         platform: process.platform,
         systemRoot: process.env.SystemRoot,
       }),
-      onOutput: (stream, line) => logger.info(line, { stream }),
+      onOutput: (stream, line) => output.info(line, { stream }),
     });
   }
 
@@ -194,7 +207,7 @@ export class OpencodeSupervisor {
   }
 
   #publish(status: EngineStatus, reason: string | null): void {
-    this.#state = { status, reason };
+    this.#state = { ...this.#state, status, reason };
     this.#tell(() => this.#options.onState(this.#state));
   }
 

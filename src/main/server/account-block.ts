@@ -1,39 +1,43 @@
 import { join } from 'node:path';
-import type { EngineEvent } from '../../shared/engine-event.ts';
-import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { ChatController } from '../chat/chat-controller.ts';
 import { OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
+import type { BugReportQueue } from '../shell/bug-reports/bug-report-queue.ts';
 import type { AccountPaths } from '../shell/data-folder/account-paths.ts';
 import type { Logger } from '../shell/log/logger.ts';
+import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
-import type { SessionController } from './session-controller.ts';
+import type { ServerSession } from './server-link.ts';
 
-/** How the services of an account reach the window. */
-export interface AccountNotices {
-  engineState(state: PublicEngineState): void;
-  engineEvent(event: EngineEvent): void;
-  engineResumed(): void;
-}
-
+/** Every service of one signed-in account. */
 export interface AccountBlock extends SeatedBlock {
+  readonly paths: AccountPaths;
+  readonly engine: OpencodeSupervisor;
   readonly chat: ChatController;
+  readonly bugReports: BugReportQueue;
+  /** Writes what isn't on the disk yet, at once: the process may end. */
+  saveNow(): void;
 }
 
 export interface AccountBlockInputs {
   readonly userId: string;
   readonly paths: AccountPaths;
-  readonly session: SessionController;
-  readonly engineExecutable: string;
+  readonly session: ServerSession;
+  readonly bugReports: BugReportQueue;
+  readonly engine: {
+    readonly executable: string;
+    /** Takes what the engine itself says. */
+    readonly output: Logger;
+  };
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
 
-/** Every service of one signed-in account. */
 export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
-  const { userId, paths, session, engineExecutable, notices, logger } = inputs;
+  const { userId, paths, session, notices, logger, bugReports } = inputs;
   let suspended = true;
   const engine = new OpencodeSupervisor({
-    binaryPath: engineExecutable,
+    binaryPath: inputs.engine.executable,
+    output: inputs.engine.output,
     folder: paths.engine,
     logger,
     onState: notices.engineState,
@@ -48,13 +52,17 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   });
   return {
     userId,
+    paths,
+    engine,
     chat,
+    bugReports,
     suspend() {
       suspended = true;
     },
     resume() {
       suspended = false;
     },
+    saveNow() {},
     dispose: () => engine.dispose(),
   };
 }

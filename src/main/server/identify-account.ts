@@ -1,8 +1,8 @@
 import { isJsonObject } from '../../contract/json-object.ts';
-import type { SessionController } from './session-controller.ts';
+import type { ServerSession } from './server-link.ts';
 
 /** The id of the signed-in person's account, or null whatever went wrong. */
-export async function identifyAccount(session: SessionController): Promise<string | null> {
+export async function identifyAccount(session: Pick<ServerSession, 'state' | 'request'>): Promise<string | null> {
   if (!session.state().authenticated) return null;
   const reply = await session.request('me');
   return reply.outcome === 'response' && reply.status === 200 ? readAccountId(reply.body) : null;

@@ -1,41 +1,50 @@
 import {
   AUTH_SIGN_OUT_PATH,
-  AUTHORIZATION_HEADER,
-  bearer,
   CONTENT_TYPE_JSON,
   EMPTY_JSON_BODY,
   ORIGIN_HEADER,
-  REDIRECTS_REFUSED,
   REQUEST_TIMEOUT_MS,
-  resolveServerUrl,
 } from '../../contract/box-requests.ts';
-import type { ServerAddress } from '../../shared/server-address.ts';
+import { parseServerAddress, type ServerAddress } from '../../shared/server-address.ts';
 import type { Logger } from '../shell/log/logger.ts';
+import { boxFetch, readNothing } from './box-fetch.ts';
+import type { StoredSession } from './token-store.ts';
+
+const STALE_REVOKE_TIMEOUT_MS = 3000;
 
 /** Ends the session at the server. Never fails: where it could not be ended, the log says so. */
 export async function revokeSession(
-  { origin }: ServerAddress,
+  address: ServerAddress,
   token: string,
   logger: Logger,
   timeoutMs = REQUEST_TIMEOUT_MS,
 ): Promise<{ revoked: boolean }> {
-  try {
-    const answer = await fetch(resolveServerUrl(origin, AUTH_SIGN_OUT_PATH), {
+  const { origin } = address;
+  const answer = await boxFetch(
+    { address, getToken: () => token },
+    {
       method: 'POST',
-      headers: {
-        [AUTHORIZATION_HEADER]: bearer(token),
-        [ORIGIN_HEADER]: origin,
-        'content-type': CONTENT_TYPE_JSON,
-      },
+      path: AUTH_SIGN_OUT_PATH,
+      headers: { [ORIGIN_HEADER]: origin, 'content-type': CONTENT_TYPE_JSON },
       body: EMPTY_JSON_BODY,
-      redirect: REDIRECTS_REFUSED,
-      signal: AbortSignal.timeout(timeoutMs),
-    });
-    await answer.body?.cancel();
-    if (answer.ok) return { revoked: true };
-    logger.warn(`Sign-out to ${origin} answered ${answer.status}; the server session may still be valid`);
-  } catch {
+      timeoutMs,
+    },
+    readNothing,
+  );
+  if (answer.outcome !== 'response') {
     logger.warn(`Sign-out request to ${origin} did not reach the server; the server session may still be valid`);
+    return { revoked: false };
   }
-  return { revoked: false };
+  const revoked = answer.status >= 200 && answer.status < 300;
+  if (!revoked) logger.warn(`Sign-out to ${origin} answered ${answer.status}; the server session may still be valid`);
+  return { revoked };
+}
+
+/** Ends a session that nobody uses any more at the server that gave it; nobody waits for it. */
+export function revokeInBackground({ origin, token }: StoredSession, logger: Logger): void {
+  try {
+    void revokeSession(parseServerAddress(origin), token, logger, STALE_REVOKE_TIMEOUT_MS);
+  } catch {
+    logger.warn(`Stored session origin ${origin} is unusable; nothing to revoke`);
+  }
 }

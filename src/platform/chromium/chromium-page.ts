@@ -10,7 +10,7 @@ import type { LinkingChannelHub, PageLink } from './page-link.ts';
 import { setPermissions } from './page-permissions.ts';
 import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
-import { setZoom } from './page-zoom.ts';
+import { createZoom } from './page-zoom.ts';
 import { printToPdf } from './print-to-pdf.ts';
 import type { ProtocolSession } from './protocol.ts';
 import { createTurns } from './turns.ts';
@@ -53,8 +53,10 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const { guard, origin, developmentOrigin } = options;
   const loaded = createListeners();
   const keys = createListeners<KeyPress>();
+  const altTaps = createListeners();
   const contextMenus = createListeners<ContextMenuRequest>();
   const zoomInTurn = createTurns();
+  let zoom: ReturnType<typeof createZoom> | null = null;
   const swallowed = new Set<readonly KeyCombination[]>();
   let address = '';
   let wanted = new URL(options.path ?? '/', origin).href;
@@ -146,6 +148,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
 
   function take(report: PageReport): void {
     if (report.kind === 'key') keys.tell(report);
+    else if (report.kind === 'alt-tap') altTaps.tell();
     else if (report.kind === 'context-menu') contextMenus.tell(report);
     else if (report.kind === 'window') needs.onWindowReport(report);
     else if (report.kind === 'new-window') refuseWindow(report.address);
@@ -191,7 +194,8 @@ export function createPage(needs: PageNeeds): ChromiumPage {
           // By now a later call may have asked for another level, or been served already.
           if (shownZoomLevel === zoomLevel) return;
           shownZoomLevel = zoomLevel;
-          await setZoom(browser, zoomLevel);
+          zoom ??= createZoom(browser);
+          await zoom(zoomLevel);
         }),
       );
     },
@@ -229,6 +233,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     },
     onLoaded: loaded.add,
     onKey: keys.add,
+    onAltTap: altTaps.add,
     onContextMenu: contextMenus.add,
   };
   return page;

@@ -34,12 +34,14 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
   let title: string | null = null;
   let debuggerAddress: string | null = null;
 
+  const mayClose = () => isAllowed(close.tell);
+
   const page = createPage({
     ...needs,
     options: options.page,
     icon: options.icon,
     flags: { ...options, profile: needs.profile, headless, debuggingPort: needs.debuggingPort },
-    mayClose: () => isAllowed(close.tell),
+    mayClose,
     onWindowReport(report) {
       inWindow(async (_, { bounds }) => {
         const minimised = bounds.windowState === 'minimized';
@@ -126,6 +128,11 @@ export function openWindow(options: WindowOptions, needs: WindowNeeds): Chromium
     setBackground(colour) {
       const color = { r: byte(colour, 1), g: byte(colour, 3), b: byte(colour, 5), a: 1 };
       page.command((session) => session.send('Emulation.setDefaultBackgroundColorOverride', { color }));
+    },
+    // Chromium gives the window the system's own title bar.
+    setTitleStrip() {},
+    close() {
+      if (mayClose()) page.destroy();
     },
     destroy: page.destroy,
     onClose: close.add,

@@ -176,6 +176,35 @@ test('the browser has no keys of its own, and the page never sees swallowed ones
   expect(down.map(({ code }) => code)).toEqual(['KeyO', 'KeyO', 'KeyO', 'KeyP', 'KeyV']);
 });
 
+test('Alt pressed and let go by itself is a tap, with anything in between it is none', async () => {
+  let taps = 0;
+  const stop = window.page.onAltTap(() => {
+    taps += 1;
+  });
+  const alt = (type: 'rawKeyDown' | 'keyUp', more = {}) =>
+    session.send('Input.dispatchKeyEvent', { type, key: 'Alt', code: 'AltLeft', ...more });
+  const point = { x: 5, y: 5, modifiers: 1 };
+  const between: (() => Promise<unknown>)[] = [
+    () => press('ShiftLeft'),
+    () => alt('rawKeyDown', { autoRepeat: true }),
+    () => session.send('Input.dispatchMouseEvent', { ...point, type: 'mousePressed', button: 'left', clickCount: 1 }),
+    () => session.send('Input.dispatchMouseEvent', { ...point, type: 'mouseWheel', deltaX: 0, deltaY: 10 }),
+  ];
+  for (const disturb of between) {
+    await alt('rawKeyDown');
+    await disturb();
+    await alt('keyUp');
+  }
+  // Its end was lost, as when the window manager takes the key.
+  await alt('rawKeyDown');
+  await alt('rawKeyDown');
+  await alt('keyUp');
+  // Answered after everything that the page has told.
+  await window.page.evaluate('0');
+  expect(taps).toBe(1);
+  stop();
+});
+
 test('the zoom takes any level', async () => {
   window.page.setZoomLevel(1);
   window.page.setZoomLevel(-1.5);
@@ -201,6 +230,9 @@ test('a window that is closed can stay, hidden; a reload is no closing', async (
   window.show();
   await vi.waitFor(() => expect(window.state).toMatchObject({ visible: true, minimised: false }));
   expect(closings).toBe(1);
+  window.close();
+  expect(closings).toBe(2);
+  window.show();
   stop();
 });
 

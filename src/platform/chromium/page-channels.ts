@@ -3,6 +3,7 @@ import { createListeners, type Listeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import type { Message } from '../messages/message.ts';
 import type { Page } from '../page.ts';
+import { zoomFactor } from '../zoom-factor.ts';
 import type { LinkedDocument } from './linked-document.ts';
 import { linkPage } from './linked-page.ts';
 import type { LinkingChannelHub } from './page-link.ts';
@@ -59,7 +60,7 @@ export function createChannelHub({ log }: { readonly log: Log }): LinkingChannel
 }
 
 function tellZoom(page: Page, document: LinkedDocument) {
-  document.post({ kind: 'zoom' }, 1.2 ** page.zoomLevel);
+  document.post({ kind: 'zoom' }, zoomFactor(page.zoomLevel));
 }
 
 function messageOf(error: unknown): string {

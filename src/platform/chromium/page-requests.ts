@@ -58,7 +58,7 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
       await browser.send('Fetch.failRequest', { requestId, errorReason });
       return;
     }
-    const { status, contentType, body, location } = await find(new URL(request.url), needs);
+    const { status, contentType, body, location } = await find(request, needs);
     // Chromium asks for /favicon.ico by itself.
     if (status === 404 && resourceType !== 'Other') {
       log('The page asks for a file that is not there', { address: request.url });
@@ -85,15 +85,19 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
   await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
 }
 
-async function find({ pathname, search }: URL, { options, icon }: PageRequestsNeeds): Promise<Answer> {
+async function find({ url, headers }: PausedRequest['request'], { options, icon }: PageRequestsNeeds): Promise<Answer> {
+  const { pathname, search } = new URL(url);
   if (icon && pathname === '/favicon.ico') return { status: 200, contentType: 'image/png', body: await readFile(icon) };
-  if (options.developmentOrigin) return askDevelopmentServer(options.developmentOrigin + pathname + search);
+  if (options.developmentOrigin) {
+    // By what is accepted it decides whether a style sheet is one, or a script that adds it.
+    return askDevelopmentServer(options.developmentOrigin + pathname + search, headers.Accept ?? '*/*');
+  }
   const file = await readPageFile(options.folder, pathname);
   return file ? { status: 200, ...file } : { status: 404, contentType: 'text/plain', body: Buffer.from('Not found') };
 }
 
-async function askDevelopmentServer(address: string): Promise<Answer> {
-  const response = await fetch(address, { redirect: 'manual' });
+async function askDevelopmentServer(address: string, accept: string): Promise<Answer> {
+  const response = await fetch(address, { redirect: 'manual', headers: { accept } });
   return {
     status: response.status,
     contentType: response.headers.get('content-type') ?? 'application/octet-stream',

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { zoomFactor } from '../zoom-factor.ts';
 import type { BrowserProcess } from './browser-process.ts';
+import type { ProtocolSession } from './protocol.ts';
 
 /**
  * Chromium's protocol has no zoom, and the keys that zoom know fixed steps and show a bubble. Its settings take any
@@ -13,29 +15,60 @@ const MANIFEST = { manifest_version: 3, name: 'Zoom', version: '1', key: KEY, pe
 
 export const ZOOM_FLAGS = ['--enable-unsafe-extension-debugging', `--allowlisted-extension-id=${extensionId(KEY)}`];
 
-/** Zooms all pages of the browser; level 0 is the natural size, each step a factor of 1.2. */
-export async function setZoom(
-  { connection: { browser, session }, profile }: BrowserProcess,
-  level: number,
-): Promise<void> {
+/** Who zooms once zooms again: the settings stay open for so long. */
+const KEPT_OPEN_MS = 30_000;
+
+interface OpenSettings {
+  readonly page: ProtocolSession;
+  close(): Promise<void>;
+}
+
+/** Gives what zooms all pages of the browser; level 0 is the natural size, each step a factor of 1.2. */
+export function createZoom(browser: BrowserProcess): (level: number) => Promise<void> {
+  let settings: Promise<OpenSettings> | null = null;
+  let closing: NodeJS.Timeout | undefined;
+
+  const close = async () => {
+    const open = settings;
+    settings = null;
+    await (await open)?.close();
+  };
+  return async (level) => {
+    clearTimeout(closing);
+    settings ??= openSettings(browser).catch((error: unknown) => {
+      settings = null;
+      throw error;
+    });
+    try {
+      const { page } = await settings;
+      const { exceptionDetails } = await page.send('Runtime.evaluate', {
+        expression: `new Promise((done) => chrome.settingsPrivate.setDefaultZoom(${zoomFactor(level)}, done))`,
+        awaitPromise: true,
+      });
+      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    } finally {
+      // A browser that has ended meanwhile has closed them itself.
+      closing = setTimeout(() => void close().catch(() => {}), KEPT_OPEN_MS).unref();
+    }
+  };
+}
+
+async function openSettings({ connection: { browser, session }, profile }: BrowserProcess): Promise<OpenSettings> {
   const folder = join(profile, 'Zoom');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await writeFile(join(folder, 'manifest.json'), JSON.stringify(MANIFEST));
   await writeFile(join(folder, PAGE), '<!doctype html>');
   const { id } = await browser.send('Extensions.loadUnpacked', { path: folder });
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true });
-  try {
-    const page = session((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
-    await page.send('Page.navigate', { url: `chrome-extension://${id}/${PAGE}` });
-    const { exceptionDetails } = await page.send('Runtime.evaluate', {
-      expression: `new Promise((done) => chrome.settingsPrivate.setDefaultZoom(${1.2 ** level}, done))`,
-      awaitPromise: true,
-    });
-    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-  } finally {
-    await browser.send('Target.closeTarget', { targetId });
-    await browser.send('Extensions.uninstall', { id });
-  }
+  const page = session((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
+  await page.send('Page.navigate', { url: `chrome-extension://${id}/${PAGE}` });
+  return {
+    page,
+    async close() {
+      await browser.send('Target.closeTarget', { targetId });
+      await browser.send('Extensions.uninstall', { id });
+    },
+  };
 }
 
 /** Chromium names an extension after its key: the digits of the hash's start as the letters a to p. */

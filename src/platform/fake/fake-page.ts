@@ -8,6 +8,7 @@ export interface FakePage extends Page {
   readonly raise: {
     loaded(): void;
     key(press: KeyPress): void;
+    altTap(): void;
     contextMenu(request: ContextMenuRequest): void;
   };
 }
@@ -15,6 +16,7 @@ export interface FakePage extends Page {
 export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
   const loaded = createListeners();
   const key = createListeners<KeyPress>();
+  const altTap = createListeners();
   const contextMenu = createListeners<ContextMenuRequest>();
   const note =
     (method: string) =>
@@ -65,7 +67,8 @@ export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
     },
     onLoaded: loaded.add,
     onKey: key.add,
+    onAltTap: altTap.add,
     onContextMenu: contextMenu.add,
-    raise: { loaded: loaded.tell, key: key.tell, contextMenu: contextMenu.tell },
+    raise: { loaded: loaded.tell, key: key.tell, altTap: altTap.tell, contextMenu: contextMenu.tell },
   };
 }

@@ -40,6 +40,9 @@ export function createFakeWindow(asked: Asked[], options: WindowOptions): FakeWi
     page.destroy();
     change({ visible: false, focused: false, destroyed: true });
   };
+  const closeByPerson = () => {
+    if (isAllowed(close.tell)) destroy();
+  };
 
   return {
     options,
@@ -56,6 +59,8 @@ export function createFakeWindow(asked: Asked[], options: WindowOptions): FakeWi
     setFullScreen: (fullScreen) => change({ fullScreen }),
     setTitle: (title) => void asked.push(['window.setTitle', title]),
     setBackground: (colour) => void asked.push(['window.setBackground', colour]),
+    setTitleStrip: (strip) => void asked.push(['window.setTitleStrip', strip]),
+    close: closeByPerson,
     destroy,
     onClose: close.add,
     onClosed: closed.add,
@@ -65,9 +70,7 @@ export function createFakeWindow(asked: Asked[], options: WindowOptions): FakeWi
     onResize: resize.add,
     onLeftFullScreen: leftFullScreen.add,
     raise: {
-      close() {
-        if (isAllowed(close.tell)) destroy();
-      },
+      close: closeByPerson,
       resize: resize.tell,
       state: change,
     },

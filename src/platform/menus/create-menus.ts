@@ -33,6 +33,7 @@ export function createMenus({ application, keyNames, look }: MenusDeps): WindowM
     if (isEditing(role)) return window.page.edit(role);
     const actions: Record<Exclude<MenuRole, EditingCommand>, () => void> = {
       quit: () => application.quit(),
+      minimise: () => window.minimise(),
       'full-screen': () => window.setFullScreen(!window.state.fullScreen),
       reload: () => window.page.reload(),
       'developer-tools': () => window.page.openDeveloperTools(),

@@ -2,7 +2,17 @@ import type { Window } from '../window.ts';
 
 /** What the platform does by itself when the item is chosen. */
 export type MenuRole =
-  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all' | 'quit' | 'full-screen' | 'reload' | 'developer-tools';
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'select-all'
+  | 'quit'
+  | 'minimise'
+  | 'full-screen'
+  | 'reload'
+  | 'developer-tools';
 
 export interface MenuItem {
   readonly kind?: 'item' | 'separator' | 'radio' | 'submenu';

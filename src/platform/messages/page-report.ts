@@ -3,6 +3,7 @@ import type { ContextMenuRequest, KeyPress } from '../page.ts';
 /** What the guard in a page tells the main process. */
 export type PageReport =
   | ({ readonly kind: 'key' } & KeyPress)
+  | { readonly kind: 'alt-tap' }
   | ({ readonly kind: 'context-menu' } & ContextMenuRequest)
   /** To an address that needs no request, such as mailto:. The guard has stopped it. */
   | { readonly kind: 'navigation'; readonly address: string }

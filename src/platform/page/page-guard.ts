@@ -13,6 +13,7 @@ export interface PageGuard {
  */
 export function guardPage(tell: (report: PageReport) => void): PageGuard {
   let swallowed: readonly KeyCombination[] = [];
+  watchAlt(() => tell({ kind: 'alt-tap' }));
   watchKeys(tell, (press) => swallowed.some((key) => matches(key, press)));
   catchLinks(tell);
   catchContextMenu(tell);
@@ -49,6 +50,32 @@ function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: Keyb
   window.addEventListener('keydown', take, { capture: true });
   window.addEventListener('keyup', take, { capture: true });
   afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
+}
+
+function watchAlt(tap: () => void): void {
+  if (navigator.platform.startsWith('Mac')) return;
+  let armed = false;
+  const disarm = () => {
+    armed = false;
+  };
+  window.addEventListener(
+    'keydown',
+    ({ isTrusted, key, repeat, ctrlKey, shiftKey, metaKey }) => {
+      armed = isTrusted && key === 'Alt' && !(repeat || ctrlKey || shiftKey || metaKey);
+    },
+    { capture: true },
+  );
+  window.addEventListener(
+    'keyup',
+    ({ isTrusted, key }) => {
+      if (armed && isTrusted && key === 'Alt') tap();
+      disarm();
+    },
+    { capture: true },
+  );
+  for (const type of ['mousedown', 'wheel', 'blur']) {
+    window.addEventListener(type, disarm, { capture: true, passive: true });
+  }
 }
 
 function matches(key: KeyCombination, press: KeyboardEvent): boolean {

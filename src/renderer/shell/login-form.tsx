@@ -10,7 +10,8 @@ import { type ServerState, useServerCheck } from './use-server-check.ts';
 
 const MARK_SIZE = 48;
 
-const LOGIN_ERROR_TEXT: Record<SignInFailure, string> = {
+/** By password; a sign-in through the browser can fail in more ways. */
+const LOGIN_ERROR_TEXT: Partial<Record<SignInFailure, string>> = {
   invalid_credentials: 'Неверная почта или пароль',
   rate_limited: 'Слишком много попыток входа — подождите и попробуйте снова',
   server_unreachable: 'Сервер недоступен — проверьте адрес',
@@ -96,7 +97,7 @@ function PasswordForm({ remembered, onServerUnreachable }: { remembered: boolean
       <div className="min-h-10 text-center text-small text-balance">
         {failure !== null && (
           <p role="alert" className="text-destructive">
-            {LOGIN_ERROR_TEXT[failure]}
+            {LOGIN_ERROR_TEXT[failure] ?? LOGIN_ERROR_TEXT.login_failed}
           </p>
         )}
         {!remembered && <p className="text-muted-foreground">Вход не запомнится после закрытия приложения</p>}

@@ -1,30 +1,28 @@
-import type { AccountBlock } from '../../server/account-block.ts';
-import type { AccountSeat } from '../../server/account-seat.ts';
+import { recentServers } from '../../../shared/server-address.ts';
+import type { App } from '../../app.ts';
 import { checkServer } from '../../server/handshake.ts';
-import type { SessionController } from '../../server/session-controller.ts';
-import type { RequestHandlers } from './register-channels.ts';
+import { currentLink, currentSession } from './current-session.ts';
+import type { GroupHandlers } from './register-channels.ts';
 
-type AuthHandlers = Pick<RequestHandlers, 'authLogin' | 'authLogout' | 'authState' | 'authCheckServer'>;
-
-export interface AuthNeighbours {
-  readonly session: SessionController;
-  readonly accounts: AccountSeat<AccountBlock>;
-}
-
-export function authHandlers({ session, accounts }: AuthNeighbours): AuthHandlers {
+export function authHandlers(app: Pick<App, 'serverLink' | 'accounts' | 'settings'>): GroupHandlers<'auth'> {
   return {
-    authLogin: (credentials) => session.login(credentials),
+    authLogin: (credentials) => currentLink(app).login(credentials),
+    authSignInScreen: () => currentLink(app).signInScreen(),
+    authSignInWithBrowser: () => currentLink(app).signInWithBrowser(),
+    authCancelBrowserSignIn: () => app.serverLink?.cancelBrowserSignIn(),
     async authLogout() {
-      const released = accounts.release();
+      const session = currentSession(app);
+      const released = app.accounts.release();
       try {
         return await session.logout();
       } finally {
         await released;
-        // Until the token was gone, a late request could seat the leaving person again.
-        await accounts.release();
       }
     },
-    authState: () => session.state(),
-    authCheckServer: () => checkServer(session.address()),
+    authState: () => currentSession(app).state(),
+    authSetServerAddress: (address: unknown) => currentLink(app).switchTo(String(address)),
+    authCheckServer: () => checkServer(currentSession(app).address()),
+    authRecentServers: () =>
+      recentServers(app.settings.read().recentServers ?? [], currentSession(app).address().origin),
   };
 }

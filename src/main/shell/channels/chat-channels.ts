@@ -1,19 +1,28 @@
-import type { AccountBlock } from '../../server/account-block.ts';
-import type { AccountSeat } from '../../server/account-seat.ts';
+import type { App } from '../../app.ts';
+import { chatDashboardHandlers } from './chat-dashboard-channels.ts';
+import { chatDocumentHandlers } from './chat-document-channels.ts';
+import { chatSavingHandlers } from './chat-saving-channels.ts';
+import { chatSessionHandlers } from './chat-session-channels.ts';
+import { chatSkillHandlers } from './chat-skill-channels.ts';
+import { chatTaskHandlers } from './chat-task-channels.ts';
+import { chatThreadHandlers } from './chat-thread-channels.ts';
+import { chatTurnHandlers } from './chat-turn-channels.ts';
 import type { RequestHandlers } from './register-channels.ts';
 
-type ChatHandlers = Pick<RequestHandlers, Extract<keyof RequestHandlers, `chat${string}`>>;
-
-export function chatHandlers(accounts: AccountSeat<AccountBlock>): ChatHandlers {
-  const chat = async () => (await accounts.ready()).chat;
+export function chatHandlers(
+  app: Pick<
+    App,
+    'accounts' | 'browserTabs' | 'deviceIdentity' | 'exports' | 'logger' | 'saving' | 'scriptApprovals' | 'seating'
+  >,
+): Pick<RequestHandlers, Extract<keyof RequestHandlers, `chat${string}`>> {
   return {
-    chatEnsureEngine: async () => (await chat()).ensureEngine(),
-    chatEngineState: async () => (await chat()).engineState(),
-    chatModels: async () => (await chat()).models(),
-    chatCreateSession: async ({ workingDirectory }) => (await chat()).createSession(workingDirectory),
-    chatLoadMessages: async (session) => (await chat()).loadMessages(session),
-    chatPrompt: async (prompt) => (await chat()).prompt(prompt),
-    chatSessionStatus: async (session) => (await chat()).sessionStatus(session),
-    chatAbort: async (session) => (await chat()).abort(session),
+    ...chatSessionHandlers(app),
+    ...chatTurnHandlers(app),
+    ...chatTaskHandlers(app),
+    ...chatSkillHandlers(app),
+    ...chatThreadHandlers(app),
+    ...chatDashboardHandlers(app),
+    ...chatDocumentHandlers(app),
+    ...chatSavingHandlers(app),
   };
 }

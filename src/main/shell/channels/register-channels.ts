@@ -6,27 +6,32 @@ import {
   type RequestKey,
   type SendKey,
 } from '../../../bridge/channels.ts';
-import type { ChannelHub, MessageSender } from '../../../platform/channels.ts';
+import type { MessageSender } from '../../../platform/channels.ts';
+import type { App } from '../../app.ts';
 import { AccountUnknown } from '../../server/account-seat.ts';
+import { withoutAccount } from './without-account.ts';
 
 export type RequestHandlers = {
   readonly [Key in RequestKey]: (argument: Argument<Key>) => Answer<Key> | Promise<Answer<Key>>;
 };
 
+/** The handlers of one group: the keys of its channels begin with its name. */
+export type GroupHandlers<Group extends string> = Pick<RequestHandlers, Extract<RequestKey, `${Group}${string}`>>;
+
 export type SendListeners = { readonly [Key in SendKey]: (argument: Argument<Key>) => void };
 
-export interface ChannelDeps {
-  readonly hub: ChannelHub;
+export interface ChannelHandlers {
   readonly requests: RequestHandlers;
   readonly sends: SendListeners;
-  /** Whether the message comes from the interface's own top frame. */
-  isTrusted(sender: MessageSender): boolean;
-  /** What a channel answers when its handler met no seated account. */
-  withoutAccount(key: RequestKey): unknown;
 }
 
-/** Answers every channel of the table; a channel without a handler doesn't compile. */
-export function registerChannels({ hub, requests, sends, isTrusted, withoutAccount }: ChannelDeps): void {
+/** Answers every channel of the table, but only to the interface's own top frame. */
+export function registerChannels(
+  app: Pick<App, 'desktop' | 'serverLink'>,
+  { requests, sends }: ChannelHandlers,
+  isTrusted: (sender: MessageSender) => boolean,
+): void {
+  const hub = app.desktop.channels;
   for (const [key, handler] of entries<RequestKey>(requests)) {
     const channel = IPC_CHANNELS[key];
     hub.handle(channel, async (argument, sender) => {
@@ -34,8 +39,8 @@ export function registerChannels({ hub, requests, sends, isTrusted, withoutAccou
       try {
         return await handler(argument);
       } catch (error) {
-        if (error instanceof AccountUnknown) return withoutAccount(key);
-        throw error;
+        if (!(error instanceof AccountUnknown)) throw error;
+        return withoutAccount(key, app.serverLink?.session().state().authenticated ?? false);
       }
     });
   }
@@ -46,7 +51,7 @@ export function registerChannels({ hub, requests, sends, isTrusted, withoutAccou
   }
 }
 
-/** The hub brings any value; what each channel carries is promised by the bridge, the only sender it trusts. */
+/** The hub brings any value: a handler whose argument must be checked takes it as unknown. */
 function entries<Key extends ChannelKey>(handlers: object): [Key, (argument: unknown) => unknown][] {
   return Object.entries(handlers) as [Key, (argument: unknown) => unknown][];
 }

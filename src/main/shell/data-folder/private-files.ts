@@ -1,23 +1,86 @@
-import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, closeSync, fchmodSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmod, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 
 const PRIVATE_DIRECTORY_MODE = 0o700;
 const PRIVATE_FILE_MODE = 0o600;
 const TEMP_SUFFIX = '.tmp';
+
+type Contents = string | Uint8Array;
 
 export function makePrivateDirectory(path: string): void {
   mkdirSync(path, { recursive: true, mode: PRIVATE_DIRECTORY_MODE });
   chmodSync(path, PRIVATE_DIRECTORY_MODE);
 }
 
-/** Readers see the old content or the new, never a part. */
-export function writeFileAtomic(path: string, contents: string | Uint8Array): void {
+export async function makePrivateDirectoryAsync(path: string): Promise<void> {
+  await mkdir(path, { recursive: true, mode: PRIVATE_DIRECTORY_MODE });
+  await chmod(path, PRIVATE_DIRECTORY_MODE);
+}
+
+/** The mode is narrowed first: what is written is at no moment open to others. */
+export function writePrivateFile(path: string, contents: Contents): void {
+  const file = openSync(path, 'w', PRIVATE_FILE_MODE);
+  try {
+    fchmodSync(file, PRIVATE_FILE_MODE);
+    writeFileSync(file, contents);
+  } finally {
+    closeSync(file);
+  }
+}
+
+export async function writePrivateFileAsync(path: string, contents: Contents): Promise<void> {
+  const file = await open(path, 'w', PRIVATE_FILE_MODE);
+  try {
+    await file.chmod(PRIVATE_FILE_MODE);
+    await file.writeFile(contents);
+  } finally {
+    await file.close();
+  }
+}
+
+/** Readers see the old content or the new, never a part. Flushed, it also outlives a power cut. */
+export function writeFileAtomic(path: string, contents: Contents, { flush = false } = {}): void {
   const temporary = path + TEMP_SUFFIX;
   try {
     rmSync(temporary, { force: true });
-    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx' });
+    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush });
     renameSync(temporary, path);
   } catch (error) {
-    rmSync(temporary, { force: true });
+    removeQuietly(temporary);
     throw error;
+  }
+}
+
+const lastWrites = new Map<string, Promise<void>>();
+
+/** Writes of one path wait for each other: they share the file beside it. */
+export function writeFileAtomicAsync(path: string, contents: Contents): Promise<void> {
+  const write = (lastWrites.get(path) ?? Promise.resolve()).then(() => replaceFile(path, contents));
+  const settled = write
+    .catch(() => {})
+    .then(() => {
+      if (lastWrites.get(path) === settled) lastWrites.delete(path);
+    });
+  lastWrites.set(path, settled);
+  return write;
+}
+
+async function replaceFile(path: string, contents: Contents): Promise<void> {
+  const temporary = path + TEMP_SUFFIX;
+  try {
+    await rm(temporary, { force: true });
+    await writeFile(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx' });
+    await rename(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // The failure that led here is the one to tell; the next write removes the file.
   }
 }

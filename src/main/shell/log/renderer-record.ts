@@ -1,17 +1,27 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
+import type { InterfaceLogRecord } from '../../../shared/interface-log-record.ts';
 import type { Logger } from './logger.ts';
 
 const MAX_MESSAGE_CHARS = 4000;
 const MAX_FIELDS_CHARS = 8000;
 
-/** Writes what the interface page reports, cut to size. False when the record was refused. */
-export function recordFromRenderer(payload: unknown, logger: Logger): boolean {
-  if (!isJsonObject(payload)) return false;
+/** What the interface page reports, cut to size; null when it is no record. */
+function sanitiseRendererRecord(payload: unknown): InterfaceLogRecord | null {
+  if (!isJsonObject(payload)) return null;
   const { level, message, fields } = payload;
-  if (typeof message !== 'string' || message === '') return false;
-  const text = message.length > MAX_MESSAGE_CHARS ? `${message.slice(0, MAX_MESSAGE_CHARS)}… [truncated]` : message;
-  logger[level === 'warn' ? 'warn' : 'error'](text, fieldsWithinLimit(fields));
-  return true;
+  if (typeof message !== 'string' || message === '') return null;
+  return {
+    level: level === 'warn' ? level : 'error',
+    message: message.length > MAX_MESSAGE_CHARS ? `${message.slice(0, MAX_MESSAGE_CHARS)}… [truncated]` : message,
+    fields: fieldsWithinLimit(fields),
+  };
+}
+
+/** False when nothing was written. */
+export function recordFromRenderer(payload: unknown, logger: Logger): boolean {
+  const record = sanitiseRendererRecord(payload);
+  if (record) logger[record.level](record.message, record.fields);
+  return record !== null;
 }
 
 function fieldsWithinLimit(fields: unknown): Readonly<Record<string, unknown>> {

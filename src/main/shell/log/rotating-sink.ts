@@ -1,48 +1,52 @@
-import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { appendFileSync, closeSync, fstatSync, openSync, renameSync, rmSync, statSync } from 'node:fs';
+import { makePrivateDirectory } from '../data-folder/private-files.ts';
 import type { LogSink } from './create-logger.ts';
-
-export interface LogLayout {
-  readonly dir: string;
-  readonly group?: string;
-  readonly maxBytes?: number;
-  /** The current file and the rotated ones together. */
-  readonly maxFiles?: number;
-}
+import { type LogPlace, layoutOf } from './log-layout.ts';
+import { reportLostLines } from './report-lost-lines.ts';
 
 /** Writes each line before it returns, so that the last words of a crash are on disk. */
-export function createRotatingSink({
-  dir,
-  group = 'orvanta',
-  maxBytes = 10 * 1024 * 1024,
-  maxFiles = 5,
-}: LogLayout): LogSink {
-  const current = join(dir, `${group}.log`);
-  const rotated = (index: number) => join(dir, `${group}.${index}.log`);
+export function createRotatingSink(place: LogPlace): LogSink {
+  const { dir, maxBytes, current, files } = layoutOf(place);
 
-  const rotate = () => {
-    if (maxFiles <= 1) return rmSync(current, { force: true });
-    rmSync(rotated(maxFiles - 1), { force: true });
-    for (let index = maxFiles - 2; index >= 1; index--) {
-      if (sizeOf(rotated(index)) > 0) renameSync(rotated(index), rotated(index + 1));
+  /** The folder is made when it turns out to be missing: looking for it at each line would cost more than the line. */
+  const open = () => {
+    try {
+      return openSync(current, 'a', 0o600);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+      makePrivateDirectory(dir);
+      return openSync(current, 'a', 0o600);
     }
-    renameSync(current, rotated(1));
+  };
+
+  /** False when the line has no room left in the current file. */
+  const append = (payload: string) => {
+    const file = open();
+    try {
+      const { size } = fstatSync(file);
+      if (size > 0 && size + Buffer.byteLength(payload) > maxBytes) return false;
+      appendFileSync(file, payload);
+      return true;
+    } finally {
+      closeSync(file);
+    }
   };
 
   return (line) => {
     const payload = `${line}\n`;
     try {
-      mkdirSync(dir, { recursive: true, mode: 0o700 });
-      const size = sizeOf(current);
-      if (size > 0 && size + Buffer.byteLength(payload) > maxBytes) rotate();
-      appendFileSync(current, payload, { mode: 0o600 });
+      while (!append(payload)) rotate(files);
     } catch (error) {
-      console.error(line);
-      console.error(`[orvanta] log sink unavailable: ${error}`);
+      reportLostLines([line], error);
     }
   };
 }
 
-function sizeOf(path: string): number {
-  return statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+/** Each file takes the place of the next older one; the oldest goes. */
+function rotate(files: readonly string[]): void {
+  rmSync(files.at(-1)!, { force: true });
+  for (let index = files.length - 2; index >= 0; index--) {
+    const size = statSync(files[index]!, { throwIfNoEntry: false })?.size ?? 0;
+    if (size > 0) renameSync(files[index]!, files[index + 1]!);
+  }
 }

@@ -1,0 +1,99 @@
+import { MAX_ID_LENGTH } from '../../contract/fields.ts';
+import { asJsonObject } from '../../contract/json-object.ts';
+import {
+  AGENT_MODES,
+  type AgentMode,
+  type Bounds,
+  NAVIGATE_ACTIONS,
+  type NavigateAction,
+  type TabRef,
+} from '../../shared/browser-thread.ts';
+import { type Result, refusal, success } from '../../shared/result.ts';
+import { isSiteName } from './site-address.ts';
+import { addressOrSearch, type TypedAddress } from './typed-address.ts';
+
+const MAX_COORDINATE = 100_000;
+const MAX_PRESET_SITES = 50;
+const MAX_SITE_LENGTH = 2048;
+const CHAT_MISSING = 'Откройте чат, чтобы открыть в нём страницу.';
+const URL_REFUSAL = 'Такой адрес не открыть: нужен адрес сайта, например ru.wikipedia.org.';
+
+export interface OpenRequest extends TypedAddress {
+  readonly sessionID: string;
+  readonly tabId?: string;
+}
+
+/** The id of a chat or a tab. */
+export function readId(value: unknown): string | null {
+  return isTextWithin(value, MAX_ID_LENGTH) ? value : null;
+}
+
+export function readTabRequest(payload: unknown): TabRef | null {
+  const request = asJsonObject(payload);
+  const sessionID = readId(request.sessionID);
+  const tabId = readId(request.tabId);
+  return sessionID !== null && tabId !== null ? { sessionID, tabId } : null;
+}
+
+export function readNavigateRequest(payload: unknown): (TabRef & { readonly action: NavigateAction }) | null {
+  const tab = readTabRequest(payload);
+  const action = NAVIGATE_ACTIONS.find((known) => known === asJsonObject(payload).action);
+  return tab && action ? { ...tab, action } : null;
+}
+
+export function readAgentModeRequest(
+  payload: unknown,
+): { readonly sessionID: string; readonly mode: AgentMode } | null {
+  const request = asJsonObject(payload);
+  const sessionID = readId(request.sessionID);
+  const mode = AGENT_MODES.find((known) => known === request.mode);
+  return sessionID !== null && mode ? { sessionID, mode } : null;
+}
+
+export function readBounds(value: unknown): Bounds | null {
+  const { x, y, width, height } = asJsonObject(value);
+  if (!isWithin(x, 0) || !isWithin(y, 0) || !isWithin(width, 1) || !isWithin(height, 1)) return null;
+  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+}
+
+export function readPlaceRequest(payload: unknown): {
+  readonly sessionID: string | null;
+  readonly bounds: Bounds | null;
+} {
+  const { sessionID, bounds } = asJsonObject(payload);
+  return { sessionID: readId(sessionID), bounds: readBounds(bounds) };
+}
+
+export function readAllowSiteRequest(payload: unknown): {
+  readonly sessionID: string | null;
+  readonly site: string | null;
+} {
+  const { sessionID, site } = asJsonObject(payload);
+  return { sessionID: readId(sessionID), site: isSiteName(site) ? site : null };
+}
+
+export function readPresetSitesRequest(
+  payload: unknown,
+): { readonly sessionID: string; readonly sites: readonly string[] } | null {
+  const request = asJsonObject(payload);
+  const sessionID = readId(request.sessionID);
+  if (sessionID === null || !Array.isArray(request.sites)) return null;
+  const sites = request.sites.slice(0, MAX_PRESET_SITES).filter((site) => isTextWithin(site, MAX_SITE_LENGTH));
+  return { sessionID, sites };
+}
+
+export function readOpenRequest(payload: unknown): Result<OpenRequest> {
+  const request = asJsonObject(payload);
+  const sessionID = readId(request.sessionID);
+  if (sessionID === null) return refusal(CHAT_MISSING);
+  const address = typeof request.url === 'string' ? addressOrSearch(request.url) : null;
+  if (!address) return refusal(URL_REFUSAL);
+  const tabId = readId(request.tabId);
+  return success({ sessionID, ...address, ...(tabId !== null && { tabId }) });
+}
+
+const isTextWithin = (value: unknown, max: number): value is string =>
+  typeof value === 'string' && value !== '' && value.length <= max;
+
+const isWithin = (value: unknown, min: number): value is number =>
+  typeof value === 'number' && value >= min && value <= MAX_COORDINATE;

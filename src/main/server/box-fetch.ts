@@ -1,0 +1,93 @@
+import { AUTHORIZATION_HEADER, bearer, REDIRECTS_REFUSED, resolveServerUrl } from '../../contract/box-requests.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { ServerAddress } from '../../shared/server-address.ts';
+
+export interface BoxRequest {
+  readonly method?: string;
+  /** Path and query on the server. */
+  readonly path: string;
+  readonly headers?: Readonly<Record<string, string>> | undefined;
+  readonly body?: string | Uint8Array | FormData | undefined;
+  /** For the whole exchange, the answer's body included. */
+  readonly timeoutMs: number;
+  /** Lets the caller abandon the request. */
+  readonly signal?: AbortSignal | undefined;
+}
+
+/** The server, and the token with which the signed-in person is known there. */
+export interface BoxAccess {
+  readonly address: ServerAddress;
+  getToken(): string | null;
+}
+
+/** Takes what the caller needs from the answer; what it leaves unread is given up. */
+export type AnswerReader<Body> = (answer: Response) => Promise<Body>;
+
+export type BoxAnswer<Body> =
+  | { readonly outcome: 'response'; readonly status: number; readonly headers: Headers; readonly body: Body }
+  | { readonly outcome: 'unreachable'; readonly reason: string };
+
+/**
+ * The road of every request made in the signed-in person's name. Trouble on the way is an outcome; an address outside
+ * the server is a fault of the caller, and told as one even when nobody is signed in.
+ */
+export async function boxFetch<Body>(
+  { address, getToken }: BoxAccess,
+  request: BoxRequest,
+  read: AnswerReader<Body>,
+): Promise<BoxAnswer<Body> | { readonly outcome: 'no_session' }> {
+  const url = resolveServerUrl(address.origin, request.path);
+  const token = getToken();
+  if (token === null) return { outcome: 'no_session' };
+  const headers = new Headers(request.headers);
+  headers.set(AUTHORIZATION_HEADER, bearer(token));
+  return exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read);
+}
+
+/** The same road without a token, for what comes before the sign-in. */
+export async function boxFetchSignedOut<Body>(
+  { origin }: ServerAddress,
+  request: BoxRequest & { readonly redirect?: 'follow' | 'error' },
+  read: AnswerReader<Body>,
+): Promise<BoxAnswer<Body>> {
+  const { headers = {}, redirect = REDIRECTS_REFUSED } = request;
+  return exchange(resolveServerUrl(origin, request.path), request, { headers, redirect }, read);
+}
+
+/** The answer's body as JSON; null when it is empty or anything else. */
+export async function readJson(answer: Response): Promise<unknown> {
+  const text = await answer.text();
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+export async function readNothing(): Promise<null> {
+  return null;
+}
+
+async function exchange<Body>(
+  url: string,
+  { method = 'GET', body, timeoutMs, signal }: BoxRequest,
+  options: Pick<RequestInit, 'headers' | 'redirect'>,
+  read: AnswerReader<Body>,
+): Promise<BoxAnswer<Body>> {
+  // Node may collect what AbortSignal.any joins, and the deadline with it: the timer holds this one.
+  const stop = new AbortController();
+  const timer = setTimeout(() => stop.abort(new Error(`No whole answer within ${timeoutMs} ms`)), timeoutMs).unref();
+  const abandon = () => stop.abort(signal?.reason);
+  signal?.addEventListener('abort', abandon);
+  if (signal?.aborted) abandon();
+  try {
+    const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal });
+    return { outcome: 'response', status: answer.status, headers: answer.headers, body: await read(answer) };
+  } catch (error) {
+    return { outcome: 'unreachable', reason: messageOf((error instanceof Error && error.cause) || error) };
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', abandon);
+    stop.abort();
+  }
+}

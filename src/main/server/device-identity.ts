@@ -1,0 +1,24 @@
+import { randomUUID } from 'node:crypto';
+import { type CheckpointDevice, devicePlatforms } from '../../contract/checkpoint.ts';
+import { writeFileAtomic } from '../shell/data-folder/private-files.ts';
+import { readIfPresent } from '../shell/data-folder/read-if-present.ts';
+
+export const DEVICE_ID_FILE_NAME = 'device-id';
+
+const MAX_NAME_LENGTH = 256;
+
+/** What tells this installation's chats from those of the person's other devices. */
+export function loadDeviceIdentity(file: string, platform: string, hostName: string): CheckpointDevice {
+  const name = hostName.trim().slice(0, MAX_NAME_LENGTH);
+  return {
+    id: readIfPresent(file)?.trim() || createIdentifier(file),
+    platform: devicePlatforms.find((known) => known === platform) ?? 'linux',
+    ...(name && { name }),
+  };
+}
+
+function createIdentifier(file: string): string {
+  const id = randomUUID();
+  writeFileAtomic(file, id, { flush: true });
+  return id;
+}

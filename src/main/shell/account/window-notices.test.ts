@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest';
+import { createFakeDesktop } from '../../../platform/fake/fake-desktop.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { createLogger } from '../log/create-logger.ts';
+import { createWindowNotices } from './window-notices.ts';
+
+const event = (id: string): EngineEvent => ({
+  id,
+  type: 'message.updated',
+  sessionID: 'chat',
+  directory: null,
+  project: null,
+  properties: {},
+});
+
+function createNotices(relay: ((event: EngineEvent) => Promise<EngineEvent>) | null = null) {
+  const desktop = createFakeDesktop();
+  const pushed: unknown[][] = [];
+  const log: string[] = [];
+  const asked: string[] = [];
+  const failures: string[] = [];
+  const seated = { userId: 'anna' };
+  const notices = createWindowNotices({
+    userId: 'anna',
+    push: (key, payload) => void pushed.push([key, payload]),
+    notifications: desktop.notifications,
+    window: () => null,
+    revealWindow: () => void asked.push('window'),
+    browserTabs: () => null,
+    seating: () => ({ askForTask: (_: string, sessionID: string) => void asked.push(sessionID) }) as never,
+    seatedUserId: () => seated.userId,
+    relay,
+    reportEngineFailure: ({ message }) => void failures.push(message),
+    onServerBack() {},
+    logger: createLogger('test', (line) => log.push(line)),
+  });
+  return { notices, desktop, pushed, log, asked, failures, seated };
+}
+
+test('engine events reach the window in their order, though one takes longer and one can not be read', async () => {
+  const { notices, pushed, log } = createNotices(async (one) => {
+    if (one.id === 'broken') throw new Error('no path');
+    if (one.id === 'slow') await new Promise((resolve) => setTimeout(resolve, 20));
+    return one;
+  });
+  for (const id of ['slow', 'broken', 'quick']) notices.engineEvent(event(id));
+  await vi.waitFor(() =>
+    expect(pushed).toEqual([
+      ['chatEngineEvent', event('slow')],
+      ['chatEngineEvent', event('quick')],
+    ]),
+  );
+  expect(log.join()).toContain('Engine event was not delivered: no path');
+});
+
+test('a click on a task notification opens the chat, unless another person is there by now', () => {
+  const { notices, desktop, pushed, asked, seated } = createNotices();
+  notices.systemTaskNotice({
+    kind: 'failed',
+    sessionID: 'chat',
+    taskId: 'task',
+    heading: 'Задача',
+    text: 'Не удалось',
+  });
+  seated.userId = 'boris';
+  desktop.shownNotifications[0]?.onClick?.();
+  expect([asked, pushed]).toEqual([['window'], []]);
+  seated.userId = 'anna';
+  desktop.shownNotifications[0]?.onClick?.();
+  expect([asked, pushed]).toEqual([['window', 'window', 'chat'], [['chatTaskOpen', undefined]]]);
+});
+
+test('a fatal engine is reported, and the window learns no more than status and reason', () => {
+  const { notices, pushed, failures } = createNotices();
+  notices.engineState({ status: 'fatal', reason: 'broken', generation: 3 });
+  expect(failures).toEqual(['Engine entered a fatal state: broken']);
+  expect(pushed).toEqual([['chatEngineStateChanged', { status: 'fatal', reason: 'broken' }]]);
+});

@@ -1,0 +1,48 @@
+import { type Scrubbed, scrubString } from '../../telemetry/scrub.ts';
+
+const LINE_FEED = 0x0a;
+
+interface Portion {
+  readonly lines: number;
+  readonly bytes: Buffer;
+}
+
+/** The lines of one log as they go into the archive: encoded once, and quickly cut at the old end. */
+export class LogBody {
+  #portions: Portion[] = [];
+
+  get lines(): number {
+    return this.#portions.reduce((total, { lines }) => total + lines, 0);
+  }
+
+  get pieces(): readonly Buffer[] {
+    return this.#portions.map(({ bytes }) => bytes);
+  }
+
+  append(lines: readonly string[]): void {
+    if (lines.length > 0) this.#portions.push({ lines: lines.length, bytes: Buffer.from(`${lines.join('\n')}\n`) });
+  }
+
+  dropOldest(count: number): void {
+    let left = count;
+    while (left > 0) {
+      const oldest = this.#portions.shift();
+      if (!oldest) return;
+      if (oldest.lines > left) this.#portions.unshift(withoutFirst(oldest, left));
+      left -= oldest.lines;
+    }
+  }
+}
+
+function withoutFirst({ lines, bytes }: Portion, count: number): Portion {
+  let start = 0;
+  for (let dropped = 0; dropped < count; dropped++) start = bytes.indexOf(LINE_FEED, start) + 1;
+  return { lines: lines - count, bytes: bytes.subarray(start) };
+}
+
+/** Line by line only where the whole has something to take out: most of a log has nothing. */
+export function scrubLines(lines: readonly string[], secrets: readonly string[]): Scrubbed<readonly string[]> {
+  if (!scrubString(lines.join('\n'), secrets).hit) return { value: lines, hit: false };
+  const scrubbed = lines.map((line) => scrubString(line, secrets));
+  return { value: scrubbed.map(({ value }) => value), hit: scrubbed.some(({ hit }) => hit) };
+}

@@ -1,0 +1,87 @@
+import { z } from 'zod';
+import { opencodeIdSchema } from '../../../contract/fields.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
+import { PRESET_LIMITS, presetSiteSchema } from '../../../contract/presets.ts';
+import type { PlantedPreset } from '../../../shared/chat-session.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { success } from '../../../shared/result.ts';
+import type { App } from '../../app.ts';
+import { AccountUnknown } from '../../server/account-seat.ts';
+import { accountOperations } from './account-operation.ts';
+import { textOrEmpty, textOrNull, withText } from './chat-arguments.ts';
+import type { RequestHandlers } from './register-channels.ts';
+
+/** The engine, and the chats that it keeps. */
+export function chatSessionHandlers(app: Pick<App, 'accounts' | 'browserTabs' | 'deviceIdentity' | 'logger'>) {
+  const account = accountOperations(app);
+
+  function closeBrowser(sessionID: string): void {
+    app.browserTabs?.closeThread(sessionID).catch((error: unknown) => {
+      app.logger.warn(`Browser tabs of a deleted chat did not close: ${messageOf(error)}`);
+    });
+  }
+
+  return {
+    chatEnsureEngine: account('chat', 'ensureEngine'),
+    chatEngineState: account('chat', 'engineState'),
+    chatModels: account('chat', 'models'),
+    chatDeviceId: () => app.deviceIdentity ?? '',
+
+    chatCreateSession(payload) {
+      const request = asJsonObject(payload);
+      const temporary = request.temporary === true;
+      const preset = temporary ? null : readPlantedPreset(request.preset);
+      return account('chat', 'createSession')(textOrNull(request.workingDirectory), temporary, preset);
+    },
+    chatSetWorkingDirectory(payload) {
+      const { sessionID, directory, workingDirectory } = asJsonObject(payload);
+      const session = { sessionID: textOrEmpty(sessionID), directory: textOrEmpty(directory) };
+      return account('chat', 'setWorkingDirectory')({ ...session, workingDirectory: textOrNull(workingDirectory) });
+    },
+    chatAllowFolderRules(payload) {
+      const { directory, state } = asJsonObject(payload);
+      return account('chat', 'allowFolderRules')({ directory: textOrEmpty(directory), state: textOrEmpty(state) });
+    },
+    chatListSessions: account('chat', 'listSessions'),
+    chatLoadMessages: account('chat', 'loadMessages'),
+    chatRemoteMessages: withText(account('chat', 'remoteMessages')),
+    chatSetTitle: account('chat', 'setTitle'),
+
+    // One look at the seat for both steps: after the first, another account may sit there.
+    async chatDeleteSession(session) {
+      const { chat, browserReads } = await app.accounts.ready();
+      if (!chat?.deleteSession) throw new AccountUnknown();
+      const outcome = await chat.deleteSession(session);
+      if (outcome.ok) {
+        const sessionID = String(session.sessionID);
+        closeBrowser(sessionID);
+        browserReads?.forget?.(sessionID);
+      }
+      return outcome;
+    },
+    async chatDiscardTemporary(payload) {
+      const { sessionID, directory } = asJsonObject(payload);
+      const session = { sessionID: textOrEmpty(sessionID), directory: textOrEmpty(directory) };
+      await account('chat', 'discardTemporary')(session);
+      return success(null);
+    },
+    chatForkThread: account('chat', 'forkThread'),
+    async chatForkSession(fork) {
+      const { chat, browserReads } = await app.accounts.ready();
+      if (!chat?.forkSession) throw new AccountUnknown();
+      const outcome = await chat.forkSession(fork);
+      if (outcome.ok) browserReads?.inherit?.(String(fork.sessionID), outcome.value.id, fork.browserRead === true);
+      return outcome;
+    },
+  } satisfies Partial<RequestHandlers>;
+}
+
+const plantedPresetSchema = z.object({
+  id: opencodeIdSchema,
+  sites: z.array(presetSiteSchema).max(PRESET_LIMITS.sites),
+});
+
+/** A chat is worth more than its preset: one that can't be read is left out. */
+function readPlantedPreset(value: unknown): PlantedPreset | null {
+  return plantedPresetSchema.safeParse(value).data ?? null;
+}

@@ -1,0 +1,99 @@
+import type { OfficeAddinStatus } from '../../../shared/local-applications.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { App } from '../../app.ts';
+import { absentBlender, absentOfficeAddins } from './absent-applications.ts';
+
+export interface OfficeApplicationsOn {
+  readonly spreadsheets: boolean;
+  readonly presentations: boolean;
+}
+
+/** Which of the person's own programs the agent may work in. */
+export interface ApplicationSwitches {
+  /** Settle once the add-ins have been asked. */
+  documentsOn(): Promise<boolean>;
+  officeOn(): Promise<OfficeApplicationsOn>;
+  anyApplicationOn(): Promise<boolean>;
+  checkAtStart(): Promise<void>;
+  /** After a switch of Excel, PowerPoint or Blender. */
+  recheck(): void;
+  /** After a switch of Word. */
+  noteWord(status: OfficeAddinStatus): void;
+}
+
+const NO_OFFICE_APPS: OfficeApplicationsOn = { spreadsheets: false, presentations: false };
+
+export function createApplicationSwitches(
+  app: Pick<App, 'officeAddins' | 'blender' | 'logger'>,
+  environment: NodeJS.ProcessEnv = process.env,
+): ApplicationSwitches {
+  /** Documents count as on, and Word is never asked. */
+  const documentToolsForced = environment.ORVANTA_DOCUMENT_TOOLS === '1';
+  const addins = () => app.officeAddins ?? absentOfficeAddins;
+  const warn = (what: string) => (error: unknown) => app.logger.warn(`${what}: ${messageOf(error)}`);
+
+  let wordAsked = Promise.resolve();
+  let wordOn: boolean | null = null;
+  let office = Promise.resolve(NO_OFFICE_APPS);
+  let anyApplication = Promise.resolve(false);
+
+  async function askWord(): Promise<void> {
+    const on = await addins()
+      .word.status()
+      .then(({ state }) => state === 'on')
+      .catch((error: unknown) => {
+        warn('Word add-in check failed')(error);
+        return false;
+      });
+    // The person may have switched it in the meantime.
+    wordOn ??= on;
+  }
+
+  async function askOffice(): Promise<OfficeApplicationsOn> {
+    try {
+      const { excel, powerpoint } = addins();
+      const [spreadsheets, presentations] = await Promise.all([excel.status(), powerpoint.status()]);
+      return { spreadsheets: spreadsheets.state === 'on', presentations: presentations.state === 'on' };
+    } catch (error) {
+      warn('Office add-in check failed')(error);
+      return NO_OFFICE_APPS;
+    }
+  }
+
+  function recheck(): void {
+    office = askOffice();
+    anyApplication = office.then(
+      ({ spreadsheets, presentations }) => (app.blender ?? absentBlender).enabled() || spreadsheets || presentations,
+    );
+  }
+
+  async function refreshWord(): Promise<void> {
+    await wordAsked;
+    await addins().word.refresh().catch(warn('Word add-in refresh failed'));
+  }
+
+  async function refreshOffice(): Promise<void> {
+    await anyApplication;
+    const { excel, powerpoint } = addins();
+    await Promise.all([excel.refresh(), powerpoint.refresh()]).catch(warn('Office add-in refresh failed'));
+  }
+
+  return {
+    async documentsOn() {
+      await wordAsked;
+      return documentToolsForced || (wordOn ?? false);
+    },
+    officeOn: () => office,
+    anyApplicationOn: () => anyApplication,
+    async checkAtStart() {
+      if (documentToolsForced) return;
+      wordAsked = askWord();
+      recheck();
+      await Promise.all([refreshWord(), refreshOffice()]);
+    },
+    recheck,
+    noteWord({ state }) {
+      wordOn = state === 'on';
+    },
+  };
+}

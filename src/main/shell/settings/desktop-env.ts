@@ -1,0 +1,37 @@
+import { isLoopbackName } from '../../../shared/server-address.ts';
+
+/** What the environment settles for the main process. */
+export interface DesktopEnv {
+  /** Wins over the stored server and can't be changed in the window. */
+  readonly serverUrl?: string | undefined;
+  /** Development builds only. */
+  readonly opencodeBin?: string | undefined;
+  /** Where a development server serves the interface page; development builds only. */
+  readonly rendererDevUrl?: string | undefined;
+}
+
+/** An empty variable counts as unset. Fails on an address of the interface page that isn't one. */
+export function loadDesktopEnv(environment: NodeJS.ProcessEnv, { packaged }: { packaged: boolean }): DesktopEnv {
+  const serverUrl = environment.ORVANTA_SERVER_URL || undefined;
+  if (packaged) return { serverUrl };
+  const rendererUrl = environment.ORVANTA_RENDERER_URL;
+  return {
+    serverUrl,
+    opencodeBin: environment.ORVANTA_OPENCODE_BIN || undefined,
+    rendererDevUrl: rendererUrl ? parseRendererDevUrl(rendererUrl) : undefined,
+  };
+}
+
+/** The page of this address may do all that the program may: only this machine can serve it. */
+function parseRendererDevUrl(text: string): string {
+  const url = new URL(text);
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
+    throw new Error(`Renderer dev URL must use http or https, got ${url.protocol}`);
+  }
+  if (!isLoopbackName(url.hostname)) {
+    throw new Error(`Renderer dev URL must point at loopback, got ${url.hostname}`);
+  }
+  if (!url.port) throw new Error('Renderer dev URL must carry an explicit port');
+  if (url.username || url.password) throw new Error('Renderer dev URL must not carry credentials');
+  return url.origin;
+}

@@ -1,0 +1,38 @@
+import type { Result } from './result.ts';
+
+/** Word has switches of its own. */
+export const OFFICE_APPLICATIONS = ['excel', 'powerpoint'] as const;
+export type OfficeApplication = (typeof OFFICE_APPLICATIONS)[number];
+
+export interface OfficeAddinStatus {
+  readonly state: 'unavailable' | 'not_installed' | 'off' | 'on' | 'disabled_by_word' | 'blocked_by_policy';
+  /** What the person may do about it. */
+  readonly message: string;
+}
+
+export interface BlenderStatus {
+  readonly state:
+    | 'unavailable'
+    | 'not_checked'
+    | 'not_found'
+    | 'version_too_old'
+    | 'addon_missing'
+    | 'online_access_needed'
+    | 'off'
+    | 'connected'
+    | 'no_connection';
+  readonly enabled: boolean;
+  readonly message: string;
+  /** Confirmed by asking Blender itself. */
+  readonly verified: boolean;
+}
+
+export type BlenderSwitch = BlenderStatus | Extract<Result<never>, { ok: false }>;
+
+/** A place in an open workbook that an answer points to. */
+export interface CellLink {
+  readonly book: string;
+  readonly sheet: string;
+  /** One cell, or two with a colon between them. */
+  readonly range: string;
+}

@@ -1,0 +1,6 @@
+/** Something has changed at the server that the person should know. */
+export interface StateNotice {
+  readonly kind: 'box-lost' | 'box-back' | 'groups-left' | 'groups-joined' | 'skills-gone';
+  readonly title: string;
+  readonly body: string;
+}

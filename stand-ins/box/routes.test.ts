@@ -1,0 +1,124 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { get } from 'node:https';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { afterEach, expect, test } from 'vitest';
+import type { PrintedAccount } from './box-data.ts';
+import type { BoxServer } from './box-server.ts';
+import { bundleFile } from './bug-report-routes.ts';
+import { type ServeBoxOptions, serveBox } from './serve-box.ts';
+
+const servers: BoxServer[] = [];
+afterEach(async () => {
+  await Promise.all(servers.splice(0).map((server) => server.close()));
+});
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'orvanta-box-'));
+
+async function open(options: Partial<ServeBoxOptions> = {}) {
+  let accounts: readonly PrintedAccount[] = [];
+  const onAddress = (_: string, printed: readonly PrintedAccount[]) => {
+    accounts = printed;
+  };
+  const box = await serveBox({ data: newFolder(), onAddress, ...options });
+  servers.push(box);
+  const ask = (route: string, body?: string | Uint8Array<ArrayBuffer>, headers: Record<string, string> = {}) => {
+    const [method = '', path] = route.split(' ');
+    return fetch(`${box.origin}${path}`, { method, headers, ...(body !== undefined && { body }) });
+  };
+  const signIn = async ({ email, password }: PrintedAccount) => {
+    const answer = await ask('POST /api/auth/sign-in/email', JSON.stringify({ email, password }));
+    return { authorization: `Bearer ${answer.headers.get('set-auth-token')}` };
+  };
+  return { box, ask, signIn, accounts };
+}
+
+const REPORTS = 'POST /v1/bug-reports';
+
+test('a report and its logs are kept over a restart, for the person who sent them', async () => {
+  const data = newFolder();
+  const { box, ask, signIn, accounts } = await open({ data });
+  const [anna, admin] = await Promise.all(accounts.map(signIn));
+  const report = JSON.stringify({ message: 'Не печатает', kind: 'from a newer version', facts: { os: 'linux' } });
+  expect((await ask(REPORTS, report)).status).toBe(401);
+  expect((await ask(REPORTS, JSON.stringify({ message: 'x'.repeat(4001) }), anna)).status).toBe(400);
+  const { id, code } = (await (await ask(REPORTS, report, anna)).json()) as { id: string; code: string };
+
+  const logs = gzipSync('log');
+  const bundle = `PUT /v1/bug-reports/${id}/bundle`;
+  const gzip = { 'content-type': 'application/gzip', 'x-sentry-event-id': 'event' };
+  expect((await ask(bundle, logs, { ...admin, ...gzip })).status).toBe(404);
+  expect((await ask(bundle, 'log', { ...anna, ...gzip })).status).toBe(400);
+  expect(box.bugReports()).toMatchObject([{ code, kind: 'problem', bundleStatus: 'pending' }]);
+  expect((await ask(bundle, logs, { ...anna, ...gzip })).status).toBe(200);
+  await box.close();
+
+  expect((await open({ data })).box.bugReports()).toMatchObject([
+    { id, code, message: 'Не печатает', bundleStatus: 'stored', bundleBytes: logs.length, sentryEventId: 'event' },
+  ]);
+  expect(readFileSync(join(data, bundleFile(id)))).toEqual(logs);
+});
+
+test('the application learns what the organisation has set, also when that changes', async () => {
+  const settings: ServeBoxOptions['settings'] = {};
+  const { ask, signIn, accounts } = await open({ settings });
+  const person = await signIn(accounts[0]!);
+  const config = async () => (await ask('GET /v1/client-config', undefined, person)).json();
+  expect(await config()).toMatchObject({ dsn: '', telemetryEnabled: false, failureReporterEnabled: false });
+  settings.clientConfig = { dsn: 'https://errors.example/1', failureReporterEnabled: true };
+  expect(await config()).toMatchObject({ dsn: 'https://errors.example/1', failureReporterEnabled: true });
+
+  const feed = (version?: string) =>
+    ask('GET /v1/desktop/update/latest.yml', undefined, version ? { 'x-orvanta-client-version': version } : {});
+  expect((await feed('0.28.0')).status).toBe(204);
+  expect((await feed()).status).toBe(400);
+  settings.updateFeed = 'version: 0.29.0\nfiles: []\n';
+  expect(await (await feed('0.28.0')).text()).toBe(settings.updateFeed);
+});
+
+test('a route fails as told, as often as told, until it is mended', async () => {
+  const { box, ask } = await open();
+  const health = 'GET /healthz';
+  const healthy = async () => (await ask(health)).ok;
+
+  box.fail(health, { status: 429, body: { error: 'too_many' } }, 2);
+  expect([await healthy(), await healthy(), await healthy()]).toEqual([false, false, true]);
+
+  let mend = box.fail('GET /{path}', 'break');
+  await expect(ask(health)).rejects.toThrow();
+  mend();
+  mend = box.fail(health, 'malformed');
+  await expect(ask(health).then((answer) => answer.json())).rejects.toThrow(SyntaxError);
+  mend();
+  mend = box.fail(health, { delayMs: 60 });
+  const asked = performance.now();
+  expect(await healthy()).toBe(true);
+  expect(performance.now() - asked).toBeGreaterThan(50);
+  mend();
+  box.fail(health, 'silence');
+  const silent = ask(health);
+  expect(await Promise.race([silent, new Promise((late) => setTimeout(late, 60, 'silence'))])).toBe('silence');
+  await Promise.all([expect(silent).rejects.toThrow(), box.close()]);
+});
+
+test('over https whoever trusts the certificate of the box reaches it, also after a restart', async () => {
+  const data = newFolder();
+  const first = await open({ data, secure: true });
+  const ca = readFileSync(join(data, 'certificate.pem'));
+  const status = (trusted?: Buffer) =>
+    new Promise((resolve, reject) => {
+      get(`${first.box.origin}/healthz`, { agent: false, ...(trusted && { ca: trusted }) }, (answer) => {
+        resolve(answer.resume().statusCode);
+      }).on('error', reject);
+    });
+  expect(first.box.origin).toMatch(/^https:/);
+  expect(await status(ca)).toBe(200);
+  await expect(status()).rejects.toThrow('certificate');
+
+  // Stands by until the first has ended.
+  const second = open({ data, secure: true });
+  await first.box.close();
+  expect((await second).box.origin).toBe(first.box.origin);
+  expect(await status(ca)).toBe(200);
+});
