@@ -9,10 +9,12 @@ import { type Figure, medianAndSpread } from './figure.ts';
 
 const MAIN = resolve(import.meta.dirname, '../dist/main/main.js');
 const ROUNDS = 5;
+/** With a display the windows are real ones. */
+const headless = !process.env.DISPLAY;
 const TITLE_WHEN_TYPING = 'takes typing';
 const BARE_PAGE = `data:text/html,<input autofocus onfocus="document.title='${TITLE_WHEN_TYPING}'">`;
 
-/** From the start of the main process to a page that takes typing, as a ratio to Chromium with one bare field. */
+/** From the start of the main process to a window that takes typing, as a ratio to Chromium with one bare field. */
 export async function benchStartUp(): Promise<Figure[]> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-bench-'));
   const profile = mkdtempSync(join(tmpdir(), 'chromium-bench-'));
@@ -28,7 +30,7 @@ export async function benchStartUp(): Promise<Figure[]> {
 
 async function orvantaMs(dataFolder: string): Promise<number> {
   const started = performance.now();
-  const program = spawn(process.execPath, [MAIN, '--headless'], {
+  const program = spawn(process.execPath, [MAIN, headless ? '--headless' : '--announce'], {
     // The sign-in takes typing whether its server answers or not.
     env: { ...process.env, ORVANTA_DATA_DIR: dataFolder, ORVANTA_SERVER_URL: 'http://127.0.0.1:9' },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -45,7 +47,7 @@ async function bareChromiumMs(profile: string): Promise<number> {
   const chromium = spawn(
     findChromium() ?? 'chromium',
     [
-      '--headless=new',
+      ...(headless ? ['--headless=new'] : []),
       '--remote-debugging-port=0',
       `--user-data-dir=${profile}`,
       '--no-first-run',

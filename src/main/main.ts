@@ -9,16 +9,20 @@ import { runLocalMigrations } from './shell/data-folder/run-local-migrations.ts'
 import { startEventLoopWatchdog } from './shell/lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './shell/lifetime/fatal-handlers.ts';
 import { quitByShortcut } from './shell/lifetime/quit-shortcut.ts';
+import { refuseDebugging } from './shell/lifetime/refuse-debugging.ts';
 import { refuseNewerData, reportMigrationFailure } from './shell/lifetime/start-up-dialogs.ts';
 import { createLogger, useSink } from './shell/log/create-logger.ts';
 import { guardConsoleStreams } from './shell/log/guard-console-streams.ts';
 import { LOGS_DIRECTORY_NAME } from './shell/log/log-layout.ts';
 import { createRotatingSink } from './shell/log/rotating-sink.ts';
 import { type DesktopEnv, loadDesktopEnv } from './shell/settings/desktop-env.ts';
+import type { FatalSource } from './shell/telemetry/fatal-source.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './shell/window/platform-appearance.ts';
 import { start } from './start.ts';
 
 const { ORVANTA_PACKAGED: packaged, ORVANTA_VERSION: version } = import.meta.env;
+if (packaged) refuseDebugging();
+
 const programFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 const resourcesFolder = join(dirname(programFolder), 'resources');
 const headless = !packaged && process.argv.includes('--headless');
@@ -48,10 +52,14 @@ const program = prepare(desktop, logger);
 const { reportFatal } = program.app;
 installFatalHandlers({ application, logger, interfacePage: () => program.app.window?.page ?? null, reportFatal });
 
-if (await application.takeSingleInstanceLock()) await migrateThenBootstrap();
-else {
-  logger.warn('Another Orvanta instance is already running; quitting this one');
-  application.quit();
+try {
+  if (await application.takeSingleInstanceLock()) await migrateThenBootstrap();
+  else {
+    logger.warn('Another Orvanta instance is already running; quitting this one');
+    application.quit();
+  }
+} catch (error) {
+  giveUp('startup', 'Startup failed', error);
 }
 
 /** Nothing else touches the data folder until it has the form that this version knows. */
@@ -76,22 +84,21 @@ async function bootstrap(): Promise<void> {
   try {
     env = loadDesktopEnv(process.env, { packaged });
   } catch (error) {
-    logger.error(`Configuration is invalid: ${messageOf(error)}`);
-    reportFatal('bootstrap', error);
-    return application.quit();
+    return giveUp('bootstrap', 'Configuration is invalid', error);
   }
   quitByShortcut(application);
-  try {
-    await application.ready();
-    const workArea = await desktop.display.workArea();
-    start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
-    if (announces) await announceWhenUsable(program.app, env);
-  } catch (error) {
-    const message = messageOf(error);
-    logger.error(`Startup failed: ${message}`);
-    console.error(message);
-    reportFatal('startup', error);
-    process.exitCode = 1;
-    application.quit();
-  }
+  await application.ready();
+  const workArea = await desktop.display.workArea();
+  start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
+  if (announces) await announceWhenUsable(program.app, env);
+}
+
+function giveUp(source: FatalSource, what: string, error: unknown): void {
+  const message = `${what}: ${messageOf(error)}`;
+  logger.error(message);
+  // Whoever starts it from a terminal has no window to read it in.
+  console.error(message);
+  reportFatal(source, error);
+  process.exitCode = 1;
+  application.quit();
 }

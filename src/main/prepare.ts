@@ -74,7 +74,7 @@ export function prepare(desktop: Desktop, logger: Logger): Program {
 
   const { quit } = application;
   const revealWindow = () => app.revealWindow();
-  const tray = createAppTray({ tray: desktop.tray, icon: join(resources, 'icon.png'), revealWindow, quit });
+  const tray = createAppTray({ tray: desktop.tray, icon: join(resources, 'icon.png'), logger, revealWindow, quit });
   const lifetime = createAppLifetime({
     onHidden: createBackgroundHint({ settings, tray, logger }).onWindowHidden,
     keepsRunning: () => process.platform !== 'win32' || tray.isShown,

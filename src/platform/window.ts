@@ -10,6 +10,8 @@ export interface WindowOptions {
   /** Path of a PNG file. */
   readonly icon?: string;
   readonly page: PageOptions;
+  /** What the page stores goes with the window, and nothing of it ever lies in the program's data folder. */
+  readonly keepsNothing?: boolean;
 }
 
 export interface WindowState {

@@ -1,3 +1,5 @@
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page, PageOptions } from '../page.ts';
 import type { Window, WindowOptions } from '../window.ts';
@@ -37,11 +39,17 @@ export function createWindows(needs: WindowsNeeds): Windows {
 
   return {
     openWindow(options) {
-      const profile = freeProfile(new URL(options.page.origin).hostname);
+      const { hostname } = new URL(options.page.origin);
+      const profile = options.keepsNothing
+        ? mkdtempSync(join(needs.program.paths.temporary, `${hostname}-`))
+        : freeProfile(hostname);
       const window = openWindow(options, { ...needs, profile });
       windows.add(window);
       window.onClosed(() => windows.delete(window));
-      keep(profile, window.page, window.ended);
+      const cleared = options.keepsNothing
+        ? window.ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {})
+        : window.ended;
+      keep(profile, window.page, cleared);
       return window;
     },
     openHiddenPage(options) {

@@ -64,10 +64,11 @@ async function openOwnWindow(deps: DialogPlaceDeps, size: DialogSize): Promise<D
     ...size,
     ...(icon && { icon }),
     background: (theme.dark ? look.dark : look.light).surface,
+    keepsNothing: true,
     page: {
       folder,
       origin: 'https://dialog.invalid',
-      contentSecurityPolicy: "default-src 'none'",
+      contentSecurityPolicy: "default-src 'none'; img-src 'self'",
       bridge: '() => {}',
       guard: NOTHING_ALLOWED,
     },

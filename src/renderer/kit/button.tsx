@@ -5,13 +5,18 @@ const LOOKS = {
   plain: 'text-foreground hover:bg-muted',
 };
 
-type ButtonProps = ComponentProps<'button'> & { look?: keyof typeof LOOKS };
+const SIZES = {
+  normal: 'h-10 px-4',
+  small: 'h-8 px-2.5 text-small',
+};
 
-export function Button({ look = 'plain', className = '', ...props }: ButtonProps) {
+type ButtonProps = ComponentProps<'button'> & { look?: keyof typeof LOOKS; size?: keyof typeof SIZES };
+
+export function Button({ look = 'plain', size = 'normal', className = '', ...props }: ButtonProps) {
   return (
     <button
       type="button"
-      className={`inline-flex h-10 items-center justify-center gap-2 rounded-control px-4 font-medium transition-colors disabled:pointer-events-none disabled:opacity-60 ${LOOKS[look]} ${className}`}
+      className={`inline-flex items-center justify-center gap-2 rounded-control font-medium transition-colors disabled:pointer-events-none disabled:opacity-60 ${LOOKS[look]} ${SIZES[size]} ${className}`}
       {...props}
     />
   );

@@ -1,26 +1,35 @@
+import { useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
 import { Button } from '../kit/button.tsx';
 import { OrvantaMark } from '../kit/orvanta-mark.tsx';
 import { AccountMenu } from './account-menu.tsx';
 import { ChatSession } from './chat-session.tsx';
+import { CHORDS } from './shortcuts/chords.ts';
+import { useMenuCommand } from './shortcuts/use-menu-command.ts';
+import { useShortcut } from './shortcuts/use-shortcut.ts';
 import { useEngineStart } from './use-engine-start.ts';
+import { WindowHeader } from './window-header.tsx';
 
 const MARK_SIZE = 18;
 
 /** The main screen of a signed-in person. */
 export function ChatWorkspace({ state }: { state: SessionState }) {
   const { ready, problem, bootstrap, getModelId } = useEngineStart();
+  const [chat, setChat] = useState(0);
+  const startChat = () => setChat((current) => current + 1);
+  useShortcut([CHORDS.newChat], startChat);
+  useMenuCommand('new-chat', startChat);
   return (
     <div className="flex h-full flex-col">
-      <header className="flex h-12 shrink-0 items-center justify-between gap-4 pr-2 pl-4">
-        <span className="flex items-center gap-2 font-semibold">
+      <WindowHeader>
+        <span className="mr-auto flex items-center gap-2 px-2 font-semibold">
           <OrvantaMark size={MARK_SIZE} />
           Orvanta
         </span>
         <AccountMenu serverOrigin={state.serverOrigin} />
-      </header>
+      </WindowHeader>
       {problem === null ? (
-        <ChatSession ready={ready} getModelId={getModelId} />
+        <ChatSession key={chat} ready={ready} getModelId={getModelId} />
       ) : (
         <IdlePane message={problem} onRetry={() => void bootstrap()} />
       )}

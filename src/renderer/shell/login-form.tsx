@@ -7,6 +7,7 @@ import { TextField } from '../kit/text-field.tsx';
 import { hostOf } from './host-of.ts';
 import { ServerLine } from './server-line.tsx';
 import { type ServerState, useServerCheck } from './use-server-check.ts';
+import { WindowHeader } from './window-header.tsx';
 
 const MARK_SIZE = 48;
 
@@ -22,19 +23,22 @@ const LOGIN_ERROR_TEXT: Partial<Record<SignInFailure, string>> = {
 export function LoginForm({ state }: { state: SessionState }) {
   const { recheck, ...server } = useServerCheck(state.serverOrigin);
   return (
-    <main className="flex h-full flex-col overflow-y-auto px-4">
-      <div className="mx-auto my-auto flex w-full max-w-form flex-col pt-12 pb-6">
-        <OrvantaMark size={MARK_SIZE} className="mx-auto" />
-        <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
-        <div className="flex min-h-14 items-center justify-center py-2 text-center text-small text-balance">
-          <ServerNotice origin={state.serverOrigin} server={server} />
+    <div className="flex h-full flex-col overflow-y-auto">
+      <WindowHeader />
+      <main className="flex flex-1 flex-col px-4">
+        <div className="mx-auto my-auto flex w-full max-w-form flex-col pb-6">
+          <OrvantaMark size={MARK_SIZE} className="mx-auto" />
+          <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
+          <div className="flex min-h-14 items-center justify-center py-2 text-center text-small text-balance">
+            <ServerNotice origin={state.serverOrigin} server={server} />
+          </div>
+          <PasswordForm remembered={state.persistenceEnabled} onServerUnreachable={recheck} />
         </div>
-        <PasswordForm remembered={state.persistenceEnabled} onServerUnreachable={recheck} />
-      </div>
-      <footer className="shrink-0 py-5">
-        <ServerLine origin={state.serverOrigin} locked={state.serverAddressLocked} status={server.status} />
-      </footer>
-    </main>
+        <footer className="shrink-0 py-5">
+          <ServerLine origin={state.serverOrigin} locked={state.serverAddressLocked} status={server.status} />
+        </footer>
+      </main>
+    </div>
   );
 }
 

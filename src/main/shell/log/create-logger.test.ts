@@ -75,13 +75,13 @@ test.each([
   ],
 ])('what the page reports is cut to size, case %#', (payload, record) => {
   const { records, logger } = recordingLogger();
-  expect(recordFromRenderer(payload, logger)).toBe(true);
+  recordFromRenderer(payload, logger);
   expect(records()).toEqual([{ ...record, time: expect.any(String), module: 'main' }]);
 });
 
 test.each([null, 'text', ['text'], {}, { message: '' }, { message: 1 }])('%j from the page is no record', (payload) => {
   const { lines, logger } = recordingLogger();
-  expect(recordFromRenderer(payload, logger)).toBe(false);
+  expect(recordFromRenderer(payload, logger)).toBeNull();
   expect(lines).toEqual([]);
 });
 

@@ -17,11 +17,11 @@ function sanitiseRendererRecord(payload: unknown): InterfaceLogRecord | null {
   };
 }
 
-/** False when nothing was written. */
-export function recordFromRenderer(payload: unknown, logger: Logger): boolean {
+/** Gives what was written; null when nothing was. */
+export function recordFromRenderer(payload: unknown, logger: Logger): InterfaceLogRecord | null {
   const record = sanitiseRendererRecord(payload);
   if (record) logger[record.level](record.message, record.fields);
-  return record !== null;
+  return record;
 }
 
 function fieldsWithinLimit(fields: unknown): Readonly<Record<string, unknown>> {

@@ -83,8 +83,12 @@ export function createReporting(app: ReportingApp): Reporting {
     rememberLastAccount() {
       const { lastAccount } = settings.read();
       if (!lastAccount) return;
-      const paths = accountPaths(dataFolder, lastAccount, recordedSharedLayoutOwner(dataFolder, settings));
-      route.remember({ userId: lastAccount, paths, bugReports: createBugReportQueue(paths.bugReports) });
+      try {
+        const paths = accountPaths(dataFolder, lastAccount, recordedSharedLayoutOwner(dataFolder, settings));
+        route.remember({ userId: lastAccount, paths, bugReports: createBugReportQueue(paths.bugReports) });
+      } catch (error) {
+        app.logger.warn('The last signed-in account could not be recalled for bug reports', { error });
+      }
     },
     throwAwayOldReports: () => void deviceQueue.evict(Date.now()),
     accountSeated: route.seated,

@@ -18,6 +18,7 @@ function openTray(platform: NodeJS.Platform = 'win32') {
     remove: () => void icons.pop(),
   };
   const tray = createAppTray({
+    logger: createLogger('test', () => {}),
     tray: system,
     icon: 'icon.png',
     platform,

@@ -1,0 +1,38 @@
+export const ON_MAC = navigator.userAgent.includes('Mac');
+
+export interface Chord {
+  /** The physical key, so that a chord is the same under every keyboard layout. */
+  readonly code: string;
+  /** `primary`, unless said otherwise, is Cmd on macOS and Ctrl elsewhere. */
+  readonly modifier?: keyof typeof MODIFIERS;
+  readonly shift?: boolean;
+}
+
+type KeyPress = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+
+/** Every chord of the window. */
+export const CHORDS = {
+  newChat: { code: 'KeyN' },
+  newTemporaryChat: { code: 'KeyN', shift: true },
+  search: { code: 'KeyK' },
+  findInChat: { code: 'KeyF' },
+  sidebar: { code: 'KeyB', modifier: 'either' },
+  settings: { code: 'Comma', modifier: 'either' },
+  shortcuts: { code: 'Slash' },
+  archive: { code: 'Backspace', shift: true },
+  nextChat: { code: 'Tab', modifier: 'control' },
+  previousChat: { code: 'Tab', modifier: 'control', shift: true },
+  nextChatMac: { code: 'BracketRight', shift: true },
+  previousChatMac: { code: 'BracketLeft', shift: true },
+} satisfies Readonly<Record<string, Chord>>;
+
+const MODIFIERS = {
+  primary: ({ ctrlKey, metaKey }: KeyPress, mac: boolean) => (mac ? metaKey && !ctrlKey : ctrlKey && !metaKey),
+  control: ({ ctrlKey, metaKey }: KeyPress) => ctrlKey && !metaKey,
+  either: ({ ctrlKey, metaKey }: KeyPress) => ctrlKey || metaKey,
+};
+
+export function matchesChord(press: KeyPress, chord: Chord, mac = ON_MAC): boolean {
+  const { code, modifier = 'primary', shift = false } = chord;
+  return press.code === code && !press.altKey && press.shiftKey === shift && MODIFIERS[modifier](press, mac);
+}

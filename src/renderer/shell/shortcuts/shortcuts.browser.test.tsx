@@ -1,0 +1,103 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { main } from '../../fake-bridge.ts';
+import { messageField, openApp } from '../../open-app.tsx';
+import { CHORDS, matchesChord } from './chords.ts';
+import { modalOpen } from './modal-open.ts';
+
+const chat = page.getByRole('log', { name: 'Переписка' });
+
+async function openChat(): Promise<void> {
+  await openApp({ signedIn: true });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Привет{Enter}');
+  await expect.element(chat).toBeVisible();
+}
+
+/** As the key that writes "т" on a Russian keyboard; gives whether the window has taken it. */
+function pressN(more: KeyboardEventInit = {}): boolean {
+  const press = { key: 'т', code: 'KeyN', ctrlKey: true, bubbles: true, cancelable: true, ...more };
+  return !document.body.dispatchEvent(new KeyboardEvent('keydown', press));
+}
+
+function openLayer(): void {
+  const layer = document.createElement('div');
+  layer.ariaModal = 'true';
+  layer.toggleAttribute('data-search-palette');
+  document.body.append(layer);
+}
+
+afterEach(() => document.querySelector('[aria-modal]')?.remove());
+
+test.each([
+  ['Ctrl+N', () => pressN()],
+  ['the application menu', () => main.push('menuCommand', 'new-chat')],
+])('%s starts a fresh chat, where one can write at once', async (_, start) => {
+  await openChat();
+  start();
+  await expect.element(page.getByRole('heading', { name: 'Чем помочь?' })).toBeVisible();
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Ещё{Enter}');
+  await expect.poll(() => main.received('chatCreateSession').length).toBe(2);
+});
+
+test('a key held down starts one chat, and what is written there stays', async () => {
+  await openChat();
+  pressN();
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Начало');
+  expect(pressN({ repeat: true })).toBe(true);
+  await userEvent.keyboard(' письма');
+  await expect.element(messageField).toHaveValue('Начало письма');
+});
+
+test('under a modal layer neither chords nor menu commands act', async () => {
+  await openChat();
+  openLayer();
+  expect(pressN()).toBe(false);
+  main.push('menuCommand', 'new-chat');
+  await userEvent.keyboard('Дальше');
+  await expect.element(chat).toBeVisible();
+  expect(modalOpen(['data-search-palette'])).toBe(false);
+});
+
+test('a sign-out from the application menu that fails is told', async () => {
+  await openApp({ signedIn: true, answers: { authLogout: () => Promise.reject(new Error('No answer')) } });
+  await expect.element(messageField).toHaveFocus();
+  main.push('menuCommand', 'sign-out');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Выйти не удалось');
+});
+
+test('the menu opens below its button', async () => {
+  await openApp();
+  const button = page.getByRole('button', { name: 'Меню' });
+  await userEvent.click(button);
+  const { left, bottom } = button.element().getBoundingClientRect();
+  expect(main.received('menuPopup')).toEqual([{ left, bottom }]);
+});
+
+test.each([
+  ['newChat', 'Ctrl KeyN', true, false],
+  ['newChat', 'Meta KeyN', false, true],
+  ['newChat', 'Ctrl Meta KeyN', false, false],
+  ['newChat', 'Ctrl Alt KeyN', false, false],
+  ['newChat', 'Ctrl Shift KeyN', false, false],
+  ['newTemporaryChat', 'Ctrl Shift KeyN', true, false],
+  ['sidebar', 'Ctrl KeyB', true, true],
+  ['sidebar', 'Meta KeyB', true, true],
+  ['nextChat', 'Ctrl Tab', true, true],
+  ['nextChat', 'Meta Tab', false, false],
+] as const)('%s by %s: %s, on macOS %s', (chord, keys, elsewhere, mac) => {
+  const held = (key: string) => keys.includes(key);
+  const press = {
+    code: keys.split(' ').at(-1) ?? '',
+    ctrlKey: held('Ctrl'),
+    metaKey: held('Meta'),
+    shiftKey: held('Shift'),
+    altKey: held('Alt'),
+  };
+  expect([matchesChord(press, CHORDS[chord], false), matchesChord(press, CHORDS[chord], true)]).toEqual([
+    elsewhere,
+    mac,
+  ]);
+});

@@ -1,0 +1,29 @@
+import { useEffect, useEffectEvent } from 'react';
+import { type Chord, matchesChord } from './chords.ts';
+import { modalOpen } from './modal-open.ts';
+
+export interface BindingOptions {
+  readonly enabled?: boolean;
+  /** Attributes of the modal layers over which it acts all the same. */
+  readonly over?: readonly string[];
+}
+
+/** `run` gets the index of the chord that was pressed. */
+export function useShortcut(
+  chords: readonly Chord[],
+  run: (index: number) => void,
+  { enabled = true, over }: BindingOptions = {},
+): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const index = chords.findIndex((chord) => matchesChord(event, chord));
+    if (index === -1 || event.defaultPrevented || modalOpen(over)) return;
+    event.preventDefault();
+    if (!event.repeat) run(index);
+  });
+  useEffect(() => {
+    if (!enabled) return;
+    const listener = (event: KeyboardEvent) => press(event);
+    addEventListener('keydown', listener);
+    return () => removeEventListener('keydown', listener);
+  }, [enabled]);
+}
