@@ -1,0 +1,37 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { IPC_CHANNELS } from '../bridge/channels.ts';
+import { createFakeDesktop } from '../platform/fake/fake-desktop.ts';
+import { prepare } from './prepare.ts';
+import { createLogger } from './shell/log/create-logger.ts';
+import { RENDERER_ORIGIN } from './shell/window/renderer-location.ts';
+import { start } from './start.ts';
+
+test.each([
+  ['development', false],
+  ['packaged', true],
+])('a %s build starts without a server, answers its page and ends in order', async (_, packaged) => {
+  const desktop = createFakeDesktop({ folder: mkdtempSync(join(tmpdir(), 'orvanta-start-')), packaged });
+  const log: string[] = [];
+  const program = prepare(
+    desktop,
+    createLogger('main', (line) => log.push(line)),
+  );
+  start(program, {
+    env: { serverUrl: 'https://127.0.0.1:9' },
+    interfaceFolder: '.',
+    workArea: { width: 1920, height: 1080 },
+  });
+  expect(desktop.windows).toHaveLength(1);
+  expect(desktop.menu.some(({ label }) => label === 'Разработка')).toBe(!packaged);
+  const sender = { page: desktop.windows[0]!.page, topFrame: true, frameAddress: `${RENDERER_ORIGIN}/` };
+  const ask = (channel: string) => desktop.channels.request(channel, undefined, sender);
+  expect(await ask(IPC_CHANNELS.updateState)).toEqual({ phase: 'none' });
+  expect(await ask(IPC_CHANNELS.chatCreateSession)).toMatchObject({ ok: false });
+
+  desktop.application.quit();
+  await expect.poll(() => desktop.application.ended).toBe(true);
+  expect(log.filter((line) => line.includes('Shutdown step'))).toEqual([]);
+});
