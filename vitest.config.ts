@@ -63,6 +63,7 @@ export default defineConfig({
           isolate: false,
           sequence: { groupOrder: 2 },
           testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
           hookTimeout: 60_000,
         },
       },

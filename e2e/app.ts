@@ -13,7 +13,8 @@ const COMMAND_MARKS = {
   browser: '--remote-debugging-pipe',
   engine: 'dist/stand-ins/engine.js',
 };
-const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
+/** What `npm start` runs. */
+export const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
 
 export interface LaunchOptions {
   /** Kept at the end when it is given; otherwise a new one that goes with the program. */
@@ -78,12 +79,14 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
   const browser = await chromium.connectOverCDP(announced.debugger, { noDefaults: true });
   const page = browser.contexts().flatMap((context) => context.pages())[0];
   if (!page) throw new Error('The program has no page');
+  // Without a listener Playwright would let the page be closed before the program can say no.
+  page.on('dialog', () => {});
 
   const exited = once(program, 'exit');
   const ended = async () => {
     await exited;
     await browser.close().catch(() => {});
-    if (!dataFolder) rmSync(folder, { recursive: true, force: true });
+    for (const own of dataFolder ? [home] : [home, folder]) rmSync(own, { recursive: true, force: true });
   };
   const processes = () => descendantsOf(program.pid ?? 0);
 

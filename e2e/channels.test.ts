@@ -57,7 +57,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
   }
   const all = await answers;
   expect(Object.keys(all)).toHaveLength(143);
-  expect(Object.values(all).filter((answer) => /no handler/i.test(String(answer)))).toEqual([]);
+  expect(Object.values(all).filter((answer) => String(answer).includes('Nobody answers'))).toEqual([]);
   expect(all).toMatchObject({
     'files.list': { ok: false, reason: 'unreachable' },
     'chat.engineState': { status: 'idle', reason: 'catalog-unavailable' },

@@ -16,7 +16,7 @@ async function killBrowserTwice(app: RunningApp) {
   const browsers = () => app.processes().filter(({ command }) => command.includes('--remote-debugging-pipe'));
   const [first] = browsers();
   app.kill('browser');
-  await expect.poll(() => browsers()[0]?.pid ?? first?.pid, { timeout: 10_000 }).not.toBe(first?.pid);
+  await expect.poll(() => browsers()[0]?.pid ?? first?.pid).not.toBe(first?.pid);
   app.kill('browser');
 }
 
@@ -33,7 +33,7 @@ test.concurrent.each(ENDINGS)('%s leaves no process, and the next start is not h
   await end(app);
   await app.ended();
 
-  await expect.poll(() => processes.filter(isAlive), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => processes.filter(isAlive)).toEqual([]);
   expect(app.log()).not.toContain('Shutdown step');
   const next = await launchApp({ dataFolder });
   await next.quit();

@@ -1,6 +1,3 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { launchApp, type RunningApp } from './app.ts';
 
@@ -51,7 +48,7 @@ test('an engine that dies costs one sentence, and the next message starts it ane
 
   await message.fill('Продолжим');
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count(), { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count()).toBe(3);
   await page.getByText('Пишу ответ…').waitFor();
 });
 
@@ -85,14 +82,4 @@ test('the page gets nowhere by itself: links go to the system, and those to this
   ]) {
     expect(app.log()).toContain(refusal);
   }
-});
-
-test('a second start shows the first one and ends by itself', async () => {
-  const second = spawn(process.execPath, [resolve(import.meta.dirname, '../scripts/start.mjs'), '--headless'], {
-    env: { ...process.env, ORVANTA_DATA_DIR: app.dataFolder },
-    stdio: 'ignore',
-  });
-  const [code] = await once(second, 'exit');
-  expect(code).toBe(0);
-  expect(await app.page.evaluate(() => document.visibilityState)).toBe('visible');
 });

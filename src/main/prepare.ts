@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Desktop } from '../platform/desktop.ts';
+import { messageOf } from '../shared/message-of.ts';
 import type { App } from './app.ts';
 import { AccountSeat } from './server/account-seat.ts';
 import { identifyAccount } from './server/identify-account.ts';
@@ -29,6 +30,7 @@ export interface Program {
   readonly end: ProgramEnd;
   engineLog: BackgroundSink | null;
   device: AccountDevice | null;
+  /** Writes what isn't on the disk yet, without waiting. Never fails: the program ends all the same. */
   saveAccount(): void;
 }
 
@@ -80,7 +82,13 @@ export function prepare(desktop: Desktop, logger: Logger): Program {
     keepsRunning: () => process.platform !== 'win32' || tray.isShown,
     quit,
   });
-  const saveAccount = () => app.accounts.current()?.saveNow();
+  const saveAccount = () => {
+    try {
+      app.accounts.current()?.saveNow();
+    } catch (error) {
+      logger.error(`The account's data could not be saved before the end: ${messageOf(error)}`);
+    }
+  };
   const end = createProgramEnd({
     application,
     lifetime,
@@ -94,6 +102,7 @@ export function prepare(desktop: Desktop, logger: Logger): Program {
       browserTabs: app.browserTabs,
       accounts: app.accounts,
       engineLog: program.engineLog,
+      errorReporting: reporting,
       warn: logger.warn,
     }),
   });

@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { IPC_CHANNELS } from '../bridge/channels.ts';
 import { createFakeDesktop } from '../platform/fake/fake-desktop.ts';
 import { prepare } from './prepare.ts';
@@ -9,16 +9,21 @@ import { createLogger } from './shell/log/create-logger.ts';
 import { RENDERER_ORIGIN } from './shell/window/renderer-location.ts';
 import { start } from './start.ts';
 
-test.each([
-  ['development', false],
-  ['packaged', true],
-])('a %s build starts without a server, answers its page and ends in order', async (_, packaged) => {
+function prepareProgram(packaged = false) {
   const desktop = createFakeDesktop({ folder: mkdtempSync(join(tmpdir(), 'orvanta-start-')), packaged });
   const log: string[] = [];
   const program = prepare(
     desktop,
     createLogger('main', (line) => log.push(line)),
   );
+  return { desktop, log, program };
+}
+
+test.each([
+  ['development', false],
+  ['packaged', true],
+])('a %s build starts without a server, answers its page and ends in order', async (_, packaged) => {
+  const { desktop, log, program } = prepareProgram(packaged);
   start(program, {
     env: { serverUrl: 'https://127.0.0.1:9' },
     interfaceFolder: '.',
@@ -34,4 +39,15 @@ test.each([
   desktop.application.quit();
   await expect.poll(() => desktop.application.ended).toBe(true);
   expect(log.filter((line) => line.includes('Shutdown step'))).toEqual([]);
+});
+
+test('an account whose data can not be saved does not keep the program from ending', async () => {
+  const { desktop, log, program } = prepareProgram();
+  const full = () => {
+    throw new Error('disk full');
+  };
+  vi.spyOn(program.app.accounts, 'current').mockReturnValue({ saveNow: full } as never);
+  desktop.application.quit();
+  await expect.poll(() => desktop.application.ended).toBe(true);
+  expect(log.join()).toContain('could not be saved before the end: disk full');
 });

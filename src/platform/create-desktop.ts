@@ -11,7 +11,6 @@ import { createMenus } from './menus/create-menus.ts';
 import { watchOpenPages } from './open-pages.ts';
 import type { EditingCommand } from './page.ts';
 import { absentTray } from './services/absent-tray.ts';
-import { absentUpdater } from './services/absent-updater.ts';
 import { createClipboard } from './services/create-clipboard.ts';
 import { createDisplay } from './services/create-display.ts';
 import { createNotifications } from './services/create-notifications.ts';
@@ -81,7 +80,6 @@ export function createDesktop(options: DesktopOptions): Desktop {
     secrets: createSecrets({ keyringEntry: systemKeyringEntry(name) }),
     theme,
     tray: absentTray,
-    updater: absentUpdater,
     openWindow(windowOptions) {
       const window = windows.openWindow(windowOptions);
       menus.attach(window);

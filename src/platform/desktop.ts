@@ -10,7 +10,6 @@ import type { Opener } from './services/opener.ts';
 import type { SecretStore } from './services/secrets.ts';
 import type { Theme } from './services/theme.ts';
 import type { Tray } from './services/tray.ts';
-import type { Updater } from './services/updater.ts';
 import type { Window, WindowOptions } from './window.ts';
 
 /** Everything that a program asks of the desktop it runs on. */
@@ -26,7 +25,6 @@ export interface Desktop {
   readonly secrets: SecretStore;
   readonly theme: Theme;
   readonly tray: Tray;
-  readonly updater: Updater;
   /** The handle is there at once; what is asked of it waits until the window exists. */
   openWindow(options: WindowOptions): Window;
   /** A page without a window, for printing. Close it with `destroy`. */

@@ -68,3 +68,12 @@ test('a block that never ends does not hold up the next person', async () => {
   await seat.dispose();
   await expect(seat.ready()).rejects.toThrow(AccountUnknown);
 });
+
+test('nobody who leaves waits for a server that does not say who they are', async () => {
+  const seat = new AccountSeat<SeatedBlock>({ identify: () => new Promise(() => {}), build: vi.fn() });
+  const seating = seat.seat();
+  await seat.release();
+  expect(await seating).toBeNull();
+  void seat.seat();
+  await seat.dispose();
+});

@@ -32,8 +32,8 @@ export class AccountSeat<Block extends SeatedBlock> {
   #block: Block | null = null;
   #parked = false;
   #closed = false;
-  /** Raised by every interruption; an attempt that began with another number gives up. */
-  #turn = 0;
+  /** Ended by every interruption; an attempt that began in an ended one gives up. */
+  #turn = new AbortController();
   #seating: Promise<Block | null> | null = null;
   #tail: Promise<unknown> = Promise.resolve();
 
@@ -59,7 +59,7 @@ export class AccountSeat<Block extends SeatedBlock> {
 
   seat(): Promise<Block | null> {
     if (this.#seating) return this.#seating;
-    const turn = this.#turn;
+    const turn = this.#turn.signal;
     const seating = this.#serial(() => this.#seatNow(turn)).finally(() => {
       if (this.#seating === seating) this.#seating = null;
     });
@@ -88,17 +88,20 @@ export class AccountSeat<Block extends SeatedBlock> {
   }
 
   #interrupt(): void {
-    this.#turn++;
+    this.#turn.abort();
+    this.#turn = new AbortController();
     this.#seating = null;
   }
 
-  #overtaken(turn: number): boolean {
-    return this.#closed || turn !== this.#turn;
+  #overtaken(turn: AbortSignal): boolean {
+    return this.#closed || turn.aborted;
   }
 
-  async #seatNow(turn: number): Promise<Block | null> {
+  async #seatNow(turn: AbortSignal): Promise<Block | null> {
     if (this.#overtaken(turn)) return null;
-    const userId = await this.#hooks.identify();
+    // Neither quitting nor the next person waits for a server that doesn't answer.
+    const overtaken = new Promise<null>((resolve) => turn.addEventListener('abort', () => resolve(null)));
+    const userId = await Promise.race([this.#hooks.identify(), overtaken]);
     if (userId === null || this.#overtaken(turn)) return null;
     if (this.#block?.userId !== userId) {
       await this.#vacate();

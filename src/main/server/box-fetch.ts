@@ -24,7 +24,7 @@ export interface BoxAccess {
 export type AnswerReader<Body> = (answer: Response) => Promise<Body>;
 
 export type BoxAnswer<Body> =
-  | { readonly outcome: 'response'; readonly status: number; readonly headers: Headers; readonly body: Body }
+  | ({ readonly outcome: 'response'; readonly body: Body } & Pick<Response, 'ok' | 'status' | 'headers'>)
   | { readonly outcome: 'unreachable'; readonly reason: string };
 
 /**
@@ -82,7 +82,8 @@ async function exchange<Body>(
   if (signal?.aborted) abandon();
   try {
     const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal });
-    return { outcome: 'response', status: answer.status, headers: answer.headers, body: await read(answer) };
+    const { ok, status, headers } = answer;
+    return { outcome: 'response', ok, status, headers, body: await read(answer) };
   } catch (error) {
     return { outcome: 'unreachable', reason: messageOf((error instanceof Error && error.cause) || error) };
   } finally {

@@ -29,6 +29,7 @@ export interface BrowserSignInDeps {
 export interface BrowserSignIn {
   /** Never fails. */
   readonly result: Promise<SignInResult>;
+  isOver(): boolean;
   /** Ends the wait for the browser; a sign-in that is already being answered goes on. */
   cancel(): void;
 }
@@ -103,7 +104,7 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
   });
   server.unref();
 
-  return { result, cancel: () => giveUpWaiting('cancelled') };
+  return { result, isOver: () => phase === 'over', cancel: () => giveUpWaiting('cancelled') };
 }
 
 /** The query of a callback, or null for any other request. The server's page sends the browser here: any origin may. */

@@ -81,8 +81,8 @@ function accepted(reply: BoxReply): Refused | { readonly ok: true; readonly body
   if (reply.outcome !== 'response') return { ok: false, code: reply.outcome };
   const body = isJsonObject(reply.body) ? reply.body : {};
   if (reply.status < 400) return { ok: true, body };
-  const named = typeof body.error === 'string' && REFUSAL_CODE.test(body.error);
-  return { ok: false, code: named ? String(body.error) : `http_${reply.status}` };
+  const { error } = body;
+  return { ok: false, code: typeof error === 'string' && REFUSAL_CODE.test(error) ? error : `http_${reply.status}` };
 }
 
 /** The address as the server wrote it, where a browser may be sent there: https, or a service on this machine. */

@@ -122,6 +122,9 @@ test('one browser sign-in at a time, which a change of the server ends', async (
   await vi.waitFor(() => expect(openBrowser).toHaveBeenCalledTimes(2));
   expect(openBrowser.mock.lastCall?.[0]).toMatch(`${otherServer}/login`);
   link.cancelBrowserSignIn();
+  void link.signInWithBrowser();
+  await vi.waitFor(() => expect(openBrowser).toHaveBeenCalledTimes(3));
+  link.cancelBrowserSignIn();
 });
 
 test('the browser brings the person back signed in', async () => {

@@ -81,9 +81,9 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
   };
 
   const signInWithBrowser = () => {
-    if (browserSignIn) return browserSignIn.result;
+    if (browserSignIn && !browserSignIn.isOver()) return browserSignIn.result;
     const { session } = connection;
-    const attempt = startBrowserSignIn({
+    browserSignIn = startBrowserSignIn({
       address: session.address(),
       timeoutMs: browserSignInTimeoutMs,
       logger,
@@ -91,10 +91,7 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
       exchange: (code, state) => whileSigningIn(() => session.exchangeCode(code, state)),
       bringWindowForward,
     });
-    browserSignIn = attempt;
-    return attempt.result.finally(() => {
-      if (browserSignIn === attempt) browserSignIn = null;
-    });
+    return browserSignIn.result;
   };
 
   const switchTo = async (typed: string): Promise<ServerSwitch> => {

@@ -55,7 +55,7 @@ async function shakeHands(address: ServerAddress): Promise<HandshakeRecord | nul
     { path: '/healthz', timeoutMs: HANDSHAKE_TIMEOUT_MS, redirect: 'follow' },
     readJson,
   );
-  if (answer.outcome === 'unreachable' || answer.status < 200 || answer.status >= 300) return null;
+  if (answer.outcome === 'unreachable' || !answer.ok) return null;
   const contract = isJsonObject(answer.body) ? answer.body.contract : null;
   const verdict = contractVerdict(contract);
   const box = typeof contract === 'number' && verdict !== 'unreadable' ? contract : null;

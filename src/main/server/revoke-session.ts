@@ -35,9 +35,9 @@ export async function revokeSession(
     logger.warn(`Sign-out request to ${origin} did not reach the server; the server session may still be valid`);
     return { revoked: false };
   }
-  const revoked = answer.status >= 200 && answer.status < 300;
-  if (!revoked) logger.warn(`Sign-out to ${origin} answered ${answer.status}; the server session may still be valid`);
-  return { revoked };
+  const { ok, status } = answer;
+  if (!ok) logger.warn(`Sign-out to ${origin} answered ${status}; the server session may still be valid`);
+  return { revoked: ok };
 }
 
 /** Ends a session that nobody uses any more at the server that gave it; nobody waits for it. */

@@ -35,13 +35,13 @@ export async function signInByPassword(address: ServerAddress, credentials: Cred
   if (answer.outcome === 'unreachable') {
     return failed('server_unreachable', `Sign-in request did not reach ${origin}`);
   }
-  const { status, headers } = answer;
+  const { ok, status, headers } = answer;
   if (status === 401) return failed('invalid_credentials', 'Invalid email or password');
   if (status === 429) {
     const seconds = headers.get(RETRY_AFTER_HEADER) ?? 'unknown';
     return failed('rate_limited', `Sign-in was rate limited; retry after ${seconds} seconds`);
   }
-  if (!isSuccess(status)) return failed('login_failed', `Sign-in failed with status ${status}`);
+  if (!ok) return failed('login_failed', `Sign-in failed with status ${status}`);
   return received(
     headers.get(SET_AUTH_TOKEN_HEADER),
     `Sign-in response carried no session token in ${SET_AUTH_TOKEN_HEADER}`,
@@ -64,10 +64,10 @@ export async function exchangeSignInCode(address: ServerAddress, code: string, s
   if (answer.outcome === 'unreachable') {
     return failed('server_unreachable', `Sign-in code exchange did not reach ${address.origin}`);
   }
-  const { status, body } = answer;
+  const { ok, status, body } = answer;
   if (status === 403) return failed('sign_in_refused', 'The server refused to sign this account in');
   if (status === 429) return failed('rate_limited', 'Sign-in code exchange was rate limited');
-  if (!isSuccess(status)) return failed('login_failed', `Sign-in code exchange failed with status ${status}`);
+  if (!ok) return failed('login_failed', `Sign-in code exchange failed with status ${status}`);
   const session = desktopSignInExchangeResponseSchema.safeParse(body);
   return received(session.data?.token, 'Sign-in code exchange carried no session token');
 }
@@ -78,8 +78,4 @@ function received(token: string | null | undefined, otherwise: string): SignInAt
 
 function failed(code: SignInFailure, message: string): SignInAttempt {
   return { ok: false, code, message };
-}
-
-function isSuccess(status: number): boolean {
-  return status >= 200 && status < 300;
 }

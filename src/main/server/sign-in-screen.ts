@@ -12,7 +12,7 @@ export async function readSignInScreen(address: ServerAddress): Promise<SignInSc
   if (answer.outcome === 'unreachable') return 'unknown';
   // A server that doesn't know the question offers passwords only.
   if (answer.status === 404) return 'password';
-  if (answer.status < 200 || answer.status >= 300) return 'unknown';
+  if (!answer.ok) return 'unknown';
   const offer = signInMethodsResponseSchema.safeParse(answer.body);
   if (!offer.success) return 'unknown';
   return offer.data.methods.includes('yandex') ? 'yandex' : 'password';

@@ -137,10 +137,11 @@ export interface AccountServices {
   };
 }
 
-/** The seated account as handlers know it; a service that it lacks counts as an unknown account. */
-export type SeatedAccount = SeatedBlock & { readonly paths: AccountPaths } & {
-  readonly [Service in keyof AccountServices]?: Partial<AccountServices[Service]>;
-};
+/** A service that the account lacks counts as an unknown account. */
+export type OfferedServices = { readonly [Service in keyof AccountServices]?: Partial<AccountServices[Service]> };
+
+/** The seated account as handlers know it. */
+export type SeatedAccount = SeatedBlock & OfferedServices & { readonly paths: AccountPaths };
 
 /** The browser built into each chat. Operations fail with `BrowserUnavailable` and `TabLimitReached`. */
 export interface BrowserTabs {

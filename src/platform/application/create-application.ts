@@ -31,7 +31,8 @@ export function createApplication(options: ApplicationOptions): Program {
   const secondStarts = createListeners();
   const resumes = createListeners();
   const sessionEnds = createListeners();
-  const { quit, onQuit, beforeExit } = createQuitSequence({ log, exit: () => process.exit() });
+  const ending = createQuitSequence({ log, exit: () => process.exit() });
+  const { quit, onQuit, beforeExit } = ending;
   let isReady = false;
 
   process.on('SIGINT', quit);
@@ -51,7 +52,11 @@ export function createApplication(options: ApplicationOptions): Program {
     language: systemLanguage(),
 
     async takeSingleInstanceLock() {
-      const release = await takeSingleInstanceLock(paths.data, secondStarts.tell);
+      const release = await takeSingleInstanceLock({
+        folder: paths.data,
+        onSecondStart: secondStarts.tell,
+        isEnding: () => ending.asked,
+      });
       if (release) process.on('exit', release);
       return release !== null;
     },

@@ -4,6 +4,8 @@ import type { Log } from '../log.ts';
 const STEP_LIMIT_MS = 5000;
 
 export interface QuitSequence {
+  /** The program is on its way out: whoever holds a quit back asks again. */
+  readonly asked: boolean;
   quit(): void;
   onQuit(listener: (request: Preventable) => void): Dispose;
   beforeExit(step: () => Promise<void>): void;
@@ -13,6 +15,7 @@ export interface QuitSequence {
 export function createQuitSequence({ log, exit }: { readonly log: Log; readonly exit: () => void }): QuitSequence {
   const listeners = new Set<{ readonly listener: (request: Preventable) => void }>();
   const steps: (() => Promise<void>)[] = [];
+  let asked = false;
   let ending = false;
 
   const ask = (request: Preventable) => {
@@ -34,7 +37,11 @@ export function createQuitSequence({ log, exit }: { readonly log: Log; readonly 
   }
 
   return {
+    get asked() {
+      return asked;
+    },
     quit() {
+      asked = true;
       // A listener may have asked again meanwhile.
       if (ending || !isAllowed(ask) || ending) return;
       ending = true;

@@ -12,9 +12,12 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
+const start = (place: string, onSecondStart = () => {}, isEnding = () => false) =>
+  takeSingleInstanceLock({ folder: place, onSecondStart, isEnding });
+
 async function startMany(place: string, count: number) {
   let told = 0;
-  const locks = await Promise.all(Array.from({ length: count }, () => takeSingleInstanceLock(place, () => told++)));
+  const locks = await Promise.all(Array.from({ length: count }, () => start(place, () => told++)));
   return { held: locks.filter((release) => release !== null), told: () => told };
 }
 
@@ -26,7 +29,7 @@ test.each(['data', 'data'.repeat(40)])('of many starts at one moment exactly one
   await expect.poll(told).toBe(7);
   held[0]?.();
   expect(await readdir(place)).toEqual([]);
-  const next = await takeSingleInstanceLock(place, () => {});
+  const next = await start(place);
   expect(next).not.toBeNull();
   next?.();
 });
@@ -41,4 +44,19 @@ test('what a killed process has left holds nobody up', async () => {
   const { held } = await startMany(folder, 3);
   expect(held).toHaveLength(1);
   held[0]?.();
+});
+
+test('who comes while the program ends waits for its end, and then starts', async () => {
+  let told = 0;
+  const first = await start(
+    folder,
+    () => told++,
+    () => true,
+  );
+  const second = start(folder);
+  expect(await Promise.race([second, new Promise((resolve) => setTimeout(resolve, 100, 'waits'))])).toBe('waits');
+  first?.();
+  const release = await second;
+  expect([release !== null, told]).toEqual([true, 0]);
+  release?.();
 });

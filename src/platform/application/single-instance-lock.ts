@@ -17,13 +17,19 @@ const ASK_AGAIN_MS = 20;
 /** A socket that nobody answers may belong to a start that is about to listen. */
 const LEFT_BEHIND_MS = 1000;
 
+interface LockNeeds {
+  readonly folder: string;
+  onSecondStart(): void;
+  isEnding(): boolean;
+}
+
 /**
  * Gives what releases the lock, or null when another start of the program holds it and has been told of this one.
  *
  * Each start listens on a socket of its own and asks all others. The lock is what they agree on, so nothing that a
  * killed process leaves on the disk can hold it.
  */
-export async function takeSingleInstanceLock(folder: string, onSecondStart: () => void): Promise<Dispose | null> {
+export async function takeSingleInstanceLock({ folder, onSecondStart, isEnding }: LockNeeds): Promise<Dispose | null> {
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const isWindows = process.platform === 'win32';
   const prefix = isWindows
@@ -34,7 +40,8 @@ export async function takeSingleInstanceLock(folder: string, onSecondStart: () =
   let gaveWay = false;
 
   const answer = (other: string): Answer => {
-    if (held) return 'mine';
+    // Told that the lock is taken, it would end too, and nothing would run.
+    if (held) return isEnding() ? 'wait' : 'mine';
     if (other > own) return 'wait';
     gaveWay = true;
     return 'go ahead';

@@ -63,6 +63,9 @@ async function press(code: string, modifiers = 0): Promise<void> {
   await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
 }
 
+const pressAlt = (type: 'rawKeyDown' | 'keyUp', more = {}) =>
+  session.send('Input.dispatchKeyEvent', { type, key: 'Alt', code: 'AltLeft', ...more });
+
 const loaded = () => new Promise<void>((resolve) => window.page.onLoaded(resolve));
 
 async function open(): Promise<void> {
@@ -181,28 +184,43 @@ test('Alt pressed and let go by itself is a tap, with anything in between it is 
   const stop = window.page.onAltTap(() => {
     taps += 1;
   });
-  const alt = (type: 'rawKeyDown' | 'keyUp', more = {}) =>
-    session.send('Input.dispatchKeyEvent', { type, key: 'Alt', code: 'AltLeft', ...more });
   const point = { x: 5, y: 5, modifiers: 1 };
+  const moveWindow = async (left: number) => {
+    const { windowId } = await session.send('Browser.getWindowForTarget', {});
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { left } });
+    await vi.waitFor(async () => expect(await run('screenX')).toBe(left));
+  };
   const between: (() => Promise<unknown>)[] = [
     () => press('ShiftLeft'),
-    () => alt('rawKeyDown', { autoRepeat: true }),
+    () => pressAlt('rawKeyDown', { autoRepeat: true }),
     () => session.send('Input.dispatchMouseEvent', { ...point, type: 'mousePressed', button: 'left', clickCount: 1 }),
     () => session.send('Input.dispatchMouseEvent', { ...point, type: 'mouseWheel', deltaX: 0, deltaY: 10 }),
+    // As window managers do by Alt and the mouse.
+    () => moveWindow(40),
   ];
   for (const disturb of between) {
-    await alt('rawKeyDown');
+    await pressAlt('rawKeyDown');
     await disturb();
-    await alt('keyUp');
+    await pressAlt('keyUp');
   }
   // Its end was lost, as when the window manager takes the key.
-  await alt('rawKeyDown');
-  await alt('rawKeyDown');
-  await alt('keyUp');
+  await pressAlt('rawKeyDown');
+  await pressAlt('rawKeyDown');
+  await pressAlt('keyUp');
   // Answered after everything that the page has told.
   await window.page.evaluate('0');
   expect(taps).toBe(1);
   stop();
+});
+
+test('what is pressed right after a tap of Alt waits for the menu', async () => {
+  await pressAlt('rawKeyDown');
+  await pressAlt('keyUp');
+  await run('keys.length = 0');
+  await press('KeyM');
+  expect(await window.page.evaluate('pageGuard.takeTypedAhead().map(({ code }) => code).join()')).toBe('KeyM');
+  await press('KeyP');
+  expect(await run('keys.join()')).toBe('KeyP');
 });
 
 test('the zoom takes any level', async () => {

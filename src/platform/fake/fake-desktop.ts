@@ -3,7 +3,6 @@ import type { Desktop } from '../desktop.ts';
 import { createListeners } from '../listeners.ts';
 import type { MenuChoice, MenuItem } from '../menus/menus.ts';
 import { absentTray } from '../services/absent-tray.ts';
-import { absentUpdater } from '../services/absent-updater.ts';
 import type { Notification } from '../services/notifications.ts';
 import type { ThemeSource } from '../services/theme.ts';
 import type { Asked } from './asked.ts';
@@ -135,7 +134,6 @@ export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop
       onChanged: themeChanges.add,
     },
     tray: absentTray,
-    updater: absentUpdater,
     openWindow(windowOptions) {
       const window = createFakeWindow(asked, windowOptions);
       windows.push(window);

@@ -11,10 +11,13 @@ export async function drawMenu(
   look: Look,
 ): Promise<number | null> {
   const request = JSON.stringify({ items, point, look });
-  const choice = await page.evaluate(`(globalThis.menuLayer ??= ${menuLayer}).showMenu(${request})`).catch(() => null);
+  const choice = await page
+    .evaluate(`(globalThis.menuLayer ??= ${menuLayer}).showMenu(${request}, pageGuard.takeTypedAhead())`)
+    .catch(() => null);
   return typeof choice === 'number' ? choice : null;
 }
 
 export function closeMenu(page: Page) {
-  page.evaluate('globalThis.menuLayer?.closeMenu()').catch(() => {});
+  // What is pressed from now on is the page's again.
+  page.evaluate('globalThis.menuLayer?.closeMenu(); void pageGuard.takeTypedAhead()').catch(() => {});
 }

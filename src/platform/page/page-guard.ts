@@ -1,10 +1,13 @@
 import type { PageReport } from '../messages/page-report.ts';
 import type { KeyCombination } from '../page.ts';
 import { afterPage } from './after-page.ts';
+import { type AltTaps, watchAltTaps } from './alt-tap.ts';
 import { isBrowserKey } from './browser-keys.ts';
 
 export interface PageGuard {
   swallowKeys(combinations: readonly KeyCombination[]): void;
+  /** What was pressed since Alt was tapped: meant for the menu that takes it, and kept from the page. */
+  readonly takeTypedAhead: AltTaps['takeTypedAhead'];
 }
 
 /**
@@ -13,8 +16,8 @@ export interface PageGuard {
  */
 export function guardPage(tell: (report: PageReport) => void): PageGuard {
   let swallowed: readonly KeyCombination[] = [];
-  watchAlt(() => tell({ kind: 'alt-tap' }));
-  watchKeys(tell, (press) => swallowed.some((key) => matches(key, press)));
+  const altTaps = watchAltTaps(() => tell({ kind: 'alt-tap' }));
+  watchKeys(tell, (press) => altTaps.keeps(press) || swallowed.some((key) => matches(key, press)));
   catchLinks(tell);
   catchContextMenu(tell);
   refuseDrops();
@@ -29,6 +32,7 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
     swallowKeys(combinations) {
       swallowed = combinations;
     },
+    takeTypedAhead: altTaps.takeTypedAhead,
   };
 }
 
@@ -50,32 +54,6 @@ function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: Keyb
   window.addEventListener('keydown', take, { capture: true });
   window.addEventListener('keyup', take, { capture: true });
   afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
-}
-
-function watchAlt(tap: () => void): void {
-  if (navigator.platform.startsWith('Mac')) return;
-  let armed = false;
-  const disarm = () => {
-    armed = false;
-  };
-  window.addEventListener(
-    'keydown',
-    ({ isTrusted, key, repeat, ctrlKey, shiftKey, metaKey }) => {
-      armed = isTrusted && key === 'Alt' && !(repeat || ctrlKey || shiftKey || metaKey);
-    },
-    { capture: true },
-  );
-  window.addEventListener(
-    'keyup',
-    ({ isTrusted, key }) => {
-      if (armed && isTrusted && key === 'Alt') tap();
-      disarm();
-    },
-    { capture: true },
-  );
-  for (const type of ['mousedown', 'wheel', 'blur']) {
-    window.addEventListener(type, disarm, { capture: true, passive: true });
-  }
 }
 
 function matches(key: KeyCombination, press: KeyboardEvent): boolean {

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
 import { type AccountBlock, createAccountBlock } from '../../server/account-block.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
@@ -6,6 +7,7 @@ import { accountPaths } from '../data-folder/account-paths.ts';
 import { claimSharedLayout } from '../data-folder/shared-layout.ts';
 import { withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
+import type { SettingsStore } from '../settings/settings-store.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 import { createWindowNotices } from './window-notices.ts';
 
@@ -31,7 +33,7 @@ export function buildAccountBlock(
   const sharedLayoutOwner = claimSharedLayout(dataFolder, userId, settings);
   if (sharedLayoutOwner === userId) logger.info('The account keeps the shared storage layout from before #600');
   const paths = accountPaths(dataFolder, userId, sharedLayoutOwner);
-  if (settings.read().lastAccount !== userId) settings.update({ lastAccount: userId });
+  noteLastAccount(settings, userId, logger);
   const bugReports = createBugReportQueue(paths.bugReports);
   bugReports.evict(Date.now());
 
@@ -44,17 +46,9 @@ export function buildAccountBlock(
       executable: device.engineExecutable,
       output: withFields(device.engineOutput, { account: userId }),
     },
-    notices: createWindowNotices({
+    notices: createWindowNotices(app, {
       userId,
-      push: app.push,
-      notifications: app.desktop.notifications,
-      window: () => app.window,
-      revealWindow: app.revealWindow,
-      browserTabs: () => app.browserTabs,
-      seating: () => app.seating,
-      seatedUserId: () => app.accounts.current()?.userId ?? null,
       relay: eventRelay && ((event) => eventRelay(event, paths)),
-      reportEngineFailure: (error, context) => app.reportFatal('engine', error, context),
       onServerBack: reporting.refreshConfig,
       logger,
     }),
@@ -62,4 +56,14 @@ export function buildAccountBlock(
   });
   reporting.accountSeated(block);
   return block;
+}
+
+/** Only reports from before the next sign-in need it: nobody is kept from their work when it can't be written. */
+function noteLastAccount(settings: SettingsStore, userId: string, logger: Logger): void {
+  if (settings.read().lastAccount === userId) return;
+  try {
+    settings.update({ lastAccount: userId });
+  } catch (error) {
+    logger.warn(`The signed-in account could not be noted in the settings: ${messageOf(error)}`);
+  }
 }

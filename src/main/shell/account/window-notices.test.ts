@@ -20,17 +20,17 @@ function createNotices(relay: ((event: EngineEvent) => Promise<EngineEvent>) | n
   const asked: string[] = [];
   const failures: string[] = [];
   const seated = { userId: 'anna' };
-  const notices = createWindowNotices({
-    userId: 'anna',
-    push: (key, payload) => void pushed.push([key, payload]),
-    notifications: desktop.notifications,
-    window: () => null,
+  const app = {
+    accounts: { current: () => seated },
+    desktop,
+    push: (key: string, payload: unknown) => void pushed.push([key, payload]),
+    reportFatal: (_: string, { message }: Error) => void failures.push(message),
     revealWindow: () => void asked.push('window'),
-    browserTabs: () => null,
-    seating: () => ({ askForTask: (_: string, sessionID: string) => void asked.push(sessionID) }) as never,
-    seatedUserId: () => seated.userId,
+    seating: { askForTask: (_: string, sessionID: string) => void asked.push(sessionID) },
+  };
+  const notices = createWindowNotices(app as never, {
+    userId: 'anna',
     relay,
-    reportEngineFailure: ({ message }) => void failures.push(message),
     onServerBack() {},
     logger: createLogger('test', (line) => log.push(line)),
   });

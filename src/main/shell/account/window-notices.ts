@@ -1,33 +1,29 @@
-import type { Desktop } from '../../../platform/desktop.ts';
-import type { Window } from '../../../platform/window.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import type { App } from '../../app.ts';
 import type { AccountNotices } from '../../server/account-notices.ts';
-import type { Push } from '../channels/push.ts';
 import type { Logger } from '../log/logger.ts';
-import type { BrowserTabs } from '../neighbours.ts';
-import type { AccountSeating } from './account-seating.ts';
 
-export interface WindowNoticesDeps {
+type NotifiedApp = Pick<
+  App,
+  'accounts' | 'browserTabs' | 'desktop' | 'push' | 'reportFatal' | 'revealWindow' | 'seating' | 'window'
+>;
+
+export interface NoticeSource {
+  /** Whose services tell; another account may be seated when they do. */
   readonly userId: string;
-  readonly push: Push;
-  readonly notifications: Desktop['notifications'];
-  window(): Window | null;
-  revealWindow(): void;
-  browserTabs(): BrowserTabs | null;
-  seating(): AccountSeating;
-  /** The account that is seated now, which may be another than this one. */
-  seatedUserId(): string | null;
   /** Makes an engine event fit for the window; null passes events on as they are. */
   readonly relay: ((event: EngineEvent) => Promise<EngineEvent>) | null;
-  reportEngineFailure(error: Error, context: { readonly generation: number }): void;
   onServerBack(): void;
   readonly logger: Logger;
 }
 
 /** What the services of an account tell becomes pushes to the interface page. */
-export function createWindowNotices(deps: WindowNoticesDeps): AccountNotices {
-  const { push, relay, logger, browserTabs } = deps;
+export function createWindowNotices(
+  app: NotifiedApp,
+  { userId, relay, onServerBack, logger }: NoticeSource,
+): AccountNotices {
+  const { push } = app;
   let delivered = Promise.resolve();
 
   /** The relay may take its time with one event; the window gets them in the engine's order all the same. */
@@ -47,7 +43,7 @@ export function createWindowNotices(deps: WindowNoticesDeps): AccountNotices {
     engineState({ status, reason, generation }) {
       logger.info(`Engine state: ${status}`);
       if (status === 'fatal') {
-        deps.reportEngineFailure(new Error(`Engine entered a fatal state: ${reason ?? ''}`), { generation });
+        app.reportFatal('engine', new Error(`Engine entered a fatal state: ${reason ?? ''}`), { generation });
       }
       push('chatEngineStateChanged', { status, reason });
     },
@@ -68,27 +64,25 @@ export function createWindowNotices(deps: WindowNoticesDeps): AccountNotices {
     taskNotice: (notice) => push('chatTaskNotice', notice),
     systemTaskNotice({ heading, text, sessionID }) {
       const onClick = () => {
-        deps.revealWindow();
-        if (deps.seatedUserId() !== deps.userId) return;
-        deps.seating().askForTask(deps.userId, sessionID);
+        app.revealWindow();
+        if (app.accounts.current()?.userId !== userId) return;
+        app.seating.askForTask(userId, sessionID);
         push('chatTaskOpen', undefined);
       };
-      deps.notifications.show({ title: heading, body: text, onClick }).catch((error: unknown) => {
+      app.desktop.notifications.show({ title: heading, body: text, onClick }).catch((error: unknown) => {
         logger.warn(`Task notification was not shown: ${messageOf(error)}`);
       });
     },
-    windowFocused: () => deps.window()?.state.focused ?? false,
+    windowFocused: () => app.window?.state.focused ?? false,
 
     threadSynced: (threadId, cause) => push('chatThreadSynced', { threadId, cause }),
     threadRefused: (threadId, code, fields) => push('chatThreadRefused', { threadId, code, fields }),
     threadDeletedElsewhere(threadId) {
-      browserTabs()
-        ?.closeThread(threadId)
-        .catch((error: unknown) => {
-          logger.warn(`Browser tabs of a chat deleted elsewhere did not close: ${messageOf(error)}`);
-        });
+      app.browserTabs?.closeThread(threadId).catch((error: unknown) => {
+        logger.warn(`Browser tabs of a chat deleted elsewhere did not close: ${messageOf(error)}`);
+      });
     },
-    presenceLearned: () => browserTabs()?.retryAccount(),
+    presenceLearned: () => app.browserTabs?.retryAccount(),
 
     artifactSaved: () => push('chatArtifactSaved', undefined),
     filesLinked: (threadId) => push('filesLinked', threadId),
@@ -96,9 +90,9 @@ export function createWindowNotices(deps: WindowNoticesDeps): AccountNotices {
 
     stateNotice(notice) {
       push('chatStateNotice', notice);
-      if (notice.kind === 'box-back') deps.onServerBack();
+      if (notice.kind === 'box-back') onServerBack();
     },
-    boxSeen: () => void deps.seating().lookAtBoxState(),
-    unauthorized: deps.revealWindow,
+    boxSeen: () => void app.seating.lookAtBoxState(),
+    unauthorized: () => app.revealWindow(),
   };
 }

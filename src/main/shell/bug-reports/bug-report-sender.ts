@@ -1,16 +1,19 @@
 import { DEFAULT_BUG_REPORT_KIND } from '../../../contract/bug-reports.ts';
+import type { BoxAccess } from '../../server/box-fetch.ts';
 import type { ServerSession } from '../../server/server-link.ts';
 import type { Logger } from '../log/logger.ts';
 import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
-import { bundleUrl, createReport, type ReportConnection, uploadBundle } from './bug-report-requests.ts';
+import { createReport, uploadBundle } from './bug-report-requests.ts';
 import type { QueuedReport } from './queued-report.ts';
 import type { ReportOwner, ReportRoute } from './report-route.ts';
 
 const TOO_MANY_REQUESTS = 429;
 
+type Obstacle = 'no_session' | 'unreachable' | 'refused' | 'rate_limited';
+
 export type PushOutcome =
-  | { readonly state: 'queued'; readonly reason: 'no_session' | 'unreachable' | 'refused' | 'rate_limited' }
-  | { readonly state: 'bundle_pending'; readonly code: string }
+  | { readonly state: 'queued'; readonly reason: Obstacle }
+  | { readonly state: 'bundle_pending'; readonly code: string; readonly reason: Obstacle }
   | { readonly state: 'sent'; readonly code: string };
 
 export interface BugReportSenderDeps {
@@ -32,37 +35,33 @@ type KnownReport = QueuedReport & { readonly remoteId: string; readonly code: st
 export function createBugReportSender({ route, session, telemetry, logger }: BugReportSenderDeps): BugReportSender {
   const running = new Map<string, Promise<PushOutcome>>();
 
-  /** Asked for each request: another person may have signed in since the last. */
-  const connectionFor = (owner: ReportOwner | null): ReportConnection | null => {
+  /** Looked at anew for each request: another person may have signed in since the last. */
+  const inNameOf = async <Answer>(owner: ReportOwner | null, request: (access: BoxAccess) => Promise<Answer>) => {
     const current = session();
-    const token = route.mayLeave(owner) && current?.getToken();
-    return current && token ? { origin: current.address().origin, token } : null;
+    if (!current || !route.mayLeave(owner)) return { outcome: 'no_session' } as const;
+    return request({ address: current.address(), getToken: () => current.getToken() });
+  };
+
+  const refusalOf = (what: string, status: number): Obstacle => {
+    logger.warn(`box refused ${what}`, { status });
+    return status === TOO_MANY_REQUESTS ? 'rate_limited' : 'refused';
   };
 
   const makeKnown = async (
     owner: ReportOwner | null,
     report: QueuedReport,
   ): Promise<KnownReport | Extract<PushOutcome, { state: 'queued' }>> => {
-    const connection = connectionFor(owner);
-    if (!connection) return { state: 'queued', reason: 'no_session' };
-    const answer = await createReport(connection, report);
-    if (!answer) return { state: 'queued', reason: 'unreachable' };
-    const { status, value: receipt } = answer;
-    if (!receipt) {
-      logger.warn('box refused a bug report', { status });
-      if (status !== TOO_MANY_REQUESTS) return { state: 'queued', reason: 'refused' };
+    const answer = await inNameOf(owner, (access) => createReport(access, report));
+    if (answer.outcome !== 'response') return { state: 'queued', reason: answer.outcome };
+    if (!answer.body) {
+      const reason = refusalOf('a bug report', answer.status);
       // What a person has written is worth another try; a failure reports itself again.
-      if (report.kind === 'manual') return { state: 'queued', reason: 'rate_limited' };
-      route.queueOf(owner).remove(report.id);
-      return { state: 'queued', reason: 'refused' };
+      if (reason === 'rate_limited' && report.kind === 'automatic') route.queueOf(owner).remove(report.id);
+      return { state: 'queued', reason };
     }
-    const { id: remoteId, code } = receipt;
-    const eventId = telemetry.captureReport({
-      code,
-      kind: report.reportKind ?? DEFAULT_BUG_REPORT_KIND,
-      bundleUrl: bundleUrl(connection.origin, remoteId),
-      message: report.message,
-    });
+    const { remoteId, code, bundleUrl } = answer.body;
+    const kind = report.reportKind ?? DEFAULT_BUG_REPORT_KIND;
+    const eventId = telemetry.captureReport({ code, kind, bundleUrl, message: report.message });
     const known = { ...report, remoteId, code, sentryEventId: report.sentryEventId ?? eventId ?? undefined };
     route.queueOf(owner).save(known);
     return known;
@@ -74,10 +73,9 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
     const { id, remoteId, code, sentryEventId } = known;
     const bundle = await route.queueOf(owner).bundleOf(id);
     if (bundle) {
-      const connection = connectionFor(owner);
-      const answer = connection && (await uploadBundle(connection, remoteId, bundle, sentryEventId));
-      if (answer?.value === false) logger.warn('box refused a bundle', { status: answer.status });
-      if (!answer?.value) return { state: 'bundle_pending', code };
+      const answer = await inNameOf(owner, (access) => uploadBundle(access, remoteId, bundle, sentryEventId));
+      if (answer.outcome !== 'response') return { state: 'bundle_pending', code, reason: answer.outcome };
+      if (!answer.body) return { state: 'bundle_pending', code, reason: refusalOf('a bundle', answer.status) };
     }
     route.queueOf(owner).remove(id);
     return { state: 'sent', code };
@@ -102,7 +100,8 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
         if (!report) continue;
         try {
           const outcome = await push(owner, { ...report, attempts: report.attempts + 1 });
-          if (outcome.state === 'queued' && outcome.reason !== 'refused') return;
+          // Nothing else would get through either.
+          if (outcome.state !== 'sent' && outcome.reason !== 'refused') return;
         } catch (error) {
           logger.error('Draining the bug report queue failed', { error });
         }

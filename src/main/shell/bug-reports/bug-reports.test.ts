@@ -25,7 +25,8 @@ interface Arrival {
   readonly body: Buffer;
 }
 
-type Refusal = { readonly status: number; readonly text?: string };
+/** Without a status the connection breaks off. */
+type Refusal = { readonly status?: number; readonly text?: string };
 
 /** The organisation's server as reports meet it: it takes everything, but for what it is told to refuse. */
 let server: Server;
@@ -46,6 +47,7 @@ beforeEach(async () => {
     const refusal = bundle ? refusedBundles.shift() : refusals.shift();
     const number = arrivals.filter(({ call }) => call.startsWith('POST')).length;
     const receipt = bundle ? {} : { id: `r${number}`, code: `ОТ-${number}` };
+    if (refusal && !refusal.status) request.socket.destroy();
     response.statusCode = refusal?.status ?? 200;
     response.end(refusal?.text ?? JSON.stringify(receipt));
   };
@@ -201,6 +203,20 @@ test('after a failed upload only the bundle is sent again', async () => {
   expect(calls()).toEqual(['POST /v1/bug-reports', 'PUT /v1/bug-reports/r1/bundle', 'PUT /v1/bug-reports/r1/bundle']);
   expect(waiting()).toEqual([]);
 });
+
+test.each([[{}], [{ status: 429 }]])(
+  'bundles that can’t get through now (%j) are not tried one after the other',
+  async (obstacle) => {
+    const { reports } = world;
+    refusedBundles = [{ status: 503 }, { status: 503 }];
+    for (const message of ['один', 'два']) await reports.submit({ message });
+    arrivals = [];
+    refusedBundles = [obstacle];
+    await reports.drain();
+    expect(calls()).toEqual(['PUT /v1/bug-reports/r1/bundle']);
+    expect(waiting()).toHaveLength(2);
+  },
+);
 
 test('a person’s report leaves in that person’s name only', async () => {
   const { state, route, reports, ownerOf } = world;

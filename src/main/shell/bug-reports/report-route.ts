@@ -41,7 +41,10 @@ export function createReportRoute({ deviceQueue, accounts }: ReportRouteDeps): R
     owner,
     queue: () => queueOf(owner()),
     mayLeave: (of) => of === null || accounts.active()?.userId === of.userId,
-    senders: () => [null, accounts.active()].filter((of, at) => at === 0 || of !== null),
+    senders() {
+      const active = accounts.active();
+      return active ? [null, active] : [null];
+    },
     queueOf,
     seated(of) {
       lastSeated = of;

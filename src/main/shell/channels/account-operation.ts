@@ -1,12 +1,10 @@
 import type { App } from '../../app.ts';
 import { AccountUnknown } from '../../server/account-seat.ts';
-import type { AccountServices } from '../neighbours.ts';
+import type { AccountServices, OfferedServices } from '../neighbours.ts';
 
 type Asynchronous<Operation> = Operation extends (...given: infer Given) => infer Answer
   ? (...given: Given) => Promise<Awaited<Answer>>
   : never;
-
-type OfferedServices = { readonly [Service in keyof AccountServices]?: Partial<AccountServices[Service]> };
 
 /**
  * An operation of the signed-in account, once the account is seated; it stays that account's, whoever signs in later.

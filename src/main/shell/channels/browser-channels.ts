@@ -15,14 +15,14 @@ import {
 import type { BrowserTabs } from '../neighbours.ts';
 import { accountOperations } from './account-operation.ts';
 import { AGENT_SITE_NOT_SAVED, BROWSER_OPEN_FAILED, browserRefusal, signOutRefusal } from './browser-refusals.ts';
-import type { RequestHandlers } from './register-channels.ts';
+import type { GroupHandlers } from './register-channels.ts';
 
 const TABS_UNAVAILABLE = 'Browser tabs are unavailable';
 
 /** A failure of the browser never fails a request: the person reads a sentence, or sees a browser without tabs. */
 export function browserHandlers(
   app: Pick<App, 'accounts' | 'agentSites' | 'browserTabs' | 'logger' | 'openOutside' | 'seating'>,
-): Pick<RequestHandlers, Extract<keyof RequestHandlers, `browser${string}`>> {
+): GroupHandlers<'browser'> {
   const account = accountOperations(app);
 
   /** `otherwise` answers a request that can't be read, and stands in for a browser that is absent or fails. */

@@ -7,14 +7,14 @@ import { chatSkillHandlers } from './chat-skill-channels.ts';
 import { chatTaskHandlers } from './chat-task-channels.ts';
 import { chatThreadHandlers } from './chat-thread-channels.ts';
 import { chatTurnHandlers } from './chat-turn-channels.ts';
-import type { RequestHandlers } from './register-channels.ts';
+import type { GroupHandlers } from './register-channels.ts';
 
 export function chatHandlers(
   app: Pick<
     App,
     'accounts' | 'browserTabs' | 'deviceIdentity' | 'exports' | 'logger' | 'saving' | 'scriptApprovals' | 'seating'
   >,
-): Pick<RequestHandlers, Extract<keyof RequestHandlers, `chat${string}`>> {
+): GroupHandlers<'chat'> {
   return {
     ...chatSessionHandlers(app),
     ...chatTurnHandlers(app),

@@ -1,12 +1,10 @@
 import type { App } from '../../app.ts';
 import { dropConnection, keyInput, startConnection, submitKey } from '../../server/connector-connection.ts';
 import { currentSession } from './current-session.ts';
-import type { RequestHandlers } from './register-channels.ts';
+import type { GroupHandlers } from './register-channels.ts';
 
 /** Connections belong to the session, so they need no seated account. */
-export function connectorHandlers(
-  app: Pick<App, 'desktop' | 'serverLink'>,
-): Pick<RequestHandlers, Extract<keyof RequestHandlers, `connector${string}`>> {
+export function connectorHandlers(app: Pick<App, 'desktop' | 'serverLink'>): GroupHandlers<'connector'> {
   return {
     connectorConnect(id) {
       const { post } = currentSession(app);

@@ -1,9 +1,7 @@
 import type { App } from '../../app.ts';
-import type { RequestHandlers } from './register-channels.ts';
+import type { GroupHandlers } from './register-channels.ts';
 
-export function cursorHandlers(
-  app: Pick<App, 'spiritBorder'>,
-): Pick<RequestHandlers, Extract<keyof RequestHandlers, `spirit${string}`>> {
+export function cursorHandlers(app: Pick<App, 'spiritBorder'>): GroupHandlers<'spirit'> {
   return {
     spiritFrame: () => app.spiritBorder?.frame() ?? null,
     spiritCross: (point) => app.spiritBorder?.intoPage(point) ?? null,

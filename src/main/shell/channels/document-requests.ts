@@ -2,12 +2,12 @@ import { DOCUMENT_SET_MAX_FILE_BYTES } from '../../../contract/documents.ts';
 import { FILE_PREPARE_WAIT_MAX_MS } from '../../../contract/file-preparation.ts';
 import { FILE_ID_PATTERN } from '../../../contract/files.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
+import { dataUrlLimit } from '../../../shared/data-url.ts';
 import type { DocumentRequest, FilePreparationRequest } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 
 const READING_ID_MAX_LENGTH = 128;
-/** The largest file in base64, and room for what stands before it. */
-const DATA_URL_MAX_LENGTH = Math.ceil((DOCUMENT_SET_MAX_FILE_BYTES * 4) / 3) + 1024;
+const DATA_URL_MAX_LENGTH = dataUrlLimit(DOCUMENT_SET_MAX_FILE_BYTES, 1024);
 
 export function isReadingId(value: unknown): value is string {
   return typeof value === 'string' && value !== '' && value.length <= READING_ID_MAX_LENGTH;

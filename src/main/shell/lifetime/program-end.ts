@@ -7,7 +7,7 @@ export interface ProgramEndDeps {
   readonly lifetime: Pick<AppLifetime, 'markQuitting'>;
   /** Ends what would only disturb the end: the tray icon, the search for updates. */
   stopWatching(): void;
-  /** Writes what isn't on the disk yet, without waiting. */
+  /** Writes what isn't on the disk yet, without waiting. Never fails. */
   saveAccount(): void;
   services(): Omit<ShutdownParts, 'quit'>;
 }

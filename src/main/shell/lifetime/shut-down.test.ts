@@ -9,8 +9,16 @@ test('every service ends in its order, also after one that failed, and the progr
     browserTabs: { closeAll: () => Promise.reject(new Error('stuck')) },
     accounts: { dispose: ends('account') },
     engineLog: { idle: ends('engine log') },
+    errorReporting: { flush: ends('error reporting') },
     quit: () => void done.push('quit'),
     warn: (message) => done.push(message),
   });
-  expect(done).toEqual(['driver listener', 'Shutdown step browser failed: stuck', 'account', 'engine log', 'quit']);
+  expect(done).toEqual([
+    'driver listener',
+    'Shutdown step browser failed: stuck',
+    'account',
+    'engine log',
+    'error reporting',
+    'quit',
+  ]);
 });

@@ -11,6 +11,8 @@ import {
 } from '@sentry/node';
 import { type Scrubbed, scrubBreadcrumb, scrubEvent } from './scrub.ts';
 
+const FLUSH_TIMEOUT_MS = 2_000;
+
 export interface OutgoingEvent {
   readonly id: string;
   readonly level: SeverityLevel;
@@ -31,6 +33,7 @@ export interface ReportingClient {
   message(text: string, event: OutgoingEvent): void;
   setTag(name: string, value: string | undefined): void;
   setPerson(person: { readonly id: string; readonly email: string } | null): void;
+  flush(): Promise<void>;
 }
 
 export interface ReportingClientOptions {
@@ -83,5 +86,6 @@ export function openReportingClient(options: ReportingClientOptions): ReportingC
     message: (text, event) => void client.captureMessage(text, event.level, hintOf(event), scope),
     setTag: (name, value) => void scope.setTag(name, value),
     setPerson: (person) => void scope.setUser(person),
+    flush: async () => void (await client.flush(FLUSH_TIMEOUT_MS)),
   };
 }

@@ -11,7 +11,7 @@ import { createFatalReporter, type ReportFatal } from './fatal-reporter.ts';
 import { refreshTelemetryConfig } from './telemetry-config.ts';
 import { createTelemetryGate } from './telemetry-gate.ts';
 import { createTelemetryIdentity } from './telemetry-identity.ts';
-import { telemetrySecrets } from './telemetry-secrets.ts';
+import { rememberSecrets, telemetrySecrets } from './telemetry-secrets.ts';
 
 const DEVICE_REPORTS_FOLDER = 'device-bug-reports';
 
@@ -29,6 +29,8 @@ export interface Reporting {
   /** Where the person could not be named before, asks again. */
   identifyPerson(): void;
   refreshConfig(): void;
+  /** Before the program ends: settles when the service has heard of what was captured, or can't. */
+  flush(): Promise<void>;
 }
 
 type ReportingApp = Pick<
@@ -43,11 +45,12 @@ export function createReporting(app: ReportingApp): Reporting {
   const logger = createLogger('telemetry');
   const session = () => app.serverLink?.session() ?? null;
   const engine = () => app.accounts.current()?.engine ?? null;
-  const secrets = () =>
+  const secrets = rememberSecrets(() =>
     telemetrySecrets({
       sessionToken: () => session()?.getToken() ?? null,
       enginePassword: () => engine()?.password() ?? null,
-    });
+    }),
+  );
 
   const telemetry = createTelemetryGate({
     settings: settings.read().telemetry,
@@ -100,5 +103,6 @@ export function createReporting(app: ReportingApp): Reporting {
     signedOut: identity.signedOut,
     identifyPerson: () => void identity.ensure(),
     refreshConfig,
+    flush: telemetry.flush,
   };
 }

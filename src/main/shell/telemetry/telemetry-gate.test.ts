@@ -8,6 +8,7 @@ import type { MessageBox } from '../../../platform/dialogs/dialogs.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { TelemetrySettings } from '../settings/app-settings.ts';
 import { createTelemetryGate } from './telemetry-gate.ts';
+import { rememberSecrets } from './telemetry-secrets.ts';
 
 interface ReceivedEvent {
   readonly event_id: string;
@@ -53,7 +54,7 @@ function openGate(settings: TelemetrySettings | undefined) {
     settings,
     version: '1.2.3',
     packaged: true,
-    secrets: () => [session.token],
+    secrets: rememberSecrets(() => [session.token]),
     dialogs: { message: (box) => new Promise(() => boxes.push(box)) },
     logger: createLogger('telemetry', (line) => log.push(line)),
     faults: faults as unknown as NodeJS.Process,
@@ -117,6 +118,14 @@ test('a fault that nobody caught is reported, and told to the person in one box 
   expect(boxes).toHaveLength(1);
   expect(boxes[0]?.message).toBe('Orvanta столкнулся с ошибкой и не может продолжить');
   expect(boxes[0]?.detail).toContain('first [redacted]');
+});
+
+test('what fails right before the end still goes out', async () => {
+  const { gate } = openGate(settingsOf());
+  gate.captureFatal(new Error('no start'), {});
+  await gate.flush();
+  expect(received.events).toHaveLength(1);
+  await openGate(undefined).gate.flush();
 });
 
 test('the first run keeps its errors until it is known where they go', async () => {

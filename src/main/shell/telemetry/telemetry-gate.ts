@@ -27,6 +27,8 @@ export interface TelemetryGate {
   captureReport(report: ReportEvent): string | null;
   captureError(message: string, context: Readonly<Record<string, unknown>>): void;
   identify(person: IdentifiedPerson | null): void;
+  /** Settles when what was captured has gone out, or can't in a reasonable time. */
+  flush(): Promise<void>;
   /** The organisation's server has named a receiver, or none. A running program starts to report only once. */
   refresh(settings: TelemetrySettings): void;
 }
@@ -36,6 +38,7 @@ export interface TelemetryGateDeps {
   readonly settings: TelemetrySettings | undefined;
   readonly version: string;
   readonly packaged: boolean;
+  /** Asked with everything captured, so that it can remember what was secret then. */
   secrets(): readonly string[];
   readonly dialogs: Pick<Dialogs, 'message'>;
   readonly logger: Logger;
@@ -50,8 +53,7 @@ const MAX_HELD = 50;
 type Action = (client: ReportingClient) => void;
 
 export function createTelemetryGate(deps: TelemetryGateDeps): TelemetryGate {
-  const { logger, faults = process } = deps;
-  const secrets = rememberSecrets(deps.secrets);
+  const { logger, secrets, faults = process } = deps;
   let client: Promise<ReportingClient | null> | null = null;
   /** What was captured before the first answer about a receiver; null once there is one. */
   let held: Action[] | null = deps.settings ? null : [];
@@ -123,6 +125,9 @@ export function createTelemetryGate(deps: TelemetryGateDeps): TelemetryGate {
         opened.setTag('role', person?.role ?? undefined);
       });
     },
+    async flush() {
+      await (await client)?.flush();
+    },
     refresh(settings) {
       if (client) return act((opened) => opened.setTag('server_release', settings.release));
       const waiting = held ?? [];
@@ -141,15 +146,6 @@ function namesReceiver({ dsn, telemetryEnabled }: TelemetrySettings): boolean {
 
 function newEventId(): string {
   return randomUUID().replaceAll('-', '');
-}
-
-/** An event can go out after its session has ended: what was secret once stays so. */
-function rememberSecrets(current: () => readonly string[]): () => readonly string[] {
-  const known = new Set<string>();
-  return () => {
-    for (const secret of current()) known.add(secret);
-    return [...known];
-  };
 }
 
 function logEvent({ value, hit }: Scrubbed<SentEvent>, logger: Logger): void {

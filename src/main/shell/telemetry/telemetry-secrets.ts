@@ -12,6 +12,15 @@ export function telemetrySecrets({ sessionToken, enginePassword }: SecretSources
   return [sessionToken() ?? '', ...forms].filter(Boolean);
 }
 
+/** A report or event can go out after its session has ended: what was secret once stays so. */
+export function rememberSecrets(current: () => readonly string[]): () => readonly string[] {
+  const known = new Set<string>();
+  return () => {
+    for (const secret of current()) known.add(secret);
+    return [...known];
+  };
+}
+
 function base64(text: string): string {
   return Buffer.from(text).toString('base64');
 }

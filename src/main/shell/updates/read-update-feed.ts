@@ -1,9 +1,8 @@
 import { z } from 'zod';
-import { REDIRECTS_REFUSED, resolveServerUrl } from '../../../contract/box-requests.ts';
 import { CLIENT_VERSION_HEADER, DESKTOP_UPDATE_FEED_PATH } from '../../../contract/client-config.ts';
 import { readYaml } from '../../../contract/strict-yaml.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
+import { boxFetchSignedOut } from '../../server/box-fetch.ts';
 import { isOnOneHttpsHost } from './https-host.ts';
 
 const FEED_TIMEOUT_MS = 10_000;
@@ -39,31 +38,26 @@ const feedSchema = mapping({
 
 /** Asks the organisation's server which version it offers; never fails. */
 export async function readUpdateFeed(
-  { origin }: ServerAddress,
+  server: ServerAddress,
   client: { readonly version: string; readonly platform: NodeJS.Platform },
   signal: AbortSignal,
 ): Promise<FeedAnswer> {
   const file = client.platform === 'darwin' ? 'latest-mac.yml' : 'latest.yml';
-  try {
-    const answer = await fetch(resolveServerUrl(origin, `${DESKTOP_UPDATE_FEED_PATH}/${file}`), {
-      headers: { [CLIENT_VERSION_HEADER]: client.version, 'cache-control': 'no-cache' },
-      redirect: REDIRECTS_REFUSED,
-      signal: AbortSignal.any([signal, AbortSignal.timeout(FEED_TIMEOUT_MS)]),
-    });
-    if (answer.status === 204) return { kind: 'none' };
-    if (!answer.ok) {
-      await answer.body?.cancel();
-      return unavailable(REFUSALS[answer.status] ?? `the server answered ${answer.status}`);
-    }
-    const text = await shortText(answer);
-    if (text === null) return unavailable('the update feed is too large');
-    const offer = parseFeed(text);
-    if (offer) return { kind: 'offered', offer };
-    return unavailable('the update feed is unreadable or points to a non-https or mixed-host location');
-  } catch (error) {
-    // The failure of `fetch` itself says nothing; what it was caused by does.
-    return unavailable(messageOf((error as Error).cause ?? error));
-  }
+  const request = {
+    path: `${DESKTOP_UPDATE_FEED_PATH}/${file}`,
+    headers: { [CLIENT_VERSION_HEADER]: client.version, 'cache-control': 'no-cache' },
+    timeoutMs: FEED_TIMEOUT_MS,
+    signal,
+  };
+  const answer = await boxFetchSignedOut(server, request, async (feed) => (feed.ok ? shortText(feed) : null));
+  if (answer.outcome === 'unreachable') return unavailable(answer.reason);
+  const { status, body: text } = answer;
+  if (status === 204) return { kind: 'none' };
+  if (status !== 200) return unavailable(REFUSALS[status] ?? `the server answered ${status}`);
+  if (text === null) return unavailable('the update feed is too large');
+  const offer = parseFeed(text);
+  if (offer) return { kind: 'offered', offer };
+  return unavailable('the update feed is unreadable or points to a non-https or mixed-host location');
 }
 
 function unavailable(reason: string): FeedAnswer {

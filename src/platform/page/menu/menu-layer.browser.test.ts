@@ -61,6 +61,11 @@ test('typed letters find an item by its beginning', async () => {
   expect(await choice).toBe(5);
 });
 
+test('acts on keys that were pressed before it was there', async () => {
+  const keys = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter'].map((key) => new KeyboardEvent('keydown', { key }));
+  expect(await showMenu({ items, point: { x: 20, y: 20 }, look: testLook }, keys)).toBe(2);
+});
+
 test('works above a modal dialog of the page, which hears no click of it', async () => {
   const dialog = document.createElement('dialog');
   document.body.append(dialog);

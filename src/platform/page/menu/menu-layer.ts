@@ -14,8 +14,11 @@ export interface MenuRequest {
 
 let closeOpenMenu = () => {};
 
-/** Gives the number of the chosen item, or null. */
-export function showMenu({ items, point, look }: MenuRequest): Promise<number | null> {
+/** Gives the number of the chosen item, or null. It acts at once on what was pressed before it was there. */
+export function showMenu(
+  { items, point, look }: MenuRequest,
+  typedAhead: readonly KeyboardEvent[] = [],
+): Promise<number | null> {
   closeOpenMenu();
   return new Promise((settle) => {
     const { root, surface, closed, close } = openLayer({ look, styles, onKey: (press) => takeKey(press) });
@@ -35,6 +38,7 @@ export function showMenu({ items, point, look }: MenuRequest): Promise<number | 
     followPointer(surface, levels, cancel);
     addEventListener('blur', (event) => event.target === window && cancel(), { signal: closed });
     addEventListener('resize', cancel, { signal: closed });
+    typedAhead.forEach(pressKey);
   });
 }
 

@@ -1,11 +1,9 @@
 import Menu from 'lucide-react/icons/menu';
 import type { MouseEvent } from 'react';
 import { bridge } from '../../bridge.ts';
-import { ON_MAC } from './chords.ts';
 
-/** Opens the application menu, which macOS shows in a bar of its own. */
+/** Opens the application menu: no system shows one of ours in a bar of its own. */
 export function AppMenuButton() {
-  if (ON_MAC) return null;
   const openMenu = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();
     bridge().menu.popup({ left, bottom });

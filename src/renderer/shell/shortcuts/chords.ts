@@ -1,4 +1,4 @@
-export const ON_MAC = navigator.userAgent.includes('Mac');
+const ON_MAC = navigator.userAgent.includes('Mac');
 
 export interface Chord {
   /** The physical key, so that a chord is the same under every keyboard layout. */

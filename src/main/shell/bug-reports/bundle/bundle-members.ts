@@ -9,7 +9,10 @@ export interface MemberPlan {
   readonly name: string;
   /** Null when this system or this moment has no such log. */
   readonly files: readonly string[] | null;
+  /** Whether a line belongs to the report. */
   takes?(record: JsonObject | null): boolean;
+  /** Of the lines that belong to it, which go in; the others are counted. */
+  keeps?(record: JsonObject | null): boolean;
   readonly notes: {
     readonly noFiles?: string;
     readonly unreadable?: string;
@@ -33,7 +36,8 @@ export function membersOf({ kind, logsDir, engineDataDir, wordDriverLog, account
     return [
       {
         ...engineLog,
-        takes: (record) => isOfAccount(record) && (record?.stream === 'stdout' || record?.stream === 'stderr'),
+        takes: isOfAccount,
+        keeps: (record) => record?.stream === 'stdout' || record?.stream === 'stderr',
         notes: {
           empty: 'engine.log: вывода движка за окно нет',
           always: (dropped) => [

@@ -119,7 +119,7 @@ test('an automatic one takes the last quarter of an hour, and of the engine only
   expect(text('engine.log').split('\n')).toHaveLength(2);
   expect(bundle.manifest.omitted).toEqual([
     'opencode: не входит в автоматический бандл',
-    'engine: взят только помеченный вывод, остальное отсеяно (строк: 2)',
+    'engine: взят только помеченный вывод, остальное отсеяно (строк: 1)',
     'desktop.log: пусто за окно',
   ]);
 });

@@ -53,18 +53,18 @@ interface TakenLines {
 }
 
 function* takeLines(plan: MemberPlan, { kind, secrets }: BundleSource, windowStartMs: number): Steps<TakenLines> {
-  const { files, takes = () => true, notes } = plan;
+  const { files, takes = () => true, keeps = () => true, notes } = plan;
   const body = new LogBody();
   let dropped = 0;
   let scrubHit = false;
   const visit = (lines: readonly string[]) => {
-    const recent = lines
+    const taken = lines
       .map((line) => ({ line, record: recordOf(line) }))
-      .filter(({ line, record }) => (timeOf(line, record) ?? windowStartMs) >= windowStartMs);
-    const taken = recent.filter(({ record }) => takes(record)).map(({ line }) => line);
-    const scrubbed = scrubLines(taken, secrets);
+      .filter(({ line, record }) => (timeOf(line, record) ?? windowStartMs) >= windowStartMs && takes(record));
+    const kept = taken.filter(({ record }) => keeps(record)).map(({ line }) => line);
+    const scrubbed = scrubLines(kept, secrets);
     body.append(scrubbed.value);
-    dropped += recent.length - taken.length;
+    dropped += taken.length - kept.length;
     scrubHit ||= scrubbed.hit;
   };
 
