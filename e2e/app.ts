@@ -73,7 +73,8 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
       ...env,
       ORVANTA_DATA_DIR: folder,
     },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    // Through the fourth it learns that a test run was broken off.
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   const announced = await announcement(program);
   const browser = await chromium.connectOverCDP(announced.debugger, { noDefaults: true });

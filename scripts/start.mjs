@@ -63,12 +63,14 @@ if (server) {
 }
 
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
-  stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit'],
+  stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit', 'ipc'],
   detached,
 });
 for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
   process.on(signal, () => program.kill(signal));
 }
+process.on('disconnect', () => program.kill());
+process.channel?.unref();
 if (program.stdout) {
   createInterface({ input: program.stdout }).on('line', (line) => {
     if (!line.startsWith('{"debugger"')) return console.error(line);

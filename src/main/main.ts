@@ -47,6 +47,8 @@ const { application, dialogs } = desktop;
 const dataFolder = application.paths.data;
 
 useSink(createRotatingSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME) }));
+// A development build ends with the script that started it.
+if (!packaged) process.on('disconnect', application.quit);
 guardConsoleStreams([process.stdout, process.stderr]);
 const program = prepare(desktop, logger);
 const { reportFatal } = program.app;
