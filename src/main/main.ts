@@ -89,8 +89,7 @@ async function bootstrap(): Promise<void> {
     return giveUp('bootstrap', 'Configuration is invalid', error);
   }
   quitByShortcut(application);
-  await application.ready();
-  const workArea = await desktop.display.workArea();
+  const [workArea] = await Promise.all([desktop.display.workArea(), application.ready()]);
   start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
   if (announces) await announceWhenUsable(program.app, env);
 }

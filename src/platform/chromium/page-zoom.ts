@@ -60,15 +60,19 @@ async function openSettings({ connection: { browser, session }, profile }: Brows
   await writeFile(join(folder, PAGE), '<!doctype html>');
   const { id } = await browser.send('Extensions.loadUnpacked', { path: folder });
   const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank', hidden: true });
-  const page = session((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
-  await page.send('Page.navigate', { url: `chrome-extension://${id}/${PAGE}` });
-  return {
-    page,
-    async close() {
-      await browser.send('Target.closeTarget', { targetId });
-      await browser.send('Extensions.uninstall', { id });
-    },
+  const close = async () => {
+    await browser.send('Target.closeTarget', { targetId });
+    await browser.send('Extensions.uninstall', { id });
   };
+  try {
+    const page = session((await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId);
+    await page.send('Page.navigate', { url: `chrome-extension://${id}/${PAGE}` });
+    return { page, close };
+  } catch (error) {
+    // The failure itself is the one to tell.
+    await close().catch(() => {});
+    throw error;
+  }
 }
 
 /** Chromium names an extension after its key: the digits of the hash's start as the letters a to p. */
