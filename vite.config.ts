@@ -40,7 +40,7 @@ export default defineConfig({
     },
     standIns: {
       consumer: 'server',
-      resolve: { noExternal: true },
+      resolve: { noExternal: true, external: ['libsql'] },
       build: {
         outDir: at('dist/stand-ins'),
         emptyOutDir: true,

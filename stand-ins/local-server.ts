@@ -21,7 +21,7 @@ export interface Reply {
   readonly status: number;
   readonly body?: unknown;
   /** Sent as it stands, in place of a JSON body. */
-  readonly text?: string;
+  readonly raw?: string | Uint8Array;
   readonly headers?: OutgoingHttpHeaders;
 }
 
@@ -112,9 +112,9 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   };
 }
 
-function send(response: ServerResponse, { status, body, text = asJson(body), headers }: Reply): void {
-  response.writeHead(status, { ...(text !== undefined && { 'content-type': 'application/json' }), ...headers });
-  response.end(text);
+function send(response: ServerResponse, { status, body, raw = asJson(body), headers }: Reply): void {
+  response.writeHead(status, { ...(raw !== undefined && { 'content-type': 'application/json' }), ...headers });
+  response.end(raw);
 }
 
 const asJson = (body: unknown) => (body === undefined ? undefined : JSON.stringify(body));

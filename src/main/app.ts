@@ -1,7 +1,7 @@
 import type { Desktop } from '../platform/desktop.ts';
 import type { Window } from '../platform/window.ts';
-import type { AccountBlock } from './server/account-block.ts';
-import type { AccountSeat } from './server/account-seat.ts';
+import type { AccountBlock } from './server/account/account-block.ts';
+import type { AccountSeat } from './server/account/account-seat.ts';
 import type { AccountSeating } from './shell/account/account-seating.ts';
 import type { BugReports } from './shell/bug-reports/bug-reports.ts';
 import type { Push } from './shell/channels/push.ts';

@@ -23,7 +23,8 @@ export interface Listeners<Event = void> {
   tell(event: Event): void;
 }
 
-export function createListeners<Event = void>(): Listeners<Event> {
+/** A listener's fault reaches whoever tells; with `onFault` it is taken there, and the others hear of the event too. */
+export function createListeners<Event = void>(onFault?: (error: unknown) => void): Listeners<Event> {
   const listeners = new Set<{ readonly listener: (event: Event) => void }>();
   return {
     add(listener) {
@@ -32,7 +33,14 @@ export function createListeners<Event = void>(): Listeners<Event> {
       return () => listeners.delete(entry);
     },
     tell(event) {
-      for (const { listener } of [...listeners]) listener(event);
+      for (const { listener } of [...listeners]) {
+        try {
+          listener(event);
+        } catch (error) {
+          if (!onFault) throw error;
+          onFault(error);
+        }
+      }
     },
   };
 }

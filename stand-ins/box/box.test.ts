@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { LocalServer } from '../local-server.ts';
-import type { PrintedAccount } from './box-data.ts';
 import { serveBox } from './serve-box.ts';
+import type { PrintedAccount } from './storage/box-folder.ts';
 
 const servers: Pick<LocalServer, 'close'>[] = [];
 afterEach(async () => {
@@ -38,7 +38,9 @@ test('a session lasts over a restart and ends with the sign-out', async () => {
   expect((await first.signIn('wrong')).status).toBe(401);
   expect((await first.signIn(first.account.password, { origin: 'http://evil.example' })).status).toBe(403);
   const token = (await first.signIn(first.account.password)).headers.get('set-auth-token') ?? '';
-  expect(readFileSync(join(data, 'box.json'), 'utf8')).not.toContain(token);
+  expect(
+    readdirSync(data).some((name) => name.startsWith('box.db') && readFileSync(join(data, name)).includes(token)),
+  ).toBe(false);
   await (await first.serving).close();
 
   const { address, account, me } = await open(data);
@@ -69,8 +71,8 @@ test('another program on its port makes the box move', async () => {
 
 test('damaged data is kept aside', async () => {
   const data = newFolder();
-  writeFileSync(join(data, 'box.json'), '{');
+  writeFileSync(join(data, 'box.db'), 'x'.repeat(5000));
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   await open(data);
-  expect(readdirSync(data).filter((name) => name.startsWith('box.json.damaged'))).toHaveLength(1);
+  expect(readdirSync(data).filter((name) => name.startsWith('box.db.damaged'))).toHaveLength(1);
 });

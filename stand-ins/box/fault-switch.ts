@@ -39,7 +39,7 @@ export function createFaultSwitch(): FaultSwitch {
       const { fault } = entry;
       if (fault === 'silence') return () => {};
       if (fault === 'break') return (response) => response.destroy();
-      if (fault === 'malformed') return { status: 200, text: '{"' };
+      if (fault === 'malformed') return { status: 200, raw: '{"' };
       if ('status' in fault) return fault;
       await pause(fault.delayMs);
       return null;

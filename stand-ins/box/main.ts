@@ -8,12 +8,15 @@ const { values } = parseArgs({
     data: { type: 'string' },
     port: { type: 'string' },
     secure: { type: 'boolean' },
+    empty: { type: 'boolean' },
     'client-config': { type: 'string' },
     'update-feed': { type: 'string' },
   },
 });
 if (!values.data) {
-  console.error('Usage: box --data FOLDER [--port N] [--secure] [--client-config FILE.json] [--update-feed FILE.yml]');
+  console.error(
+    'Usage: box --data FOLDER [--port N] [--secure] [--empty] [--client-config FILE.json] [--update-feed FILE.yml]',
+  );
   process.exit(2);
 }
 
@@ -26,6 +29,7 @@ await serveBox({
   data: values.data,
   ...(values.port && { port: Number(values.port) }),
   secure: values.secure ?? false,
+  examples: !values.empty,
   settings: {
     ...(clientConfig && { clientConfig: JSON.parse(readFileSync(clientConfig, 'utf8')) }),
     ...(updateFeed && { updateFeed: readFileSync(updateFeed, 'utf8') }),

@@ -1,13 +1,13 @@
+import { createHash } from 'node:crypto';
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { get } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
-import type { PrintedAccount } from './box-data.ts';
 import type { BoxServer } from './box-server.ts';
-import { bundleFile } from './bug-report-routes.ts';
 import { type ServeBoxOptions, serveBox } from './serve-box.ts';
+import type { PrintedAccount } from './storage/box-folder.ts';
 
 const servers: BoxServer[] = [];
 afterEach(async () => {
@@ -57,7 +57,8 @@ test('a report and its logs are kept over a restart, for the person who sent the
   expect((await open({ data })).box.bugReports()).toMatchObject([
     { id, code, message: 'Не печатает', bundleStatus: 'stored', bundleBytes: logs.length, sentryEventId: 'event' },
   ]);
-  expect(readFileSync(join(data, bundleFile(id)))).toEqual(logs);
+  const sha256 = createHash('sha256').update(logs).digest('hex');
+  expect(readFileSync(join(data, 'files', sha256))).toEqual(logs);
 });
 
 test('the application learns what the organisation has set, also when that changes', async () => {

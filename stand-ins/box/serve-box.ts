@@ -3,9 +3,9 @@ import { get as getSecurely } from 'node:https';
 import { json } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Certificate } from '../local-server.ts';
-import type { ApplicationSettings } from './application-routes.ts';
-import { type BoxFolder, openBoxFolder, type PrintedAccount } from './box-data.ts';
+import type { ApplicationSettings } from './application/application-routes.ts';
 import { type BoxServer, HEALTH_PATH, startBoxServer } from './box-server.ts';
+import { openBoxFolder, type PrintedAccount } from './storage/box-folder.ts';
 
 const TAKEN_PORT_RETRY_MS = 300;
 /** A box that is just ending still holds its port but answers no more. */
@@ -18,6 +18,8 @@ export interface ServeBoxOptions {
   readonly port?: number;
   /** Over https, with a certificate that it makes itself and keeps as "certificate.pem" in the data folder. */
   readonly secure?: boolean;
+  /** Whether there is something to try out in it from the first start. */
+  readonly examples?: boolean;
   /** May be changed while the box runs. */
   readonly settings?: ApplicationSettings;
   /** Told where the box answers, also when another process serves it. */
@@ -26,31 +28,31 @@ export interface ServeBoxOptions {
 
 /** While another box of this folder answers, this one stands by, and takes over when the other ends. */
 export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
-  const { data, port, secure = false, settings = {}, onAddress } = options;
+  const { data, port, secure = false, settings = {}, examples = true, onAddress } = options;
+  const folder = await openBoxFolder(data);
+  const certificate = secure ? folder.certificate() : null;
   let told = '';
-  const tell = (folder: BoxFolder, address: string) => {
+  const tell = (address: string) => {
     if (address !== told) onAddress?.(address, folder.accounts);
     told = address;
   };
   for (let unanswered = 0; ; await pause(TAKEN_PORT_RETRY_MS)) {
-    const folder = await openBoxFolder(data);
-    const certificate = secure ? await folder.certificate() : null;
-    const wanted = port ?? folder.data().port;
+    const wanted = port ?? folder.port();
     const address = `${secure ? 'https' : 'http'}://127.0.0.1:${wanted}`;
-    if (wanted !== 0 && (await boxAt(address, certificate)) === folder.data().id) {
-      tell(folder, address);
+    if (wanted !== 0 && (await boxAt(address, certificate)) === folder.id) {
+      tell(address);
       unanswered = 0;
       continue;
     }
-    const server = await unlessTaken(startBoxServer({ folder, port: wanted, certificate, settings }));
+    const server = await unlessTaken(startBoxServer({ folder, port: wanted, certificate, settings, examples }));
     if (server) {
-      if (server.port !== wanted) await folder.change((data) => ({ ...data, port: server.port }));
-      tell(folder, server.origin);
+      if (server.port !== wanted) folder.keepPort(server.port);
+      tell(server.origin);
       return server;
     }
     if (++unanswered < TRIES_BEFORE_ANOTHER_PORT) continue;
     if (port !== undefined) throw new Error(`Port ${port} is taken by another program.`);
-    await folder.change((data) => ({ ...data, port: 0 }));
+    folder.keepPort(0);
   }
 }
 

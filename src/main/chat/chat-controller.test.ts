@@ -22,10 +22,8 @@ async function openChat() {
     folder,
     logger,
     output: logger,
-    onState() {},
-    onEvent: (event) => events.push(event),
-    onResumed() {},
   });
+  engine.onEvent((event) => events.push(event));
   engines.push(engine);
   const chatsRoot = join(folder, 'chats');
   const readCatalog = async () => ({ outcome: 'unreachable' }) as const;

@@ -8,11 +8,12 @@ import type { CatalogModel } from '../../shared/catalog-model.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage, SessionRef } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import type { PromptRequest } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { readCatalogModels } from '../engine/catalog.ts';
 import type { EngineReply, EngineRequest } from '../engine/engine-client.ts';
-import type { OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
+import { EngineNotReady, type OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
 import { systemPrompt } from './system-prompt.ts';
@@ -38,12 +39,14 @@ export class ChatController {
   }
 
   engineState(): PublicEngineState {
-    const { status, reason } = this.#deps.engine.state();
+    const { status, reason } = this.#deps.engine.currentState();
     return { status, reason };
   }
 
   async ensureEngine(): Promise<PublicEngineState> {
-    await this.#deps.engine.ensure();
+    await this.#deps.engine.ensureRunning().catch((error: unknown) => {
+      this.#deps.logger.warn(`Engine could not be brought up for chat: ${messageOf(error)}`);
+    });
     return this.engineState();
   }
 
@@ -53,7 +56,7 @@ export class ChatController {
 
   async createSession(workingDirectory: string | null, temporary = false): Promise<ChatResult<CreatedSession>> {
     if (workingDirectory !== null && !isAbsolute(workingDirectory)) return refusal(FOLDER_NOT_ABSOLUTE);
-    await this.#deps.engine.ensure();
+    await this.ensureEngine();
     const sandbox = newSandbox(this.#deps.chatsRoot);
     const created = await this.#createIn(sandbox, workingDirectory, temporary);
     if (!created.ok) await removeSandbox(sandbox);
@@ -72,7 +75,7 @@ export class ChatController {
 
   /** Brings up an engine that isn't running: a message is never refused only because the last one ended badly. */
   async prompt(request: PromptRequest): Promise<ChatResult<null>> {
-    await this.#deps.engine.ensure();
+    await this.ensureEngine();
     const { directory, modelID, parts, workingDirectory } = request;
     const reply = await this.#request('the prompt', {
       method: 'POST',
@@ -137,11 +140,10 @@ export class ChatController {
   }
 
   async #send(request: EngineRequest): Promise<ChatResult<EngineReply>> {
-    const client = this.#deps.engine.client();
-    if (!client) return refusal(ENGINE_NOT_RUNNING);
     try {
-      return success(await client.request(request));
+      return success(await this.#deps.engine.client().request(request));
     } catch (error) {
+      if (error instanceof EngineNotReady) return refusal(ENGINE_NOT_RUNNING);
       this.#deps.logger.warn(`chat: the engine did not answer ${request.method} ${request.path}: ${error}`);
       return refusal(ENGINE_NOT_RUNNING);
     }

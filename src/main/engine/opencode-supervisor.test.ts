@@ -4,7 +4,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { readLockFile, writeLockFile } from './engine-lock.ts';
-import { OpencodeSupervisor } from './opencode-supervisor.ts';
+import { EngineNotReady, OpencodeSupervisor } from './opencode-supervisor.ts';
 import { temporaryFolder, testEngine } from './test-engine.ts';
 
 const PATIENCE = { timeout: 4000, interval: 5 };
@@ -23,12 +23,12 @@ async function supervise({ binaryPath = '', folder = temporaryFolder() } = {}) {
     folder,
     logger: { info: write, warn: write, error: write },
     output: { info: write, warn: write, error: write },
-    onState: ({ status }) => states.push(status),
-    onEvent: () => {
-      throw new Error('A listener with a fault');
-    },
-    onResumed,
   });
+  supervisor.onStateChange(({ status }) => states.push(status));
+  supervisor.onEvent(() => {
+    throw new Error('A listener with a fault');
+  });
+  supervisor.onResumed(onResumed);
   supervisors.push(supervisor);
   const lockFile = join(folder, 'instance.lock');
   return { supervisor, states, log, onResumed, lockFile, enginePid: () => readLockFile(lockFile)?.pid ?? 0 };
@@ -38,23 +38,20 @@ const lives = (pid: number) => existsSync(`/proc/${pid}/cmdline`) && readFileSyn
 
 test('starts one engine for all who ask, and another after it died', async () => {
   const { supervisor, states, log, onResumed, enginePid } = await supervise();
-  expect(supervisor.client()).toBeNull();
-  const answers = await Promise.all([supervisor.ensure(), supervisor.ensure()]);
-  expect(answers.map(({ status, generation }) => [status, generation])).toEqual([
-    ['ready', 1],
-    ['ready', 1],
-  ]);
-  expect(await supervisor.client()?.health(1000)).toEqual({ healthy: true, version: '1.18.4' });
+  expect(() => supervisor.client()).toThrow(EngineNotReady);
+  await Promise.all([supervisor.ensureRunning(), supervisor.ensureRunning()]);
+  expect(supervisor.currentState()).toMatchObject({ status: 'ready', generation: 1 });
+  expect(await supervisor.client().health(1000)).toEqual({ healthy: true, version: '1.18.4' });
 
   process.kill(enginePid(), 'SIGKILL');
   await vi.waitFor(
-    () => expect(supervisor.state()).toMatchObject({ status: 'idle', reason: 'Engine exited' }),
+    () => expect(supervisor.currentState()).toMatchObject({ status: 'idle', reason: 'Engine exited' }),
     PATIENCE,
   );
-  expect(supervisor.client()).toBeNull();
+  expect(() => supervisor.client()).toThrow(EngineNotReady);
   expect(onResumed).not.toHaveBeenCalled();
 
-  expect((await supervisor.ensure()).status).toBe('ready');
+  await supervisor.ensureRunning();
   expect(onResumed).toHaveBeenCalledOnce();
   expect(states).toEqual(['starting', 'ready', 'idle', 'starting', 'ready']);
   expect(log).toContain('Engine is ready (generation 2, version 1.18.4)');
@@ -63,22 +60,22 @@ test('starts one engine for all who ask, and another after it died', async () =>
 test('leaves no process and no lock behind, also when it is disposed during a start', async () => {
   for (const moment of ['ready', 'starting']) {
     const { supervisor, enginePid, lockFile } = await supervise();
-    const started = supervisor.ensure();
+    const started = supervisor.ensureRunning().catch(() => {});
     if (moment === 'ready') await started;
     const pid = enginePid();
     await supervisor.dispose();
     expect(pid !== 0 && lives(pid)).toBe(false);
     expect(existsSync(lockFile)).toBe(false);
-    expect(await supervisor.ensure()).toMatchObject({ status: 'idle', reason: null });
+    await expect(supervisor.ensureRunning()).rejects.toThrow('Engine supervisor is disposed');
+    expect(supervisor.currentState()).toMatchObject({ status: 'idle', reason: null });
   }
 });
 
 test('says why an engine can not be started', async () => {
   const missing = await supervise({ binaryPath: '/nowhere/engine' });
-  expect(await missing.supervisor.ensure()).toMatchObject({
-    status: 'idle',
-    reason: 'Engine exited before announcing its port',
-  });
+  const reason = 'Engine exited before announcing its port';
+  await expect(missing.supervisor.ensureRunning()).rejects.toThrow(reason);
+  expect(missing.supervisor.currentState()).toMatchObject({ status: 'idle', reason });
   expect(missing.log).toContain('Engine said before failing: spawn /nowhere/engine ENOENT');
 });
 
@@ -94,7 +91,7 @@ test('ends an engine that an earlier run left, and no other program of that numb
     await once(left, 'spawn');
     writeLockFile(join(folder, 'instance.lock'), { pid: left.pid!, port: 1, binaryPath, startedAt: 'before' });
     const { supervisor } = await supervise({ folder });
-    expect((await supervisor.ensure()).status).toBe('ready');
+    await supervisor.ensureRunning();
     if (ends) expect(await gone).toEqual([null, 'SIGKILL']);
     else expect(left.kill()).toBe(true);
   }
@@ -104,5 +101,5 @@ test('starts in spite of a damaged lock', async () => {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'instance.lock'), '{"pid":');
   const { supervisor } = await supervise({ folder });
-  expect((await supervisor.ensure()).status).toBe('ready');
+  await supervisor.ensureRunning();
 });

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { homedir } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
+import { createListeners, type Dispose, type Listeners } from '../../platform/listeners.ts';
 import type { EngineEvent } from '../../shared/engine-event.ts';
 import type { EngineStatus, PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
@@ -34,15 +35,32 @@ export interface SupervisorOptions {
   readonly logger: Logger;
   /** Takes what the engine itself says. */
   readonly output: Logger;
-  onState(state: EngineState): void;
-  onEvent(event: EngineEvent): void;
-  /** Events may have been missed: whoever follows a turn reads it again. */
-  onResumed(): void;
 }
 
-/** Owns one account's engine: starts it on demand, knows when it is usable, and ends it with the account. */
+/** Events are being missed: the subscription broke, or the engine ended. */
+export interface EngineGap {
+  readonly reason: 'stream' | 'process';
+  readonly generation: number;
+}
+
+/** The engine was asked something while it isn't ready. */
+export class EngineNotReady extends Error {
+  constructor() {
+    super('Engine is not ready; call ensureRunning() first');
+    this.name = 'EngineNotReady';
+  }
+}
+
+/**
+ * Owns one account's engine: starts it on demand, knows when it is usable, and ends it with the account. Listeners of one
+ * kind are called in the order in which they came.
+ */
 export class OpencodeSupervisor {
   readonly #options: SupervisorOptions;
+  readonly #states: Listeners<EngineState>;
+  readonly #events: Listeners<EngineEvent>;
+  readonly #gaps: Listeners<EngineGap>;
+  readonly #resumptions: Listeners;
   readonly #directories: EngineDirectories;
   #state: EngineState = { status: 'idle', reason: null, generation: 0 };
   #password: string | null = null;
@@ -55,31 +73,56 @@ export class OpencodeSupervisor {
   constructor(options: SupervisorOptions) {
     this.#options = options;
     this.#directories = engineDirectories(options.folder);
+    // A listener's fault must cost neither the event stream nor a healthy engine.
+    const onFault = (error: unknown) =>
+      options.logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
+    this.#states = createListeners(onFault);
+    this.#events = createListeners(onFault);
+    this.#gaps = createListeners(onFault);
+    this.#resumptions = createListeners(onFault);
   }
 
-  state(): EngineState {
+  currentState(): EngineState {
     return this.#state;
+  }
+
+  onStateChange(listener: (state: EngineState) => void): Dispose {
+    return this.#states.add(listener);
+  }
+
+  onEvent(listener: (event: EngineEvent) => void): Dispose {
+    return this.#events.add(listener);
+  }
+
+  onGap(listener: (gap: EngineGap) => void): Dispose {
+    return this.#gaps.add(listener);
+  }
+
+  /** Events flow again after a gap: whoever follows a turn reads it again. */
+  onResumed(listener: () => void): Dispose {
+    return this.#resumptions.add(listener);
   }
 
   /** Made for this start of the engine; reports are searched for it before they leave the machine. */
-  password(): string | null {
+  currentEnginePassword(): string | null {
     return this.#password;
   }
 
-  /** Null while the engine isn't ready. */
-  client(): EngineClient | null {
+  /** Fails with `EngineNotReady`. */
+  client(): EngineClient {
+    if (!this.#client) throw new EngineNotReady();
     return this.#client;
   }
 
-  /** Starts the engine unless it runs, and gives the state after the attempt. */
-  async ensure(): Promise<EngineState> {
-    if (!this.#client && !this.#disposed) {
-      this.#startup ??= this.#start().finally(() => {
-        this.#startup = null;
-      });
-      await this.#startup;
-    }
-    return this.#state;
+  /** Starts the engine unless it runs; fails when it could not be started. */
+  async ensureRunning(): Promise<void> {
+    if (this.#client) return;
+    if (this.#disposed) throw new Error('Engine supervisor is disposed');
+    this.#startup ??= this.#start().finally(() => {
+      this.#startup = null;
+    });
+    await this.#startup;
+    if (!this.#client) throw new Error(this.#state.reason ?? 'Engine start was cancelled');
   }
 
   async dispose(): Promise<void> {
@@ -110,9 +153,9 @@ export class OpencodeSupervisor {
       const { version } = await this.#awaitHealth(client, spawned);
       stream = client.subscribeEvents({
         logger,
-        onEvent: (event) => this.#tell(() => this.#options.onEvent(event)),
-        onGap: () => {},
-        onResumed: () => this.#tell(() => this.#options.onResumed()),
+        onEvent: this.#events.tell,
+        onGap: () => this.#gaps.tell({ reason: 'stream', generation }),
+        onResumed: () => this.#resumptions.tell(),
       });
       await stream.start();
       if (spawned.hasExited() || this.#disposed) throw new Error('Engine exited while it was being started');
@@ -121,7 +164,7 @@ export class OpencodeSupervisor {
       void spawned.exited.then(() => this.#handleExit(generation, stream));
       this.#publish('ready', null);
       logger.info(`Engine is ready (generation ${generation}, version ${version})`);
-      if (this.#missedEvents) this.#tell(() => this.#options.onResumed());
+      if (this.#missedEvents) this.#resumptions.tell();
       this.#missedEvents = false;
     } catch (error) {
       const reason = messageOf(error);
@@ -179,6 +222,7 @@ export class OpencodeSupervisor {
     if (this.#disposed) return;
     this.#missedEvents = true;
     this.#options.logger.warn(`Engine generation ${generation} exited`);
+    this.#gaps.tell({ reason: 'process', generation });
     this.#publish('idle', 'Engine exited');
   }
 
@@ -208,15 +252,6 @@ export class OpencodeSupervisor {
 
   #publish(status: EngineStatus, reason: string | null): void {
     this.#state = { ...this.#state, status, reason };
-    this.#tell(() => this.#options.onState(this.#state));
-  }
-
-  /** A listener's fault must cost neither the event stream nor a healthy engine. */
-  #tell(listener: () => void): void {
-    try {
-      listener();
-    } catch (error) {
-      this.#options.logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
-    }
+    this.#states.tell(this.#state);
   }
 }

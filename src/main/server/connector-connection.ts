@@ -7,7 +7,7 @@ import type {
   ConnectorKeys,
   KeySubmission,
 } from '../../shared/connector-connection.ts';
-import type { ServerSession } from './server-link.ts';
+import type { ServerSession } from './connection/server-link.ts';
 
 const REFUSAL_CODE = /^[a-z][a-z0-9_]{0,63}$/;
 const LOOPBACK_HOSTS: ReadonlySet<string> = new Set(['localhost', '127.0.0.1', '[::1]']);

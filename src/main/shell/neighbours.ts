@@ -16,8 +16,8 @@ import type { DashboardTarget } from '../../shared/dashboard-requests.ts';
 import type { EngineEvent } from '../../shared/engine-event.ts';
 import type { CellLink, OfficeAddinStatus, OfficeApplication } from '../../shared/local-applications.ts';
 import type { Result } from '../../shared/result.ts';
-import type { AccountSeat, SeatedBlock } from '../server/account-seat.ts';
-import type { ServerLink } from '../server/server-link.ts';
+import type { AccountSeat, SeatedBlock } from '../server/account/account-seat.ts';
+import type { ServerLink } from '../server/connection/server-link.ts';
 import type { AccountPaths } from './data-folder/account-paths.ts';
 
 /** An operation that takes a channel's argument and gives its answer. */

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createFakeDesktop } from '../../../platform/fake/fake-desktop.ts';
 import { BrowserUnavailable } from '../../browser/browser-unavailable.ts';
-import type { AccountBlock } from '../../server/account-block.ts';
-import { AccountSeat } from '../../server/account-seat.ts';
+import type { AccountBlock } from '../../server/account/account-block.ts';
+import { AccountSeat } from '../../server/account/account-seat.ts';
 import { createLogger } from '../log/create-logger.ts';
 import { createAccountSeating } from './account-seating.ts';
 

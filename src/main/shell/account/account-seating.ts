@@ -3,8 +3,8 @@ import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
 import { AGENT_SITES_FILE } from '../../browser/agent-sites-file.ts';
 import { BrowserUnavailable } from '../../browser/browser-unavailable.ts';
-import type { AccountBlock } from '../../server/account-block.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import type { AccountBlock } from '../../server/account/account-block.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
-import { type AccountBlock, createAccountBlock } from '../../server/account-block.ts';
+import { type AccountBlock, createAccountBlock } from '../../server/account/account-block.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { currentSession } from '../channels/current-session.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';

@@ -1,9 +1,9 @@
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
-import type { Connection } from '../../server/create-server-link.ts';
-import { createServerSession, type SessionTokenStore } from '../../server/create-server-session.ts';
-import { createHandshakeKeeper } from '../../server/handshake.ts';
-import type { HandshakeKeeper } from '../../server/server-link.ts';
+import type { Connection } from '../../server/connection/create-server-link.ts';
+import { createServerSession, type SessionTokenStore } from '../../server/connection/create-server-session.ts';
+import { createHandshakeKeeper } from '../../server/connection/handshake.ts';
+import type { HandshakeKeeper } from '../../server/connection/server-link.ts';
 import type { Logger } from '../log/logger.ts';
 
 export interface ConnectDeps {

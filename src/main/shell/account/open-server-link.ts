@@ -2,10 +2,14 @@ import { join } from 'node:path';
 import { recentServersAfterSwitch, resolveServerAddress } from '../../../shared/server-address.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
 import type { App } from '../../app.ts';
-import { createServerLink } from '../../server/create-server-link.ts';
-import { revokeInBackground } from '../../server/revoke-session.ts';
-import type { ServerLink } from '../../server/server-link.ts';
-import { createTokenStore, ENCRYPTION_UNAVAILABLE_MESSAGE, TOKEN_FILE_NAME } from '../../server/token-store.ts';
+import { createServerLink } from '../../server/connection/create-server-link.ts';
+import { revokeInBackground } from '../../server/connection/revoke-session.ts';
+import type { ServerLink } from '../../server/connection/server-link.ts';
+import {
+  createTokenStore,
+  ENCRYPTION_UNAVAILABLE_MESSAGE,
+  TOKEN_FILE_NAME,
+} from '../../server/connection/token-store.ts';
 import { connectToServer } from './connect-to-server.ts';
 
 /** The organisation's own server, fixed by the build. */

@@ -1,7 +1,7 @@
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
-import type { AccountNotices } from '../../server/account-notices.ts';
+import type { AccountNotices } from '../../server/account/account-notices.ts';
 import type { Logger } from '../log/logger.ts';
 
 type NotifiedApp = Pick<

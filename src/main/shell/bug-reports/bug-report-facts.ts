@@ -1,7 +1,7 @@
 import { release } from 'node:os';
 import type { Application } from '../../../platform/application/application.ts';
 import type { EngineStatus } from '../../../shared/engine-state.ts';
-import type { ServerSession } from '../../server/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-link.ts';
 
 export interface FactSources {
   readonly application: Pick<Application, 'version' | 'language'>;

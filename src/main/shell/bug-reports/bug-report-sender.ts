@@ -1,6 +1,6 @@
 import { DEFAULT_BUG_REPORT_KIND } from '../../../contract/bug-reports.ts';
 import type { BoxAccess } from '../../server/box-fetch.ts';
-import type { ServerSession } from '../../server/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-link.ts';
 import type { Logger } from '../log/logger.ts';
 import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
 import { createReport, uploadBundle } from './bug-report-requests.ts';

@@ -1,5 +1,5 @@
 import type { App } from '../../app.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import type { AccountServices, OfferedServices } from '../neighbours.ts';
 
 type Asynchronous<Operation> = Operation extends (...given: infer Given) => infer Answer

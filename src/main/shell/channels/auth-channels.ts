@@ -1,6 +1,6 @@
 import { recentServers } from '../../../shared/server-address.ts';
 import type { App } from '../../app.ts';
-import { checkServer } from '../../server/handshake.ts';
+import { checkServer } from '../../server/connection/handshake.ts';
 import { currentLink, currentSession } from './current-session.ts';
 import type { GroupHandlers } from './register-channels.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { refusal, success } from '../../../shared/result.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { chatHandlers } from './chat-channels.ts';
 
 type App = Parameters<typeof chatHandlers>[0];

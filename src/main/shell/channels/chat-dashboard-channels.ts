@@ -1,7 +1,7 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { accountOperations } from './account-operation.ts';
 import { withText } from './chat-arguments.ts';
 import { artifactListLimit, recipeRequestSchema, recordsPageRequestSchema } from './chat-dashboard-requests.ts';

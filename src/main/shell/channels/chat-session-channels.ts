@@ -6,7 +6,7 @@ import type { PlantedPreset } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { accountOperations } from './account-operation.ts';
 import { textOrEmpty, textOrNull, withText } from './chat-arguments.ts';
 import type { RequestHandlers } from './register-channels.ts';

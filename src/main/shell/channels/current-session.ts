@@ -1,5 +1,5 @@
 import type { App } from '../../app.ts';
-import type { ServerLink, ServerSession } from '../../server/server-link.ts';
+import type { ServerLink, ServerSession } from '../../server/connection/server-link.ts';
 
 /** Fails before the program has made its connection. */
 export function currentLink({ serverLink }: Pick<App, 'serverLink'>): ServerLink {

@@ -4,7 +4,7 @@ import type { MessageSender } from '../../../platform/channels.ts';
 import { createFakeDesktop } from '../../../platform/fake/fake-desktop.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { isOwnRendererFrame, rendererLocation } from '../window/renderer-location.ts';
 import { createHandlers } from './handlers.ts';
 import { registerChannels } from './register-channels.ts';

@@ -8,7 +8,7 @@ import {
 } from '../../../bridge/channels.ts';
 import type { MessageSender } from '../../../platform/channels.ts';
 import type { App } from '../../app.ts';
-import { AccountUnknown } from '../../server/account-seat.ts';
+import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { withoutAccount } from './without-account.ts';
 
 export type RequestHandlers = {

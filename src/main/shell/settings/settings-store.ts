@@ -1,8 +1,8 @@
-import { renameSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../data-folder/private-files.ts';
 import { readIfPresent } from '../data-folder/read-if-present.ts';
+import { setAside } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
 import { type AppSettings, readAppSettings } from './app-settings.ts';
 
@@ -17,9 +17,8 @@ export interface SettingsStore {
 
 export function createSettingsStore({ file, logger }: { file: string; logger: Logger }): SettingsStore {
   /** A damaged file may hold the only note of the server and of who owns the old stores: it is kept beside. */
-  const setAside = () => {
-    const aside = `${file}.damaged-${Date.now()}`;
-    renameSync(file, aside);
+  const keepDamaged = () => {
+    const aside = setAside(file);
     logger.warn('Settings file could not be understood; it was set aside and the defaults are used', { aside });
   };
 
@@ -39,7 +38,7 @@ export function createSettingsStore({ file, logger }: { file: string; logger: Lo
     update(partial) {
       const text = readIfPresent(file);
       const stored = text === null ? {} : jsonObjectIn(text);
-      if (!stored) setAside();
+      if (!stored) keepDamaged();
       const next = { ...readAppSettings(stored ?? {}), ...partial };
       write(next);
       return next;

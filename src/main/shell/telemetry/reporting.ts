@@ -48,7 +48,7 @@ export function createReporting(app: ReportingApp): Reporting {
   const secrets = rememberSecrets(() =>
     telemetrySecrets({
       sessionToken: () => session()?.getToken() ?? null,
-      enginePassword: () => engine()?.password() ?? null,
+      enginePassword: () => engine()?.currentEnginePassword() ?? null,
     }),
   );
 
@@ -67,7 +67,7 @@ export function createReporting(app: ReportingApp): Reporting {
     engineVersion: PINNED_OPENCODE_VERSION,
     route,
     session,
-    engine: () => engine()?.state() ?? null,
+    engine: () => engine()?.currentState() ?? null,
     deviceId: () => app.deviceIdentity,
     secrets,
     telemetry,

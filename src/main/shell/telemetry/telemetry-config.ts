@@ -1,5 +1,5 @@
 import { clientConfigSchema } from '../../../contract/client-config.ts';
-import type { ServerSession } from '../../server/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-link.ts';
 import type { Logger } from '../log/logger.ts';
 import type { TelemetrySettings } from '../settings/app-settings.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';

@@ -1,0 +1,70 @@
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { CONTRACT_VERSION } from '../../../contract/versions.ts';
+import type { ServerAddress } from '../../../shared/server-address.ts';
+import type { HandshakeVerdict, ServerCheck } from '../../../shared/session-state.ts';
+import { boxFetchSignedOut, readJson } from '../box-fetch.ts';
+import type { HandshakeKeeper, HandshakeRecord } from './server-link.ts';
+
+const HANDSHAKE_TIMEOUT_MS = 5000;
+const STALE_AFTER_MS = 5 * 60_000;
+
+const NOTICES: Readonly<Record<HandshakeVerdict, string | null>> = {
+  match: null,
+  box_older: 'Сервер старее этого приложения: часть действий может не работать. Обновите сервер.',
+  box_newer: 'Приложение старее сервера: часть действий может не работать. Обновите приложение.',
+  missing: 'Сервер не сообщает версию — он старее этого приложения. Обновите сервер.',
+  unreadable: 'Не удалось определить версию сервера: ответ пришёл не в том виде, какой ожидался.',
+};
+
+/** Asks the server, without a session, whether it is there and speaks the same contract. */
+export async function checkServer(address: ServerAddress): Promise<ServerCheck> {
+  const record = await shakeHands(address);
+  return record ? { reachable: true, verdict: record.verdict, notice: record.message } : { reachable: false };
+}
+
+export function createHandshakeKeeper(address: ServerAddress, now = Date.now): HandshakeKeeper {
+  let last: { readonly record: HandshakeRecord; readonly takenAt: number } | null = null;
+  let running: Promise<void> | null = null;
+
+  /** A server that has gone away keeps its last verdict. */
+  const ask = async () => {
+    const record = await shakeHands(address);
+    if (record) last = { record, takenAt: now() };
+    running = null;
+  };
+
+  const refresh = () => {
+    running ??= ask();
+    return running;
+  };
+
+  return {
+    current: () => last?.record ?? null,
+    async read() {
+      if (!last || now() - last.takenAt > STALE_AFTER_MS) await refresh();
+      return last?.record ?? null;
+    },
+    refresh,
+  };
+}
+
+/** Null when there was no usable answer. */
+async function shakeHands(address: ServerAddress): Promise<HandshakeRecord | null> {
+  const answer = await boxFetchSignedOut(
+    address,
+    { path: '/healthz', timeoutMs: HANDSHAKE_TIMEOUT_MS, redirect: 'follow' },
+    readJson,
+  );
+  if (answer.outcome === 'unreachable' || !answer.ok) return null;
+  const contract = isJsonObject(answer.body) ? answer.body.contract : null;
+  const verdict = contractVerdict(contract);
+  const box = typeof contract === 'number' && verdict !== 'unreadable' ? contract : null;
+  return { verdict, box, app: CONTRACT_VERSION, message: NOTICES[verdict] };
+}
+
+function contractVerdict(contract: unknown): HandshakeVerdict {
+  if (contract === undefined) return 'missing';
+  if (typeof contract !== 'number' || !Number.isInteger(contract) || contract <= 0) return 'unreadable';
+  if (contract === CONTRACT_VERSION) return 'match';
+  return contract < CONTRACT_VERSION ? 'box_older' : 'box_newer';
+}

@@ -1,0 +1,87 @@
+import { readFileSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { z } from 'zod';
+import type { SecretStore } from '../../../platform/services/secrets.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { makePrivateDirectory, writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+
+export const TOKEN_FILE_NAME = 'session-token.bin';
+
+export const ENCRYPTION_UNAVAILABLE_MESSAGE =
+  'OS encryption is unavailable: the session token is not persisted and stays in memory until the app closes';
+
+const storedSessionSchema = z.object({ origin: z.string(), token: z.string() });
+export type StoredSession = Readonly<z.infer<typeof storedSessionSchema>>;
+
+/** The one session kept over restarts, whichever server it belongs to. */
+export interface TokenStore {
+  /** Whether the platform can encrypt now. */
+  readonly persistenceEnabled: boolean;
+  /** The token for that origin, or the session of another server, which is then deleted here. */
+  take(origin: string): { readonly token: string | null; readonly foreignSession: StoredSession | null };
+  /** What was stored before goes, also when this token can't be encrypted and isn't kept. */
+  save(origin: string, token: string): void;
+  clear(): void;
+}
+
+export interface TokenStoreDeps {
+  readonly file: string;
+  readonly encryption: SecretStore;
+  readonly logger: Logger;
+}
+
+export function createTokenStore({ file, encryption, logger }: TokenStoreDeps): TokenStore {
+  const clear = () => {
+    try {
+      rmSync(file, { force: true });
+    } catch (error) {
+      // The person must get out of their account all the same.
+      logger.error(`Stored session token could not be deleted: ${messageOf(error)}`);
+    }
+  };
+
+  const loadRecord = (): StoredSession | null => {
+    const bytes = encryption.available() ? bytesOf(file) : null;
+    if (!bytes) return null;
+    try {
+      return storedSessionSchema.parse(JSON.parse(encryption.decrypt(bytes)));
+    } catch {
+      // The cause may quote what was decrypted.
+      logger.error('Stored session token could not be read; discarding it and requiring a fresh sign-in');
+      clear();
+      return null;
+    }
+  };
+
+  return {
+    get persistenceEnabled() {
+      return encryption.available();
+    },
+    take(origin) {
+      const record = loadRecord();
+      if (!record) return { token: null, foreignSession: null };
+      if (record.origin === origin) return { token: record.token, foreignSession: null };
+      logger.warn(`Stored session belongs to ${record.origin} but the configured server is ${origin}; discarding it`);
+      clear();
+      return { token: null, foreignSession: record };
+    },
+    save(origin, token) {
+      if (!encryption.available()) {
+        logger.warn(ENCRYPTION_UNAVAILABLE_MESSAGE);
+        return clear();
+      }
+      makePrivateDirectory(dirname(file));
+      writeFileAtomic(file, encryption.encrypt(JSON.stringify({ origin, token })), { flush: true });
+    },
+    clear,
+  };
+}
+
+function bytesOf(file: string): Uint8Array | null {
+  try {
+    return readFileSync(file);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,25 @@
+import type { Person } from './accounts/sessions.ts';
+import type { BoxParts } from './box-parts.ts';
+
+/** What a new box has for people to try out, subject by subject. */
+const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople) => void>> = {};
+
+export interface ExamplePeople {
+  readonly member: Person;
+  readonly administrator: Person;
+}
+
+/** Each subject's examples come once: what people have deleted stays away. */
+export function addExamples(parts: BoxParts): void {
+  const { database } = parts;
+  const withRole = (role: Person['role']) =>
+    database.first<Person>('SELECT id, email, name, role FROM people WHERE role = ? ORDER BY rowid', role);
+  const [member, administrator] = [withRole('member'), withRole('admin')];
+  if (!member || !administrator) return;
+  for (const [subject, add] of Object.entries(EXAMPLES)) {
+    database.atomically(() => {
+      const isNew = database.run('INSERT OR IGNORE INTO box VALUES (?, ?)', `examples of ${subject}`, 'added') > 0;
+      if (isNew) add(parts, { member, administrator });
+    });
+  }
+}
