@@ -2,11 +2,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { buildWhatChanged } from './build.mjs';
+import { startPracticeServer } from './practice-server.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const args = process.argv.slice(2);
@@ -32,35 +32,10 @@ function writeEngineLauncher() {
   return launcher;
 }
 
-/** A program with a data folder of its own has a server of its own. */
-async function startBox() {
-  const userData = env.LOCALAPPDATA || env.XDG_DATA_HOME || join(homedir(), '.local/share');
-  const data = env.ORVANTA_DATA_DIR
-    ? join(env.ORVANTA_DATA_DIR, 'stand-in-server')
-    : join(userData, 'orvanta-stand-in');
-  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data], {
-    stdio: ['pipe', 'pipe', 'inherit'],
-    detached,
-  });
-  const lines = createInterface({ input: box.stdout });
-  const [line] = await Promise.race([once(lines, 'line'), once(lines, 'close')]);
-  if (!line) {
-    console.error('The practice server did not start.');
-    process.exit(1);
-  }
-  /** @type {{ address: string, accounts: { email: string, password: string }[] }} */
-  const { address, accounts } = JSON.parse(line);
-  return { box, address, account: accounts[0] };
-}
-
 await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
-const server = env.ORVANTA_SERVER_URL ? null : await startBox();
-if (server) {
-  env.ORVANTA_SERVER_URL = server.address;
-  say(`Practice server: ${server.address}`);
-  say(`Sign in with:    ${server.account?.email}  ${server.account?.password}`);
-}
+const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
+if (server) env.ORVANTA_SERVER_URL = server.address;
 
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
   stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit', 'ipc'],

@@ -25,6 +25,9 @@ export interface Reply {
   readonly headers?: OutgoingHttpHeaders;
 }
 
+/** A request that has arrived whole, whether or not it has a route. */
+export type Question = Pick<Call, 'request' | 'body'>;
+
 /** Takes the response over and writes to it for as long as it likes. */
 export type Stream = (response: ServerResponse) => void;
 
@@ -47,24 +50,26 @@ interface LocalServerOptions {
   readonly port: number;
   readonly routes: Routes;
   /** Asked before every route; what it gives is the answer, and null lets the request pass. */
-  readonly guard?: (request: IncomingMessage) => Reply | null | Promise<Reply | Stream | null>;
+  readonly guard?: (request: IncomingMessage) => Reply | null;
+  /** Stands around every exchange: it sees the question, and gives what `answer` gives or something else. */
+  readonly around?: (question: Question, answer: () => Promise<Reply | Stream>) => Promise<Reply | Stream>;
   /** Makes it an https server. */
   readonly certificate?: Certificate | null;
 }
 
-/** Whether a request fits a route such as `GET /session/{id}`: its `{name}` segments, or null. */
+/** Whether a request fits a route such as `GET /session/{id}` or `* /v1/*`: its `{name}` segments, or null. */
 export function routeMatcher(route: string): (request: IncomingMessage) => Readonly<Record<string, string>> | null {
   const [method, path = ''] = route.split(' ');
-  const pattern = new RegExp(`^${path.replace(/\{(\w+)\}/g, '(?<$1>[^/]+)')}$`);
+  const pattern = new RegExp(`^${path.replaceAll('*', '.*').replace(/\{(\w+)\}/g, '(?<$1>[^/]+)')}$`);
   return (request) => {
-    const match = method === request.method && pattern.exec(request.url?.split('?', 1)[0] ?? '');
+    const match = (method === '*' || method === request.method) && pattern.exec(request.url?.split('?', 1)[0] ?? '');
     return match ? { ...match.groups } : null;
   };
 }
 
 /** A JSON server that only programs of this machine reach, and no web page of another origin. */
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
-  const { port, routes, guard, certificate } = options;
+  const { port, routes, guard, around = (_, answer) => answer(), certificate } = options;
   const scheme = certificate ? 'https' : 'http';
   const table = Object.entries(routes).map(([route, answer]) => ({ match: routeMatcher(route), answer }));
 
@@ -72,25 +77,30 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     const host = request.headers.host ?? '';
     const { origin = `${scheme}://${host}` } = request.headers;
     if (!hosts.has(host) || origin !== `${scheme}://${host}`) return { status: 403, body: { error: 'forbidden' } };
-    const refusal = await guard?.(request);
+    const refusal = guard?.(request);
     if (refusal) return refusal;
+    const read = await readBody(request);
+    const question: Question = { request, body: read.ok ? read.value : undefined };
+    return around(question, async () =>
+      read.ok
+        ? answerByRoute(question).catch((error: unknown): Reply => fault(request, error))
+        : { status: 400, body: { error: 'invalid_request', message: read.reason } },
+    );
+  };
+
+  const answerByRoute = async ({ request, body }: Question): Promise<Reply | Stream> => {
     for (const { match, answer } of table) {
       const params = match(request);
       if (!params) continue;
-      const body = await readBody(request);
-      if (!body.ok) return { status: 400, body: { error: 'invalid_request', message: body.reason } };
-      const { searchParams } = new URL(request.url ?? '/', `${scheme}://${host}`);
-      return answer({ request, params, query: searchParams, body: body.value });
+      const { searchParams: query } = new URL(request.url ?? '/', `${scheme}://${LOOPBACK}`);
+      return answer({ request, params, query, body });
     }
     return { status: 404, body: { error: 'not_found' } };
   };
 
   const listener = (request: IncomingMessage, response: ServerResponse) => {
     answer(request)
-      .catch((error: unknown): Reply => {
-        console.error(`${request.method} ${request.url} failed:`, error);
-        return { status: 500, body: { error: 'internal' } };
-      })
+      .catch((error: unknown) => fault(request, error))
       .then((reply) => (typeof reply === 'function' ? reply(response) : send(response, reply)))
       .catch((error: unknown) => response.destroy(error instanceof Error ? error : undefined));
   };
@@ -110,6 +120,11 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
         server.closeAllConnections();
       }),
   };
+}
+
+function fault({ method, url }: IncomingMessage, error: unknown): Reply {
+  console.error(`${method} ${url} failed:`, error);
+  return { status: 500, body: { error: 'internal' } };
 }
 
 function send(response: ServerResponse, { status, body, raw = asJson(body), headers }: Reply): void {

@@ -306,7 +306,7 @@ export const artifactRecipeViewSchema = z.object({
 });
 export type ArtifactRecipeView = z.infer<typeof artifactRecipeViewSchema>;
 
-const artifactVersionPath = (artifactId: string, version: number) =>
+export const artifactVersionPath = (artifactId: string, version: number) =>
   `/${WIRE_VERSION}/artifacts/${pathSegment(artifactId)}/versions/${version}`;
 
 export const artifactRecordsPath = (artifactId: string, version: number) =>

@@ -42,6 +42,6 @@ export type SkillFolderCreate = z.infer<typeof skillFolderCreateSchema>;
 export const skillFolderRenameSchema = z.object({ name: skillFolderNameSchema });
 export type SkillFolderRename = z.infer<typeof skillFolderRenameSchema>;
 
-/** Names of the skills that the person turned off. */
+/** Ids of the skills that the person turned off: two of one name are switched apart. */
 export const skillPreferencesSchema = z.object({ disabled: z.array(z.string().trim().min(1)).max(1000) });
 export type SkillPreferences = z.infer<typeof skillPreferencesSchema>;

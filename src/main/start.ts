@@ -70,10 +70,11 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
   app.spiritBorder = null;
   program.engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
   app.eventRelay = null;
-  const device = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
-  logger.info(`Device identity ${device.id} (${device.platform})`);
-  app.deviceIdentity = device.id;
+  const identity = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
+  logger.info(`Device identity ${identity.id} (${identity.platform})`);
+  app.deviceIdentity = identity.id;
   program.device = {
+    identity,
     engineExecutable: env.opencodeBin ?? join(resources, 'opencode', 'opencode'),
     engineOutput: createLogger('engine', program.engineLog),
   };

@@ -4,7 +4,7 @@ import type { RouteMaker } from './checked-routes.ts';
 import type { BoxFolder } from './storage/box-folder.ts';
 
 /** What every subject of the box builds its routes from. */
-export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database'> {
+export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secrets'> {
   readonly routes: RouteMaker;
   readonly sessions: Sessions;
   /** May change while the box runs. */

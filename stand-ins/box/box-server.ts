@@ -2,21 +2,41 @@ import { z } from 'zod';
 import type { BugReportRecord } from '../../src/contract/bug-reports.ts';
 import { CONTRACT_VERSION } from '../../src/contract/versions.ts';
 import { type Certificate, type LocalServer, startLocalServer } from '../local-server.ts';
+import { userAccessRoutes } from './access/user-access-routes.ts';
 import { accountRoutes } from './accounts/account-routes.ts';
+import { peopleRoutes } from './accounts/people-routes.ts';
 import { createSessions } from './accounts/sessions.ts';
 import { type ApplicationSettings, applicationRoutes } from './application/application-routes.ts';
+import { dataPolicyRoutes } from './application/data-policy-routes.ts';
 import type { BoxParts } from './box-parts.ts';
 import { createRouteMaker } from './checked-routes.ts';
+import { connectionRoutes } from './connectors/connection-routes.ts';
+import { connectorAdministration } from './connectors/connector-administration.ts';
+import { connectorRoutes } from './connectors/connector-routes.ts';
+import { toolAdministration } from './connectors/tool-administration.ts';
+import { CONTROL_PATH, controlRoutes } from './control-routes.ts';
+import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
+import { recordRoutes } from './dashboards/record-routes.ts';
 import { addExamples } from './examples.ts';
 import { createFaultSwitch, type FaultSwitch } from './fault-switch.ts';
+import { fileRoutes } from './files/file-routes.ts';
+import { groupRoutes } from './groups/group-routes.ts';
+import { modelAdministration } from './models/model-administration.ts';
+import { modelRoutes } from './models/model-routes.ts';
+import { presetRoutes } from './presets/preset-routes.ts';
 import { bugReportRoutes, storedReports } from './reports/bug-report-routes.ts';
+import { createRequestList, type RequestList } from './request-list.ts';
+import { folderAdministration } from './skills/folder-administration.ts';
+import { skillAdministration } from './skills/skill-administration.ts';
+import { skillRoutes } from './skills/skill-routes.ts';
 import type { BoxFolder } from './storage/box-folder.ts';
+import { threadRoutes } from './threads/thread-routes.ts';
 
 export const HEALTH_PATH = '/healthz';
 
 const healthSchema = z.object({ contract: z.int(), box: z.string() });
 
-export interface BoxServer extends LocalServer, Pick<FaultSwitch, 'fail'> {
+export interface BoxServer extends LocalServer, Pick<FaultSwitch, 'fail'>, Pick<RequestList, 'requests'> {
   /** What people have reported, oldest first. */
   bugReports(): readonly BugReportRecord[];
 }
@@ -27,33 +47,58 @@ interface BoxServerOptions {
   readonly certificate: Certificate | null;
   readonly settings: ApplicationSettings;
   readonly examples: boolean;
+  readonly control: boolean;
 }
 
 export async function startBoxServer(options: BoxServerOptions): Promise<BoxServer> {
-  const { folder, port, certificate, settings, examples } = options;
-  const { database, blobs } = folder;
+  const { folder, port, certificate, settings, examples, control } = options;
+  const { database, blobs, secrets } = folder;
   const sessions = createSessions(database);
   const routes = createRouteMaker(sessions);
-  const parts: BoxParts = { database, blobs, sessions, routes, settings };
+  const parts: BoxParts = { database, blobs, secrets, sessions, routes, settings };
   if (examples) addExamples(parts);
-  const { fail, meet } = createFaultSwitch();
+  const faults = createFaultSwitch();
+  const received = createRequestList();
   const server = await startLocalServer({
     port,
     certificate,
-    guard: meet,
+    around: (question, answer) =>
+      question.request.url === CONTROL_PATH
+        ? answer()
+        : received.remember(question, () => faults.meet(question, answer)),
     routes: {
       [`GET ${HEALTH_PATH}`]: routes.forAnybody({ answer: healthSchema }, () => ({
         contract: CONTRACT_VERSION,
         box: folder.id,
       })),
+      ...(control && controlRoutes(routes, faults, received)),
       ...accountRoutes(parts),
+      ...peopleRoutes(parts),
+      ...groupRoutes(parts),
+      ...dataPolicyRoutes(parts),
       ...applicationRoutes(parts),
       ...bugReportRoutes(parts),
+      ...fileRoutes(parts),
+      ...dashboardRoutes(parts),
+      ...recordRoutes(parts),
+      ...threadRoutes(parts),
+      ...userAccessRoutes(parts),
+      ...skillRoutes(parts),
+      ...connectionRoutes(parts),
+      ...connectorAdministration(parts),
+      ...connectorRoutes(parts),
+      ...toolAdministration(parts),
+      ...modelAdministration(parts),
+      ...modelRoutes(parts),
+      ...presetRoutes(parts),
+      ...skillAdministration(parts),
+      ...folderAdministration(parts),
     },
   });
   return {
     ...server,
-    fail,
+    fail: faults.fail,
+    requests: received.requests,
     bugReports: () => storedReports(database),
     async close() {
       await server.close();

@@ -68,7 +68,7 @@ export function createRouteMaker(sessions: Pick<Sessions, 'personOf'>): RouteMak
   return {
     forAnybody: answering<Person | null>((_person): _person is Person => true),
     forPeople: answering<Person>((person) => person !== null),
-    forAdministrators: answering<Person>((person): person is Person => person?.role === 'admin'),
+    forAdministrators: answering<Person>((person): person is Person => person !== null && person.role !== 'member'),
   };
 }
 

@@ -1,8 +1,25 @@
 import type { Person } from './accounts/sessions.ts';
 import type { BoxParts } from './box-parts.ts';
+import { addConnectorExamples } from './connectors/connector-examples.ts';
+import { addDashboardExamples } from './dashboards/dashboard-examples.ts';
+import { addFileExamples } from './files/file-examples.ts';
+import { addGroupExamples } from './groups/group-examples.ts';
+import { addModelExamples } from './models/model-examples.ts';
+import { addPresetExamples } from './presets/preset-examples.ts';
+import { addSkillExamples } from './skills/skill-examples.ts';
+import { addThreadExamples } from './threads/thread-examples.ts';
 
 /** What a new box has for people to try out, subject by subject. */
-const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople) => void>> = {};
+const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople) => void>> = {
+  groups: addGroupExamples,
+  skills: addSkillExamples,
+  connectors: addConnectorExamples,
+  models: addModelExamples,
+  presets: addPresetExamples,
+  threads: addThreadExamples,
+  files: addFileExamples,
+  dashboards: addDashboardExamples,
+};
 
 export interface ExamplePeople {
   readonly member: Person;

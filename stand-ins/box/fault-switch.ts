@@ -1,27 +1,43 @@
-import type { IncomingMessage } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Reply, routeMatcher, type Stream } from '../local-server.ts';
+import { z } from 'zod';
+import { type Question, type Reply, routeMatcher, type Stream } from '../local-server.ts';
+
+const delayMs = z.int().min(0);
 
 /** What a request meets on its way to its route. */
-export type Fault =
-  /** This reply in place of the route's. */
-  | Reply
+export const faultSchema = z.union([
+  /** This reply in place of the route's, for example a refusal or a redirect; late, if it says so. */
+  z.strictObject({
+    status: z.int().min(200).max(599),
+    body: z.unknown().optional(),
+    headers: z.record(z.string(), z.string()).exactOptional(),
+    delayMs: delayMs.exactOptional(),
+  }),
   /** The route answers, but late. */
-  | { readonly delayMs: number }
-  /** No answer, for as long as the asker waits. */
-  | 'silence'
-  /** The connection ends without an answer. */
-  | 'break'
-  /** A success whose body isn't JSON. */
-  | 'malformed';
+  z.strictObject({ delayMs }),
+  z.enum([
+    /** No answer, for as long as the asker waits. */
+    'silence',
+    /** The connection ends without an answer. */
+    'break',
+    /** A success whose body isn't JSON. */
+    'malformed',
+    /** A success without a body. */
+    'empty',
+    /** The route does its work, but the connection ends in the middle of its answer. */
+    'cut',
+  ]),
+]);
+export type Fault = z.infer<typeof faultSchema>;
 
 export interface FaultSwitch {
   /**
-   * From now on requests such as `POST /v1/bug-reports` or `PUT /v1/bug-reports/{id}/bundle` meet the fault, or only the
-   * next `times`. The returned function mends it.
+   * From now on requests such as `POST /v1/bug-reports`, `PUT /v1/bug-reports/{id}/bundle` or `* /v1/*` meet the fault,
+   * or only the next `times`. The returned function mends it.
    */
   fail(route: string, fault: Fault, times?: number): () => void;
-  meet(request: IncomingMessage): Promise<Reply | Stream | null>;
+  mendAll(): void;
+  meet(question: Question, answer: () => Promise<Reply | Stream>): Promise<Reply | Stream>;
 }
 
 export function createFaultSwitch(): FaultSwitch {
@@ -32,17 +48,34 @@ export function createFaultSwitch(): FaultSwitch {
       faults.add(entry);
       return () => faults.delete(entry);
     },
-    async meet(request) {
+    mendAll: () => faults.clear(),
+    async meet({ request }, answer) {
       const entry = [...faults].find(({ matches, left }) => left > 0 && matches(request));
-      if (!entry) return null;
+      if (!entry) return answer();
       entry.left -= 1;
       const { fault } = entry;
       if (fault === 'silence') return () => {};
       if (fault === 'break') return (response) => response.destroy();
       if (fault === 'malformed') return { status: 200, raw: '{"' };
-      if ('status' in fault) return fault;
-      await pause(fault.delayMs);
-      return null;
+      if (fault === 'empty') return { status: 200 };
+      if (fault === 'cut') return cutInTheMiddle(await answer());
+      if (fault.delayMs) await pause(fault.delayMs);
+      return 'status' in fault ? fault : answer();
     },
+  };
+}
+
+function cutInTheMiddle(reply: Reply | Stream): Stream {
+  if (typeof reply === 'function') return reply;
+  const { status, body, raw = JSON.stringify(body) ?? '', headers } = reply;
+  const bytes = Buffer.from(raw);
+  return (response) => {
+    response.writeHead(status, {
+      'content-type': 'application/json',
+      ...headers,
+      // Of an empty answer, too, something is missing.
+      'content-length': bytes.length + 1,
+    });
+    response.write(bytes.subarray(0, bytes.length / 2), () => response.destroy());
   };
 }

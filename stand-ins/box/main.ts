@@ -3,34 +3,30 @@ import { parseArgs } from 'node:util';
 import { messageOf } from '../../src/shared/message-of.ts';
 import { serveBox } from './serve-box.ts';
 
-const { values } = parseArgs({
-  options: {
-    data: { type: 'string' },
-    port: { type: 'string' },
-    secure: { type: 'boolean' },
-    empty: { type: 'boolean' },
-    'client-config': { type: 'string' },
-    'update-feed': { type: 'string' },
-  },
-});
-if (!values.data) {
-  console.error(
-    'Usage: box --data FOLDER [--port N] [--secure] [--empty] [--client-config FILE.json] [--update-feed FILE.yml]',
-  );
-  process.exit(2);
-}
+const USAGE = `Options:
+  --data FOLDER           where it keeps everything
+  --port N                otherwise the port it had before
+  --empty                 without examples
+  --browser-sign-in       people may sign in on its own page, too
+  --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it
+  --secure                https, with a certificate of its own: certificate.pem in the data folder
+  --client-config FILE    what the organisation sets for its applications, as JSON
+  --update-feed FILE      the update feed, as YAML`;
 
+const { values } = readOptions();
 // Whoever started the box holds this pipe; its end is theirs.
 process.stdin.on('end', () => process.exit()).on('error', () => process.exit());
 process.stdin.resume();
 
 const { 'client-config': clientConfig, 'update-feed': updateFeed } = values;
 await serveBox({
-  data: values.data,
+  data: values.data ?? fail('--data is missing'),
   ...(values.port && { port: Number(values.port) }),
   secure: values.secure ?? false,
   examples: !values.empty,
+  control: values.faults ?? false,
   settings: {
+    browserSignIn: values['browser-sign-in'] ?? false,
     ...(clientConfig && { clientConfig: JSON.parse(readFileSync(clientConfig, 'utf8')) }),
     ...(updateFeed && { updateFeed: readFileSync(updateFeed, 'utf8') }),
   },
@@ -39,3 +35,27 @@ await serveBox({
   console.error(messageOf(error));
   process.exit(1);
 });
+
+function readOptions() {
+  try {
+    return parseArgs({
+      options: {
+        data: { type: 'string' },
+        port: { type: 'string' },
+        empty: { type: 'boolean' },
+        'browser-sign-in': { type: 'boolean' },
+        faults: { type: 'boolean' },
+        secure: { type: 'boolean' },
+        'client-config': { type: 'string' },
+        'update-feed': { type: 'string' },
+      },
+    });
+  } catch (error) {
+    return fail(messageOf(error));
+  }
+}
+
+function fail(reason: string): never {
+  console.error(`${reason}\n${USAGE}`);
+  process.exit(2);
+}

@@ -92,6 +92,9 @@ test('a route fails as told, as often as told, until it is mended', async () => 
   mend = box.fail(health, 'malformed');
   await expect(ask(health).then((answer) => answer.json())).rejects.toThrow(SyntaxError);
   mend();
+  mend = box.fail('* /*', 'empty');
+  expect(await (await ask(health)).text()).toBe('');
+  mend();
   mend = box.fail(health, { delayMs: 60 });
   const asked = performance.now();
   expect(await healthy()).toBe(true);
@@ -101,6 +104,50 @@ test('a route fails as told, as often as told, until it is mended', async () => 
   const silent = ask(health);
   expect(await Promise.race([silent, new Promise((late) => setTimeout(late, 60, 'silence'))])).toBe('silence');
   await Promise.all([expect(silent).rejects.toThrow(), box.close()]);
+});
+
+test('an answer that breaks off leaves the work done', async () => {
+  const { box, ask, signIn, accounts } = await open();
+  const person = await signIn(accounts[0]!);
+  box.fail(REPORTS, 'cut', 1);
+  const answer = await ask(REPORTS, JSON.stringify({ message: 'Не печатает' }), person);
+  expect(answer.status).toBe(201);
+  await expect(answer.text()).rejects.toThrow();
+  expect(box.bugReports()).toMatchObject([{ message: 'Не печатает' }]);
+});
+
+test('what the box was asked can be read, without any secret', async () => {
+  const { box, ask, signIn, accounts } = await open();
+  const person = await signIn(accounts[0]!);
+  await ask('POST /api/desktop-sign-in/exchange?try=1', JSON.stringify({ code: 'one-time', state: 'x'.repeat(20) }));
+  await ask('POST /v1/connectors/7/personal', JSON.stringify({ values: { api_key: 'service-key' } }), person);
+  await ask('PUT /v1/nowhere', '{', person);
+  const requests = box.requests();
+  expect(requests.map(({ method, path, status }) => `${method} ${path} ${status}`)).toEqual([
+    'POST /api/auth/sign-in/email 200',
+    'POST /api/desktop-sign-in/exchange?try=1 400',
+    'POST /v1/connectors/7/personal 404',
+    'PUT /v1/nowhere 400',
+  ]);
+  expect(requests[0]?.body).toMatchObject({ email: accounts[0]?.email });
+  const told = JSON.stringify(requests);
+  const secrets = [accounts[0]!.password, person.authorization.slice('Bearer '.length), 'one-time', 'service-key'];
+  expect(secrets.filter((secret) => told.includes(secret))).toEqual([]);
+});
+
+test('another program makes the box fail, and reads and mends it, only where that was allowed', async () => {
+  const fault = JSON.stringify({ route: '* /*', fault: { status: 302, headers: { location: '/' } } });
+  expect((await (await open()).ask('POST /control', fault)).status).toBe(404);
+
+  const { ask } = await open({ control: true });
+  const health = async () => (await fetch(`${origin}/healthz`, { redirect: 'manual' })).status;
+  const { origin } = new URL((await ask('GET /healthz')).url);
+  expect((await ask('POST /control', fault)).status).toBe(204);
+  expect(await health()).toBe(302);
+  expect((await ask('DELETE /control')).status).toBe(204);
+  expect(await health()).toBe(200);
+  const { requests } = (await (await ask('GET /control')).json()) as { requests: { status: number }[] };
+  expect(requests.map(({ status }) => status)).toEqual([200, 302, 200]);
 });
 
 test('over https whoever trusts the certificate of the box reaches it, also after a restart', async () => {

@@ -20,6 +20,8 @@ export interface ServeBoxOptions {
   readonly secure?: boolean;
   /** Whether there is something to try out in it from the first start. */
   readonly examples?: boolean;
+  /** Whether every program of this machine may make it fail and read what it was asked, over its control route. */
+  readonly control?: boolean;
   /** May be changed while the box runs. */
   readonly settings?: ApplicationSettings;
   /** Told where the box answers, also when another process serves it. */
@@ -28,7 +30,7 @@ export interface ServeBoxOptions {
 
 /** While another box of this folder answers, this one stands by, and takes over when the other ends. */
 export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
-  const { data, port, secure = false, settings = {}, examples = true, onAddress } = options;
+  const { data, port, secure = false, settings = {}, examples = true, control = false, onAddress } = options;
   const folder = await openBoxFolder(data);
   const certificate = secure ? folder.certificate() : null;
   let told = '';
@@ -44,7 +46,9 @@ export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
       unanswered = 0;
       continue;
     }
-    const server = await unlessTaken(startBoxServer({ folder, port: wanted, certificate, settings, examples }));
+    const server = await unlessTaken(
+      startBoxServer({ folder, port: wanted, certificate, settings, examples, control }),
+    );
     if (server) {
       if (server.port !== wanted) folder.keepPort(server.port);
       tell(server.origin);

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Entry, Message, Part, Session } from './conversation.ts';
 
@@ -13,6 +13,7 @@ export interface ConversationStore {
   sessions(): readonly Session[];
   session(id: string): Session | undefined;
   saveSession(session: Session): void;
+  remove(id: string): void;
   entries(sessionID: string): readonly Entry[];
   saveMessage(message: Message): void;
   savePart(part: Part): void;
@@ -36,6 +37,10 @@ export function createConversationStore(folder: string): ConversationStore {
     }
     return found;
   };
+  /** An answer may still be written when its conversation is removed. */
+  const add = (sessionID: string, line: JournalLine) => {
+    if (sessions.has(sessionID)) journal(sessionID).add(line);
+  };
 
   return {
     sessions: () => [...sessions.values()],
@@ -47,10 +52,15 @@ export function createConversationStore(folder: string): ConversationStore {
       renameSync(`${file}.tmp`, file);
       sessions.set(session.id, session);
     },
+    remove(id) {
+      sessions.delete(id);
+      journals.delete(id);
+      rmSync(join(folder, id), { recursive: true, force: true });
+    },
     entries: (sessionID) => journal(sessionID).entries(),
-    saveMessage: (message) => journal(message.sessionID).add({ message }),
-    savePart: (part) => journal(part.sessionID).add({ part }),
-    appendText: (part, delta) => journal(part.sessionID).add({ delta, partID: part.id }),
+    saveMessage: (message) => add(message.sessionID, { message }),
+    savePart: (part) => add(part.sessionID, { part }),
+    appendText: (part, delta) => add(part.sessionID, { delta, partID: part.id }),
   };
 }
 

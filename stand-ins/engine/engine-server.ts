@@ -81,6 +81,13 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
       body: Object.fromEntries(turns.running().map((id) => [id, { type: 'busy' }])),
     }),
     'GET /session/{id}': ({ params }) => ofSession(params.id, (session) => ({ status: 200, body: session })),
+    'DELETE /session/{id}': ({ params }) =>
+      ofSession(params.id, (session) => {
+        turns.abort(session.id);
+        conversations.remove(session.id);
+        events.publish(session.directory, 'session.deleted', { sessionID: session.id, info: session });
+        return { status: 200, body: true };
+      }),
     'GET /session/{id}/message': ({ params }) =>
       ofSession(params.id, ({ id }) => ({ status: 200, body: conversations.entries(id) })),
     'POST /session/{id}/prompt_async': ({ params, body }) =>

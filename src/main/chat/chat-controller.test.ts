@@ -6,6 +6,7 @@ import { readLockFile } from '../engine/engine-lock.ts';
 import { OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
 import { temporaryFolder, testEngine } from '../engine/test-engine.ts';
 import { ChatController } from './chat-controller.ts';
+import { TemporaryChats } from './temporary-chats.ts';
 
 const PATIENCE = { timeout: 4000, interval: 5 };
 const engines: OpencodeSupervisor[] = [];
@@ -27,7 +28,23 @@ async function openChat() {
   engines.push(engine);
   const chatsRoot = join(folder, 'chats');
   const readCatalog = async () => ({ outcome: 'unreachable' }) as const;
-  const chat = new ChatController({ engine, readCatalog, chatsRoot, logger });
+  const waiting = new Set<string>();
+  const deletedThreads: string[] = [];
+  const chat = new ChatController({
+    engine,
+    readCatalog,
+    chatsRoot,
+    logger,
+    temporary: new TemporaryChats(),
+    boxThreads: { messages: async () => ({ ok: false, reason: 'not_found' }) },
+    recordFork() {},
+    engineDeletions: {
+      remember: (id) => void waiting.add(id),
+      forget: (id) => void waiting.delete(id),
+      list: () => [...waiting],
+    },
+    deleteThread: async (id) => deletedThreads.push(id),
+  });
   const created = await chat.createSession(null);
   if (!created.ok) throw new Error(created.reason);
   const session = { sessionID: created.value.id, directory: created.value.directory };
@@ -51,7 +68,7 @@ async function openChat() {
     process.kill(readLockFile(join(folder, 'instance.lock'))!.pid, 'SIGKILL');
     await vi.waitFor(() => expect(chat.engineState().status).toBe('idle'), PATIENCE);
   };
-  return { chat, session, say, written, ended, answers, killEngine, chatsRoot };
+  return { chat, engine, session, say, written, ended, answers, killEngine, chatsRoot, waiting, deletedThreads };
 }
 
 test('an answer arrives word by word and stands in the history afterwards', async () => {
@@ -97,4 +114,24 @@ test('a chat that could not be made leaves no folder', async () => {
   await engines[0]!.dispose();
   expect(await chat.createSession(null)).toMatchObject({ ok: false });
   expect(readdirSync(chatsRoot)).toHaveLength(1);
+});
+
+test('a deleted chat goes from the engine with its folder, also one deleted while the engine was down', async () => {
+  const { chat, engine, session, killEngine, chatsRoot, waiting, deletedThreads } = await openChat();
+  const other = await chat.createSession(null);
+  if (!other.ok) throw new Error(other.reason);
+  const sessions = async () => (await engine.client().request({ method: 'GET', path: '/session' })).body;
+
+  expect(await chat.deleteSession(session)).toEqual({ ok: true, value: null });
+  expect(await sessions()).toMatchObject([{ id: other.value.id }]);
+  expect(readdirSync(chatsRoot)).toHaveLength(1);
+
+  await killEngine();
+  const { id: sessionID, directory } = other.value;
+  expect(await chat.deleteSession({ sessionID, directory })).toEqual({ ok: true, value: null });
+  expect([...waiting]).toEqual([sessionID]);
+  await chat.ensureEngine();
+  await chat.finishDeletions();
+  expect([waiting.size, await sessions(), readdirSync(chatsRoot)]).toEqual([0, [], []]);
+  expect(deletedThreads).toEqual([session.sessionID, sessionID]);
 });

@@ -3,10 +3,11 @@ import { isAbsolute } from 'node:path';
 import { pathSegment } from '../../contract/box-requests.ts';
 import { orvantaMetadata } from '../../contract/chat-metadata.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import type { ThreadMessagesView } from '../../contract/threads.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type { CatalogModel } from '../../shared/catalog-model.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
-import type { CreatedSession, EngineMessage, SessionRef } from '../../shared/chat-session.ts';
+import type { CreatedSession, EngineMessage, SessionRef, ThreadFork } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { PromptRequest } from '../../shared/prompt-request.ts';
@@ -14,7 +15,8 @@ import { refusal, success } from '../../shared/result.ts';
 import { readCatalogModels } from '../engine/catalog.ts';
 import type { EngineReply, EngineRequest } from '../engine/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
-import type { Logger } from '../shell/log/logger.ts';
+import type { ForkLink } from '../server/sync/fork-store.ts';
+import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './chat-deletion.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
 import { systemPrompt } from './system-prompt.ts';
 
@@ -22,20 +24,26 @@ const ENGINE_PROVIDER_ID = 'orvanta';
 const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
 const FOLDER_NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
 
-export interface ChatControllerDeps {
+export interface ChatControllerDeps extends ChatDeletionDeps {
   readonly engine: OpencodeSupervisor;
   readCatalog(): Promise<BoxReply>;
-  /** Every chat has a folder of its own in here. */
-  readonly chatsRoot: string;
-  readonly logger: Logger;
+  /** The chats that the server holds, of all devices. */
+  readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
+  /** Notes which chat and message of the server a new chat goes on from. */
+  recordFork(sessionID: string, link: ForkLink): void;
 }
 
 /** The only door to the engine's conversations of one account. */
 export class ChatController {
   readonly #deps: ChatControllerDeps;
+  readonly deleteSession: ChatDeletion['deleteSession'];
+  readonly finishDeletions: ChatDeletion['finishDeletions'];
 
   constructor(deps: ChatControllerDeps) {
     this.#deps = deps;
+    const { deleteSession, finishDeletions } = createChatDeletion(deps);
+    this.deleteSession = deleteSession;
+    this.finishDeletions = finishDeletions;
   }
 
   engineState(): PublicEngineState {
@@ -61,6 +69,20 @@ export class ChatController {
     const created = await this.#createIn(sandbox, workingDirectory, temporary);
     if (!created.ok) await removeSandbox(sandbox);
     return created;
+  }
+
+  /** Goes on here from a chat that only the server holds. */
+  async forkThread({ workingDirectory, ...link }: ThreadFork): Promise<ChatResult<CreatedSession>> {
+    const created = await this.createSession(workingDirectory);
+    if (created.ok) {
+      const { parentThreadId: forkedFromThreadId, forkedFromMessageId } = link;
+      this.#deps.recordFork(created.value.id, { forkedFromThreadId, forkedFromMessageId });
+    }
+    return created;
+  }
+
+  remoteMessages(threadId: string): Promise<ChatResult<ThreadMessagesView>> {
+    return this.#deps.boxThreads.messages(threadId);
   }
 
   async loadMessages(session: SessionRef): Promise<ChatResult<readonly EngineMessage[]>> {
@@ -121,6 +143,7 @@ export class ChatController {
     if (!reply.ok) return reply;
     const { id, directory, title }: JsonObject = isJsonObject(reply.value) ? reply.value : {};
     if (typeof id !== 'string' || id === '') return refusal('Engine created a session without an id');
+    if (temporary) this.#deps.temporary.add(id);
     return success({
       id,
       // The engine's own spelling: its later listings use it too.

@@ -7,7 +7,7 @@ export interface BoxRequest {
   /** Path and query on the server. */
   readonly path: string;
   readonly headers?: Readonly<Record<string, string>> | undefined;
-  readonly body?: string | Uint8Array | FormData | undefined;
+  readonly body?: string | Uint8Array | Blob | FormData | undefined;
   /** For the whole exchange, the answer's body included. */
   readonly timeoutMs: number;
   /** Lets the caller abandon the request. */
@@ -81,7 +81,8 @@ async function exchange<Body>(
   signal?.addEventListener('abort', abandon);
   if (signal?.aborted) abandon();
   try {
-    const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal });
+    // Where a page's types are known too, they don't take bytes for a body.
+    const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal } as RequestInit);
     const { ok, status, headers } = answer;
     return { outcome: 'response', ok, status, headers, body: await read(answer) };
   } catch (error) {

@@ -6,7 +6,7 @@ import type { BoxServer } from '../../../stand-ins/box/box-server.ts';
 import { type ServeBoxOptions, serveBox } from '../../../stand-ins/box/serve-box.ts';
 import type { BoxAccess } from './box-fetch.ts';
 
-type Role = 'member' | 'admin';
+type Role = 'member' | 'admin' | 'owner';
 
 export interface TestBox {
   readonly box: BoxServer;

@@ -1,54 +1,46 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { hashPassword, passwordFits } from './password.ts';
+
+export const ROLES = ['member', 'admin', 'owner'] as const;
+export type Role = (typeof ROLES)[number];
 
 export interface Person {
   readonly id: string;
   readonly email: string;
   readonly name: string;
-  readonly role: 'member' | 'admin';
+  readonly role: Role;
 }
 
 export interface Sessions {
-  /** The new session's token, or null for a wrong address or password and for somebody who is blocked. */
-  signIn(email: string, password: string): Promise<string | null>;
-  /** A session for somebody who has just shown otherwise who they are. */
+  /** A session for somebody who has just shown who they are; gives its token. */
   begin(personId: string): string;
   personOf(authorization: string | undefined): Person | null;
-  signOut(authorization: string | undefined): void;
+  end(authorization: string | undefined): void;
+  endAllOf(personId: string): void;
 }
 
 export function createSessions(database: BoxDatabase): Sessions {
-  /** Checked for unknown addresses, so that the answer's delay doesn't tell which addresses exist. */
-  const nobody = hashPassword(randomBytes(16).toString('hex'));
-
-  const begin = (personId: string) => {
-    const token = randomBytes(32).toString('base64url');
-    database.run('INSERT INTO sessions VALUES (?, ?)', hashToken(token), personId);
-    return token;
-  };
-
   return {
-    async signIn(email, password) {
-      const person = database.first<{ id: string; password_hash: string; banned: number }>(
-        'SELECT id, password_hash, banned FROM people WHERE email = ?',
-        email.trim().toLowerCase(),
-      );
-      const fits = await passwordFits(password, person?.password_hash ?? (await nobody));
-      return person && fits && !person.banned ? begin(person.id) : null;
+    begin(personId) {
+      const token = newSecret();
+      database.run('INSERT INTO sessions VALUES (?, ?)', hashSecret(token), personId);
+      return token;
     },
-    begin,
     personOf: (authorization) =>
       database.first<Person>(
         `SELECT people.id, email, name, role FROM people JOIN sessions ON person_id = people.id
          WHERE token_hash = ? AND NOT banned`,
-        hashToken(tokenOf(authorization)),
+        hashSecret(tokenOf(authorization)),
       ) ?? null,
-    signOut: (authorization) =>
-      void database.run('DELETE FROM sessions WHERE token_hash = ?', hashToken(tokenOf(authorization))),
+    end: (authorization) =>
+      void database.run('DELETE FROM sessions WHERE token_hash = ?', hashSecret(tokenOf(authorization))),
+    endAllOf: (personId) => void database.run('DELETE FROM sessions WHERE person_id = ?', personId),
   };
 }
 
-const tokenOf = (authorization = '') => authorization.replace(/^Bearer /i, '');
+export const newSecret = () => randomBytes(32).toString('base64url');
 
-const hashToken = (token: string) => createHash('sha256').update(token).digest('hex');
+/** What is kept of a random secret: whoever reads the tables can't use it. */
+export const hashSecret = (secret: string) => createHash('sha256').update(secret).digest('hex');
+
+const tokenOf = (authorization = '') => authorization.replace(/^Bearer /i, '');

@@ -10,3 +10,11 @@ export const GROUP_TABLES = {
     );
   `,
 };
+
+export const MEMBERSHIP_ORIGIN = {
+  name: 'who added a member of a group',
+  sql: `
+    ALTER TABLE group_members ADD COLUMN granted_by TEXT REFERENCES people;
+    ALTER TABLE group_members ADD COLUMN granted_ms INTEGER;
+  `,
+};

@@ -15,7 +15,7 @@ export function createBlobs(folder: string): Blobs {
     put(bytes) {
       const hash = createHash('sha256').update(bytes).digest('hex');
       const file = join(folder, hash);
-      writeFileSync(`${file}.tmp`, bytes, { mode: 0o600 });
+      writeFileSync(`${file}.tmp`, bytes, { mode: 0o600, flush: true });
       renameSync(`${file}.tmp`, file);
       return hash;
     },

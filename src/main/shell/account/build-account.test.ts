@@ -16,10 +16,11 @@ test('settings that can not be written keep nobody from their account', () => {
     desktop: createFakeDesktop({ folder }),
     eventRelay: null,
     logger,
-    serverLink: { session: () => ({}) },
+    serverLink: { session: () => ({ address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null }) },
     settings: createSettingsStore({ file, logger }),
   };
-  const device = { engineExecutable: '', engineOutput: logger };
+  const identity = { id: 'device', platform: 'linux' };
+  const device = { identity, engineExecutable: '', engineOutput: logger };
   const program = { device, reporting: { accountSeated() {}, refreshConfig() {} } };
   expect(buildAccountBlock(app as never, program as never, 'anna')).toMatchObject({
     userId: 'anna',

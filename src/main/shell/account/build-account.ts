@@ -1,3 +1,4 @@
+import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
 import { type AccountBlock, createAccountBlock } from '../../server/account/account-block.ts';
@@ -13,6 +14,7 @@ import { createWindowNotices } from './window-notices.ts';
 
 /** What every account on this device shares; known once the program has started. */
 export interface AccountDevice {
+  readonly identity: CheckpointDevice;
   readonly engineExecutable: string;
   readonly engineOutput: Logger;
 }
@@ -39,8 +41,10 @@ export function buildAccountBlock(
 
   const block = createAccountBlock({
     userId,
+    clientVersion: app.desktop.application.version,
     paths,
     session,
+    device: device.identity,
     bugReports,
     engine: {
       executable: device.engineExecutable,

@@ -8,7 +8,7 @@ import { success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
 import { AccountUnknown } from '../../server/account/account-seat.ts';
 import { accountOperations } from './account-operation.ts';
-import { textOrEmpty, textOrNull, withText } from './chat-arguments.ts';
+import { sessionRef, textOrEmpty, textOrNull, withText } from './chat-arguments.ts';
 import type { RequestHandlers } from './register-channels.ts';
 
 /** The engine, and the chats that it keeps. */
@@ -34,9 +34,8 @@ export function chatSessionHandlers(app: Pick<App, 'accounts' | 'browserTabs' | 
       return account('chat', 'createSession')(textOrNull(request.workingDirectory), temporary, preset);
     },
     chatSetWorkingDirectory(payload) {
-      const { sessionID, directory, workingDirectory } = asJsonObject(payload);
-      const session = { sessionID: textOrEmpty(sessionID), directory: textOrEmpty(directory) };
-      return account('chat', 'setWorkingDirectory')({ ...session, workingDirectory: textOrNull(workingDirectory) });
+      const workingDirectory = textOrNull(asJsonObject(payload).workingDirectory);
+      return account('chat', 'setWorkingDirectory')({ ...sessionRef(payload), workingDirectory });
     },
     chatAllowFolderRules(payload) {
       const { directory, state } = asJsonObject(payload);
@@ -48,24 +47,32 @@ export function chatSessionHandlers(app: Pick<App, 'accounts' | 'browserTabs' | 
     chatSetTitle: account('chat', 'setTitle'),
 
     // One look at the seat for both steps: after the first, another account may sit there.
-    async chatDeleteSession(session) {
+    async chatDeleteSession(payload) {
+      const session = sessionRef(payload);
       const { chat, browserReads } = await app.accounts.ready();
       if (!chat?.deleteSession) throw new AccountUnknown();
       const outcome = await chat.deleteSession(session);
       if (outcome.ok) {
-        const sessionID = String(session.sessionID);
-        closeBrowser(sessionID);
-        browserReads?.forget?.(sessionID);
+        closeBrowser(session.sessionID);
+        browserReads?.forget?.(session.sessionID);
       }
       return outcome;
     },
     async chatDiscardTemporary(payload) {
-      const { sessionID, directory } = asJsonObject(payload);
-      const session = { sessionID: textOrEmpty(sessionID), directory: textOrEmpty(directory) };
-      await account('chat', 'discardTemporary')(session);
+      await account('chat', 'discardTemporary')(sessionRef(payload));
       return success(null);
     },
-    chatForkThread: account('chat', 'forkThread'),
+    chatForkThread(payload) {
+      const { workingDirectory, parentThreadId, forkedFromMessageId } = asJsonObject(payload);
+      return account(
+        'chat',
+        'forkThread',
+      )({
+        workingDirectory: textOrNull(workingDirectory),
+        parentThreadId: textOrEmpty(parentThreadId),
+        forkedFromMessageId: textOrEmpty(forkedFromMessageId),
+      });
+    },
     async chatForkSession(fork) {
       const { chat, browserReads } = await app.accounts.ready();
       if (!chat?.forkSession) throw new AccountUnknown();

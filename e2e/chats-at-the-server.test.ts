@@ -1,0 +1,187 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Bridge } from '../src/bridge/bridge.ts';
+import type { BoxServer } from '../stand-ins/box/box-server.ts';
+import { serveBox } from '../stand-ins/box/serve-box.ts';
+import { launchApp, type RunningApp } from './app.ts';
+
+declare const orvanta: Bridge;
+
+interface Account {
+  readonly email: string;
+  readonly password: string;
+}
+
+const boxFolder = mkdtempSync(join(tmpdir(), 'orvanta-box-'));
+const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-data-'));
+let box: BoxServer;
+let accounts: readonly Account[] = [];
+let app: RunningApp;
+
+const startBox = async () => {
+  box = await serveBox({
+    data: boxFolder,
+    examples: false,
+    onAddress(_, printed) {
+      accounts = printed;
+    },
+  });
+};
+
+const startApp = async (folder = dataFolder) => {
+  const started = await launchApp({ dataFolder: folder, env: { ORVANTA_SERVER_URL: box.origin } });
+  await signIn(started, accounts[0]!);
+  return started;
+};
+
+const signIn = (to: RunningApp, account: Account) =>
+  to.page.evaluate((credentials) => orvanta.auth.login(credentials), account);
+
+/** Makes a chat with one answered message, and waits until the server holds it. */
+async function writeChat(text: string): Promise<{ readonly sessionID: string; readonly directory: string }> {
+  const session = await app.page.evaluate(async (question) => {
+    const created = await orvanta.chat.createSession(null);
+    if (!created.ok) throw new Error(created.reason);
+    const { id: sessionID, directory } = created.value;
+    const synced = new Promise<void>((resolve) => {
+      const stop = orvanta.chat.onThreadSynced(({ threadId }) => {
+        if (threadId !== sessionID) return;
+        stop();
+        resolve();
+      });
+    });
+    const parts = [{ type: 'text' as const, text: question }];
+    await orvanta.chat.prompt({
+      sessionID,
+      directory,
+      modelID: 'practice',
+      parts,
+      workingDirectory: null,
+      busyElsewhere: false,
+    });
+    await synced;
+    return { sessionID, directory };
+  }, text);
+  return session;
+}
+
+const threads = (from = app) =>
+  from.page.evaluate(async () => {
+    const page = await orvanta.chat.listThreads({});
+    if (!page.ok) throw new Error(page.reason);
+    return page.value.items.map(({ id, pinned_at, unread }) => ({ id, pinned: pinned_at !== null, unread }));
+  });
+
+beforeAll(async () => {
+  await startBox();
+  app = await startApp();
+});
+
+afterAll(async () => {
+  await app.quit();
+  await box.close();
+  for (const folder of [boxFolder, dataFolder]) rmSync(folder, { recursive: true, force: true });
+});
+
+test('what is done to chats without the server reaches it after a restart', async () => {
+  const kept = await writeChat('Привет');
+  const dropped = await writeChat('Спасибо');
+  expect((await threads()).map(({ id }) => id).toSorted()).toEqual([kept.sessionID, dropped.sessionID].toSorted());
+
+  await box.close();
+  const answers = await app.page.evaluate(
+    async ([{ sessionID }, other]) => {
+      const asked = performance.now();
+      const pinned = await orvanta.chat.patchThread(sessionID, { pinned: true });
+      const tookMs = performance.now() - asked;
+      await orvanta.chat.patchThread(sessionID, { read: false });
+      await orvanta.chat.patchThread(sessionID, { group_id: null });
+      void orvanta.chat.deleteSession(other);
+      // Long enough for the deletion to be noted, far too short for its last attempt.
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      return { pinned, tookMs };
+    },
+    [kept, dropped] as const,
+  );
+  expect(answers.pinned).toEqual({ ok: true, value: { state: 'queued' } });
+  expect(answers.tookMs).toBeLessThan(1600);
+  await app.quit();
+
+  await startBox();
+  app = await startApp();
+  await app.page.evaluate(() => orvanta.chat.ensureEngine());
+  await expect.poll(threads).toEqual([{ id: kept.sessionID, pinned: true, unread: true }]);
+  const edits = box.requests().filter(({ method }) => method === 'PATCH');
+  expect(edits.map(({ body }) => body)).toEqual([{ pinned: true, read: false, group_id: null }]);
+});
+
+test('a chat deleted on one device stops syncing on the other, whose session stays', async () => {
+  const { sessionID, directory } = await writeChat('Привет');
+  const other = await startApp(mkdtempSync(join(tmpdir(), 'orvanta-data-')));
+  await expect.poll(() => threads(other).then((list) => list.some(({ id }) => id === sessionID))).toBe(true);
+  const answer = await fetch(`${box.origin}/v1/ingest/checkpoint`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${await tokenOf(accounts[0]!)}` },
+    body: JSON.stringify({
+      device: { id: 'other', platform: 'linux' },
+      files: [],
+      thread: { raw: { id: sessionID }, origin_device_id: 'other', execution_target: 'local', removed: true },
+      messages: [],
+      parts: [],
+    }),
+  });
+  expect(answer.status).toBe(200);
+  await other.quit();
+
+  await app.page.evaluate(
+    (session) =>
+      orvanta.chat.prompt({
+        ...session,
+        modelID: 'practice',
+        parts: [{ type: 'text', text: 'Ещё' }],
+        workingDirectory: null,
+        busyElsewhere: false,
+      }),
+    { sessionID, directory },
+  );
+  await expect.poll(() => app.log()).toContain(`Thread ${sessionID} was deleted on the server`);
+  const messages = await app.page.evaluate((session) => orvanta.chat.loadMessages(session), { sessionID, directory });
+  expect(messages.ok && messages.value).toHaveLength(4);
+});
+
+test('an expired session parks the account for the same person, and another person gets an account of their own', async () => {
+  const built = () => app.log().split('Building the account block').length - 1;
+  const before = built();
+  const mend = box.fail('GET /v1/me', { status: 401, body: { error: 'unauthorized' } });
+  expect(await app.page.evaluate(() => orvanta.api.request('me'))).toMatchObject({ status: 401 });
+  mend();
+  await signIn(app, accounts[0]!);
+  expect(await threads()).not.toEqual([]);
+  expect(built()).toBe(before);
+  await signIn(app, accounts[1]!);
+  await expect.poll(threads).toEqual([]);
+  expect(built()).toBe(before + 1);
+  expect(app.log().lastIndexOf('Account block: disposed')).toBeLessThan(
+    app.log().lastIndexOf('Building the account block'),
+  );
+});
+
+test('no log holds a password or a token', async () => {
+  const logs = readdirSync(join(app.dataFolder, 'logs')).map((name) =>
+    readFileSync(join(app.dataFolder, 'logs', name), 'utf8'),
+  );
+  const secrets = accounts.map(({ password }) => password);
+  expect(logs.join('')).toContain('Mirrored thread');
+  for (const secret of [...secrets, 'Bearer ']) expect(logs.join('')).not.toContain(secret);
+});
+
+async function tokenOf(account: Account): Promise<string> {
+  const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(account),
+  });
+  return answer.headers.get('set-auth-token') ?? '';
+}

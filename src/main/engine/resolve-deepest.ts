@@ -1,0 +1,20 @@
+import { realpathSync } from 'node:fs';
+import { posix, win32 } from 'node:path';
+
+/**
+ * The real path behind a path of which the end may not exist yet: links are followed as far as there is something to
+ * follow. Never fails.
+ */
+export function resolveDeepest(path: string, platform: NodeJS.Platform = process.platform): string {
+  const { resolve, dirname, basename, join } = platform === 'win32' ? win32 : posix;
+  const absolute = resolve(path);
+  const missing: string[] = [];
+  for (let existing = absolute; ; existing = dirname(existing)) {
+    try {
+      return join(realpathSync.native(existing), ...missing);
+    } catch {
+      if (dirname(existing) === existing) return absolute;
+      missing.unshift(basename(existing));
+    }
+  }
+}

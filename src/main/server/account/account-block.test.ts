@@ -1,0 +1,93 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { testEngine } from '../../engine/test-engine.ts';
+import { createBugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
+import { accountPaths } from '../../shell/data-folder/account-paths.ts';
+import { createServerSession } from '../connection/create-server-session.ts';
+import { startTestBox } from '../test-box.ts';
+import { createTestLog } from '../test-log.ts';
+import { createAccountBlock } from './account-block.ts';
+import type { AccountNotices } from './account-notices.ts';
+import { takeApart } from './teardown.ts';
+
+async function openBlock() {
+  const { box, signIn } = await startTestBox();
+  const { address, getToken } = await signIn();
+  const { lines, logger } = createTestLog();
+  const prompts = vi.fn<() => void>();
+  const session = createServerSession({
+    address,
+    tokenStore: { persistenceEnabled: false, load: getToken, save() {}, clear() {} },
+    logger,
+    onLoginRequired: prompts,
+    onStateChanged() {},
+  });
+  const told: string[] = [];
+  const notices = new Proxy({} as AccountNotices, {
+    get: (_, name) => (value: unknown) => {
+      told.push([name, (value as { status?: string } | undefined)?.status].filter(Boolean).join(' '));
+    },
+  });
+  const paths = accountPaths(mkdtempSync(join(tmpdir(), 'orvanta-account-')), 'anna', null);
+  const block = createAccountBlock({
+    userId: 'anna',
+    clientVersion: '1.0.0',
+    paths,
+    session,
+    device: { id: 'device', platform: 'linux' },
+    bugReports: createBugReportQueue(paths.bugReports),
+    engine: { executable: await testEngine(), output: logger },
+    notices,
+    logger,
+  });
+  onTestFinished(() => block.dispose());
+  return { block, box, lines, told, prompts, paths };
+}
+
+test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
+  const { block, box, prompts, paths } = await openBlock();
+  const { threads, files, skills, artifacts, chat } = block;
+  block.suspend(false);
+  const before = box.requests().length;
+  expect(await threads.listThreads({})).toEqual({ ok: false, reason: 'no_session' });
+  expect(await files.list({})).toEqual({ ok: false, reason: 'unreachable' });
+  expect(await files.postBytes('/v1/files', new Uint8Array(), {}, 1000)).toEqual({ outcome: 'no_session' });
+  expect(await artifacts.list()).toEqual({ ok: false, reason: 'unreachable' });
+  expect([(await skills.list()).ok, (await chat.models()).ok]).toEqual([false, false]);
+  const edit = await threads.patchThread({ id: 'chat', patch: { pinned: true } });
+  expect(edit).toEqual({ ok: true, value: { state: 'queued' } });
+  expect([box.requests().length, prompts.mock.calls.length]).toEqual([before, 0]);
+
+  block.saveNow();
+  expect(JSON.parse(readFileSync(paths.threadLedger, 'utf8')).patches).toEqual([
+    { threadID: 'chat', patch: { pinned: true } },
+  ]);
+  block.resume();
+  expect(await threads.listThreads({})).toMatchObject({ ok: true, value: { items: [] } });
+});
+
+test('an account is taken apart once, and its engine ends without a word to the window', async () => {
+  const { block, lines, told } = await openBlock();
+  await block.engine.ensureRunning();
+  expect(told).toContain('engineState ready');
+  told.length = 0;
+  await Promise.all([block.dispose(), block.dispose()]);
+  expect(lines.filter((line) => line.startsWith('Account block'))).toEqual([
+    'Account block: disposing',
+    'Account block: disposed',
+  ]);
+  expect(told).toEqual([]);
+  expect(() => block.engine.client()).toThrow('not ready');
+});
+
+test('a step that fails keeps no other from being taken', async () => {
+  const taken: number[] = [];
+  const fails = (step: number) => async () => {
+    taken.push(step);
+    throw new Error(`step ${step}`);
+  };
+  await expect(takeApart([fails(1), fails(2), () => taken.push(3)])).rejects.toThrow('step 1');
+  expect(taken).toEqual([1, 2, 3]);
+});

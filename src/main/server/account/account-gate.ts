@@ -1,0 +1,38 @@
+import type { BoxReply } from '../../../shared/box-reply.ts';
+import type { BoxAccess } from '../box-fetch.ts';
+import type { ServerSession } from '../connection/server-link.ts';
+
+type Doors = Pick<ServerSession, 'request' | 'postForm' | 'post' | 'get' | 'postBytes'>;
+
+/**
+ * The only way from an account's services to the session. While it is closed, everything behaves as if nobody were
+ * signed in, and nobody is asked to sign in.
+ */
+export interface AccountGate extends BoxAccess, Doors {
+  open(): void;
+  close(): void;
+}
+
+export function createAccountGate(session: ServerSession): AccountGate {
+  let isOpen = true;
+  const ifOpen =
+    <Given extends unknown[]>(door: (...given: Given) => Promise<BoxReply>) =>
+    (...given: Given): Promise<BoxReply> =>
+      isOpen ? door(...given) : Promise.resolve({ outcome: 'no_session' });
+
+  return {
+    open() {
+      isOpen = true;
+    },
+    close() {
+      isOpen = false;
+    },
+    address: session.address(),
+    getToken: () => (isOpen ? session.getToken() : null),
+    request: ifOpen(session.request),
+    postForm: ifOpen(session.postForm),
+    post: ifOpen(session.post),
+    get: ifOpen(session.get),
+    postBytes: ifOpen(session.postBytes),
+  };
+}

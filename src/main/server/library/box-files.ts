@@ -1,0 +1,83 @@
+import { z } from 'zod';
+import { decodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
+import {
+  type FileDeleted,
+  type FileDeleteMode,
+  type FileUsage,
+  fileContentPath,
+  fileDeletedSchema,
+  fileDeletePath,
+  fileItemPath,
+  fileRestorePath,
+  fileSavePath,
+  fileThreadLinkPath,
+  fileUsagePath,
+  fileUsageSchema,
+  type LibraryFile,
+  type LibraryListQuery,
+  libraryFileListSchema,
+  libraryFileSchema,
+  libraryListQuerySchema,
+  libraryListUrl,
+} from '../../../contract/files.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { askBox } from '../ask-box.ts';
+import { type BoxAccess, boxFetch } from '../box-fetch.ts';
+import { type ReadResult, readAnswer } from './read-answer.ts';
+import { readBytes } from './read-bytes.ts';
+
+const CONTENT_TIMEOUT_MS = 120_000;
+
+/** The person's files on the organisation's server. */
+export interface BoxFiles {
+  list(query?: LibraryListQuery): Promise<ReadResult<readonly LibraryFile[]>>;
+  get(fileId: string): Promise<ReadResult<LibraryFile>>;
+  usage(fileId: string): Promise<ReadResult<FileUsage>>;
+  /** Keeps a chat's file in the library. */
+  save(fileId: string): Promise<ReadResult<LibraryFile>>;
+  remove(fileId: string, mode: FileDeleteMode): Promise<ReadResult<FileDeleted>>;
+  restore(fileId: string): Promise<ReadResult<LibraryFile>>;
+  unlink(fileId: string, threadId: string): Promise<ReadResult<null>>;
+  content(fileId: string): Promise<ReadResult<{ readonly name: string; readonly bytes: Uint8Array }>>;
+}
+
+const filesSchema = libraryFileListSchema.transform(({ files }) => files);
+
+export function boxFiles(access: BoxAccess): BoxFiles {
+  const ask = async <Value>(method: string, path: () => string, schema: z.ZodType<Value>, expected?: number) => {
+    const named = pathOf(path);
+    return named === null
+      ? refusal('not_found')
+      : readAnswer(await askBox(access, { method, path: named }), schema, expected);
+  };
+
+  return {
+    list: (query = {}) => ask('GET', () => libraryListUrl(libraryListQuerySchema.parse(query)), filesSchema),
+    get: (fileId) => ask('GET', () => fileItemPath(fileId), libraryFileSchema),
+    usage: (fileId) => ask('GET', () => fileUsagePath(fileId), fileUsageSchema),
+    save: (fileId) => ask('POST', () => fileSavePath(fileId), libraryFileSchema),
+    remove: (fileId, mode) => ask('DELETE', () => fileDeletePath(fileId, mode), fileDeletedSchema),
+    restore: (fileId) => ask('POST', () => fileRestorePath(fileId), libraryFileSchema),
+    unlink: (fileId, threadId) => ask('DELETE', () => fileThreadLinkPath(fileId, threadId), z.null(), 204),
+
+    async content(fileId) {
+      const path = pathOf(() => fileContentPath(fileId));
+      if (path === null) return refusal('not_found');
+      const answer = await boxFetch(access, { path, timeoutMs: CONTENT_TIMEOUT_MS }, readBytes);
+      if (answer.outcome !== 'response') return refusal('unreachable');
+      if (answer.status === 404) return refusal('not_found');
+      const { headers, body: bytes } = answer;
+      if (!(bytes instanceof Uint8Array)) return refusal('unreachable');
+      return success({ name: decodeFileName(headers.get(FILE_NAME_HEADER)) ?? 'file', bytes });
+    },
+  };
+}
+
+/** Null when what it is built from can't name anything on the server. */
+function pathOf(build: () => string): string | null {
+  try {
+    return build();
+  } catch {
+    return null;
+  }
+}

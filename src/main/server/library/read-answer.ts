@@ -1,0 +1,16 @@
+import type { z } from 'zod';
+import { asJsonObject } from '../../../contract/json-object.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+import type { BoxJsonAnswer } from '../ask-box.ts';
+
+/** `unreachable` stands for every answer that says nothing about what was asked for. */
+export type ReadResult<Value> = Result<Value, 'not_found' | 'unreachable'>;
+
+export function readAnswer<Value>(answer: BoxJsonAnswer, schema: z.ZodType<Value>, expected = 200): ReadResult<Value> {
+  if (answer.outcome !== 'response') return refusal('unreachable');
+  const { status, body } = answer;
+  // A proxy on the way answers 404 too.
+  if (status === 404 && asJsonObject(body).error === 'not_found') return refusal('not_found');
+  const read = schema.safeParse(body);
+  return status === expected && read.success ? success(read.data) : refusal('unreachable');
+}

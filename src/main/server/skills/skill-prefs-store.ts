@@ -1,0 +1,53 @@
+import { dirname } from 'node:path';
+import { asJsonObject } from '../../../contract/json-object.ts';
+import { makePrivateDirectory, writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+
+/** Which skills the person has switched off. */
+export interface SkillChoices {
+  /** Record ids, not names: records that share a name are switched one by one. Each id once, in order. */
+  readonly disabled: readonly string[];
+  /** The server doesn't have the last change yet. */
+  readonly pending: boolean;
+}
+
+/** Keeps the choices on this device. */
+export class SkillPrefsStore {
+  readonly #file: string;
+  readonly #logger: Logger;
+
+  constructor(file: string, logger: Logger) {
+    this.#file = file;
+    this.#logger = logger;
+  }
+
+  /** Never fails: a file that can't be understood is set aside, and nothing counts as switched off. */
+  read(): SkillChoices {
+    const onDamaged = () => {
+      this.#logger.warn('The stored choices of skills could not be understood; the file was set aside');
+    };
+    const stored = readStoredJson(this.#file, onDamaged);
+    const { disabled, pending } = asJsonObject(stored);
+    if (Array.isArray(disabled)) {
+      return { disabled: inOrder(disabled.filter((id) => typeof id === 'string')), pending: pending === true };
+    }
+    if (stored !== undefined) {
+      onDamaged();
+      setAside(this.#file);
+    }
+    return { disabled: [], pending: false };
+  }
+
+  /** Gives back the choices as they are kept now. */
+  write({ disabled, pending }: SkillChoices): SkillChoices {
+    const choices = { disabled: inOrder(disabled), pending };
+    makePrivateDirectory(dirname(this.#file));
+    writeFileAtomic(this.#file, JSON.stringify(choices, null, 2));
+    return choices;
+  }
+}
+
+function inOrder(ids: readonly string[]): readonly string[] {
+  return [...new Set(ids)].sort();
+}

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
+import { CHECKPOINT_THREAD_DELETED_STATUS, type CheckpointEnvelope } from '../../../contract/checkpoint.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import type { CheckpointPoster } from './box-checkpoint-poster.ts';
+import { sliceByMessages } from './checkpoint-envelope.ts';
+
+const MAX_RETRIES = 3;
+const BASE_BACKOFF_MS = 500;
+const MAX_BACKOFF_MS = 8000;
+
+export type CheckpointOutcome =
+  /** The server has taken it in. */
+  | 'ok'
+  /** The chat is deleted on the server. */
+  | 'deleted'
+  | 'unauthorized'
+  /** The server will never take it. */
+  | 'terminal'
+  /** The server couldn't take it now. */
+  | 'failed';
+
+type Verdict = Exclude<CheckpointOutcome, 'failed'> | 'too-large';
+
+/** Every other status may be another one at the next try. */
+const VERDICTS: Readonly<Record<number, Verdict>> = {
+  200: 'ok',
+  400: 'terminal',
+  401: 'unauthorized',
+  [CHECKPOINT_THREAD_DELETED_STATUS]: 'deleted',
+  413: 'too-large',
+  422: 'terminal',
+};
+
+/** Sends an envelope, in pieces where it is too large. Never fails. */
+export type DeliverCheckpoint = (envelope: CheckpointEnvelope) => Promise<CheckpointOutcome>;
+
+export interface CheckpointDeliveryDeps {
+  readonly poster: CheckpointPoster;
+  onUnauthorized(): void;
+  readonly logger: Logger;
+  /** The wait before another try. */
+  readonly pause?: (ms: number) => Promise<void>;
+}
+
+export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverCheckpoint {
+  const { poster, onUnauthorized, logger, pause = (ms) => setTimeout(ms, undefined, { ref: false }) } = deps;
+
+  const deliver: DeliverCheckpoint = async (envelope) => {
+    const { id } = envelope.thread.raw;
+    const idempotencyKey = randomUUID();
+    for (let retries = 0; ; retries += 1) {
+      const answer = await poster
+        .post(envelope, idempotencyKey)
+        .catch((error: unknown) => ({ failure: messageOf(error) }));
+      const status = 'status' in answer ? answer.status : null;
+      const verdict = status === null ? undefined : VERDICTS[status];
+      if (verdict === 'too-large') return deliverHalves(envelope);
+      if (verdict === 'unauthorized') {
+        logger.warn(`Checkpoint of ${id} got ${status}; asking to sign in`);
+        onUnauthorized();
+      }
+      if (verdict === 'terminal') logger.warn(`Checkpoint of ${id} refused ${status} (terminal)`);
+      if (verdict) return verdict;
+      if (retries === MAX_RETRIES) {
+        logger.warn(
+          'failure' in answer
+            ? `Checkpoint of ${id} did not reach the box: ${answer.failure}`
+            : `Checkpoint of ${id} kept failing (${status}); reconcile will retry`,
+        );
+        return 'failed';
+      }
+      await pause(Math.min(BASE_BACKOFF_MS * 2 ** retries, MAX_BACKOFF_MS));
+    }
+  };
+
+  /** What the server doesn't take of one half keeps it from none of the other. */
+  const deliverHalves: DeliverCheckpoint = async (envelope) => {
+    const { id } = envelope.thread.raw;
+    const halves = sliceByMessages(envelope);
+    if (halves.length === 1) {
+      logger.warn(`Checkpoint of ${id} is too large even at one message`);
+      return 'terminal';
+    }
+    logger.info(`Checkpoint of ${id} too large; splitting into ${halves.length}`);
+    let whole: CheckpointOutcome = 'ok';
+    for (const half of halves) {
+      const outcome = await deliver(half);
+      if (outcome === 'deleted') return outcome;
+      if (outcome !== 'ok') whole = outcome;
+    }
+    return whole;
+  };
+
+  return deliver;
+}

@@ -1,0 +1,47 @@
+import { basename } from 'node:path';
+import { messageOf } from '../../../shared/message-of.ts';
+import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+
+/** Chats that the person has deleted and that somebody else still has to delete, in the order of their deletion. */
+export class PendingDeletionsStore {
+  readonly #file: string;
+  readonly #logger: Logger;
+  readonly #ids: Set<string>;
+
+  constructor(file: string, logger: Logger) {
+    this.#file = file;
+    this.#logger = logger;
+    const stored = readStoredJson(file, () => logger.warn(`${basename(file)} is unreadable; starting empty`));
+    this.#ids = new Set(Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []);
+    if (stored !== undefined && !Array.isArray(stored)) setAside(file);
+  }
+
+  remember(sessionID: string): void {
+    if (this.#ids.has(sessionID)) return;
+    this.#ids.add(sessionID);
+    this.#write(sessionID);
+  }
+
+  forget(sessionID: string): void {
+    if (this.#ids.delete(sessionID)) this.#write(sessionID);
+  }
+
+  has(sessionID: string): boolean {
+    return this.#ids.has(sessionID);
+  }
+
+  list(): readonly string[] {
+    return [...this.#ids];
+  }
+
+  /** What can't be written is kept in memory, and goes to the disk with the next change. */
+  #write(sessionID: string): void {
+    try {
+      writeFileAtomic(this.#file, JSON.stringify([...this.#ids]));
+    } catch (error) {
+      this.#logger.warn(`${basename(this.#file)}: ${sessionID} not persisted: ${messageOf(error)}`);
+    }
+  }
+}

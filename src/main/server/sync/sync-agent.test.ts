@@ -1,0 +1,386 @@
+import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { CheckpointEnvelope } from '../../../contract/checkpoint.ts';
+import { threadMessagesViewSchema } from '../../../contract/threads.ts';
+import type { BoxAccess } from '../box-fetch.ts';
+import { startTestBox } from '../test-box.ts';
+import { createTestLog } from '../test-log.ts';
+import { ThreadLedgerStore } from '../threads/thread-ledger-store.ts';
+import { boxCheckpointPoster } from './box-checkpoint-poster.ts';
+import { boxMirrorReader } from './box-mirror-reader.ts';
+import type { EngineThread } from './engine-thread.ts';
+import { PendingDeletionsStore } from './pending-deletions-store.ts';
+import { SyncAgent, type SyncAgentDeps } from './sync-agent.ts';
+import { type RecordedChat, recordedChat } from './test-recorded-chat.ts';
+
+const CHECKPOINT = 'POST /v1/ingest/checkpoint';
+const PICTURE = 'data:image/png;base64,iVBORw0KGgo=';
+
+/** One installation: its engine's chats and its files stay when its agent is started anew. */
+function install(access: BoxAccess, deviceId = 'laptop') {
+  const folder = mkdtempSync(join(tmpdir(), 'orvanta-sync-'));
+  const chatsRoot = join(folder, 'engine', 'chats');
+  mkdirSync(join(chatsRoot, 'x1'), { recursive: true });
+  const chats = new Map<string, RecordedChat>();
+  const { logger, lines } = createTestLog();
+
+  const start = (changes: Partial<SyncAgentDeps> = {}) => {
+    const pauses: number[] = [];
+    const pendingDeletions = new PendingDeletionsStore(join(folder, 'pending-deletions.json'), logger);
+    const presence = new ThreadLedgerStore(join(folder, 'thread-ledger.json'), logger);
+    const agent = new SyncAgent({
+      device: { id: deviceId, platform: 'linux' },
+      chatsRoot,
+      poster: boxCheckpointPoster(access),
+      mirror: boxMirrorReader(access),
+      reader: { read: async (id) => (chats.get(id) as unknown as EngineThread | undefined) ?? null },
+      listThreads: async () =>
+        [...chats.values()].map(({ session: { id, directory } }) => ({
+          sessionID: id,
+          directory,
+          parentID: null,
+          temporary: false,
+        })),
+      forkLink: () => null,
+      pendingDeletions,
+      presence,
+      onUnauthorized: () => {},
+      logger,
+      pause: async (ms) => void pauses.push(ms),
+      ...changes,
+    });
+    const idle = (id: string) => agent.inThreadLane(id, async () => {});
+    return {
+      agent,
+      pauses,
+      presence,
+      pendingDeletions,
+      idle,
+      async turn(id: string) {
+        agent.handleEvent({ type: 'session.idle', sessionID: id, directory: '' });
+        await idle(id);
+      },
+      async reconcile() {
+        await agent.reconcile();
+        for (const id of [...chats.keys(), ...pendingDeletions.list()]) await idle(id);
+      },
+    };
+  };
+  const record = (...chat: Parameters<typeof recordedChat>) => void chats.set(chat[0], recordedChat(...chat));
+  return { chats, record, start, lines, chatsRoot, folder };
+}
+
+async function openBox(settings = {}) {
+  const { box, signIn } = await startTestBox(settings);
+  const access = await signIn();
+  const get = async (path: string): Promise<unknown> => {
+    const answer = await fetch(box.origin + path, { headers: { authorization: `Bearer ${access.getToken()}` } });
+    return answer.json();
+  };
+  return {
+    box,
+    access,
+    messages: async (id: string) => threadMessagesViewSchema.parse(await get(`/v1/threads/${id}/messages`)),
+    /** Null when the server shows no such chat. */
+    messageIds: async (id: string) => {
+      const messages = threadMessagesViewSchema.safeParse(await get(`/v1/threads/${id}/messages`)).data;
+      return messages?.map(({ info }) => info.id) ?? null;
+    },
+    /** Each checkpoint that was sent, as the ids of its messages; those that it removes have a minus. */
+    posts: () =>
+      checkpoints(box.requests()).map(({ thread, messages }) =>
+        thread.removed ? 'deleted' : messages.map(({ raw, removed }) => (removed ? `-${raw.id}` : raw.id)).join(' '),
+      ),
+    keys: () => box.requests().flatMap(({ headers }) => headers['idempotency-key'] ?? []),
+  };
+}
+
+const checkpoints = (requests: readonly { readonly body: unknown; readonly path: string }[]) =>
+  requests.filter(({ path }) => path === '/v1/ingest/checkpoint').map(({ body }) => body as CheckpointEnvelope);
+
+test('a chat comes back from the server as it was, but for the place of its folder', async () => {
+  const { access, messages, posts } = await openBox();
+  const { record, start, chatsRoot } = install(access);
+  const directory = join(chatsRoot, 'x1');
+  record(
+    'chat',
+    [
+      [
+        'm1',
+        { type: 'text', text: `Смотри ${directory}/report.txt` },
+        { type: 'file', mime: 'image/png', url: PICTURE },
+      ],
+    ],
+    { directory },
+  );
+  const { turn, reconcile } = start();
+  await turn('chat');
+  const [message] = await messages('chat');
+  expect(message!.parts).toMatchObject([{ text: 'Смотри файлы чата/x1/report.txt' }, { url: PICTURE }]);
+  await reconcile();
+  await start().reconcile();
+  expect(posts()).toEqual(['m1']);
+});
+
+test('a message that the chat no longer has goes from the server at the next turn', async () => {
+  const { access, messageIds, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1', 'm2', 'm3']);
+  await start().turn('chat');
+
+  const afterRestart = start();
+  await afterRestart.reconcile();
+  record('chat', ['m1', 'm4']);
+  await afterRestart.turn('chat');
+  expect(posts()).toEqual(['m1 m2 m3', 'm1 m4 -m2 -m3']);
+  expect(await messageIds('chat')).toEqual(['m1', 'm4']);
+
+  record('chat', ['m1']);
+  await start().reconcile();
+  expect(await messageIds('chat')).toEqual(['m1']);
+});
+
+test('a chat deleted while the server is away is deleted there later, also by the next run', async () => {
+  const { box, access, messageIds, posts } = await openBox();
+  const { chats, record, start, folder } = install(access);
+  record('chat', ['m1']);
+  const first = start();
+  await first.turn('chat');
+
+  const mend = box.fail(CHECKPOINT, 'break');
+  chats.delete('chat');
+  const deletion = first.agent.deleteThread('chat');
+  expect(JSON.parse(readFileSync(join(folder, 'pending-deletions.json'), 'utf8'))).toEqual(['chat']);
+  expect(await deletion).toBe('failed');
+  mend();
+
+  const second = start();
+  expect(second.pendingDeletions.list()).toEqual(['chat']);
+  await second.reconcile();
+  expect(second.pendingDeletions.list()).toEqual([]);
+  expect(second.presence.has('chat')).toBe(false);
+  expect(await messageIds('chat')).toBeNull();
+  expect(posts().at(-1)).toBe('deleted');
+});
+
+test('while a chat is being deleted nothing else of it is sent, and its deletion once', async () => {
+  const { access, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1']);
+  const { agent, turn, idle, presence } = start();
+  await turn('chat');
+
+  record('chat', ['m1', 'm2']);
+  let free = () => {};
+  void agent.inThreadLane('chat', () => new Promise<void>((resolve) => (free = resolve)));
+  agent.handleEvent({ type: 'session.idle', sessionID: 'chat', directory: '' });
+  const deletions = [agent.deleteThread('chat'), agent.deleteThread('chat')];
+  await agent.reconcile();
+  free();
+  expect(await Promise.all(deletions)).toEqual(['ok', 'ok']);
+  await turn('chat');
+  await agent.reconcile();
+  await idle('chat');
+  expect(posts()).toEqual(['m1', 'deleted']);
+  expect(presence.has('chat')).toBe(false);
+  expect(agent.deletedElsewhere()).toEqual([]);
+});
+
+test('a chat deleted from another device is no longer sent, and stays here', async () => {
+  const { access, posts } = await openBox();
+  const [here, there] = [install(access), install(access, 'desktop')];
+  here.record('chat', ['m1']);
+  const { agent, turn, reconcile } = here.start();
+  const deleted: string[] = [];
+  agent.onThreadDeletedElsewhere(() => {
+    throw new Error('broken');
+  });
+  agent.onThreadDeletedElsewhere((id) => deleted.push(id));
+  await turn('chat');
+  await there.start().agent.deleteThread('chat');
+
+  await turn('chat');
+  await turn('chat');
+  await reconcile();
+  expect(posts()).toEqual(['m1', 'deleted', 'm1']);
+  expect(deleted).toEqual(['chat']);
+  expect(agent.deletedElsewhere()).toEqual(['chat']);
+  expect(here.lines).toContain('Thread-deleted listener failed: broken');
+});
+
+test('a checkpoint that is too large goes in halves', async () => {
+  const { box, access, messageIds, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1', 'm2', 'm3', 'm4', 'm5']);
+  box.fail(CHECKPOINT, { status: 413 }, 1);
+  await start().turn('chat');
+  expect(posts().slice(1)).toEqual(['m1 m2 m3', 'm4 m5']);
+  expect(await messageIds('chat')).toEqual(['m1', 'm2', 'm3', 'm4', 'm5']);
+});
+
+test('a checkpoint of which only one half arrived is made good, though the counts agree', async () => {
+  const { box, access, messageIds } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1', 'm2', 'm3']);
+  const { turn, reconcile } = start();
+  await turn('chat');
+
+  record('chat', ['m1', 'm2', 'm4'], { updated: 5000 });
+  box.fail(CHECKPOINT, { status: 413 }, 1);
+  box.fail(CHECKPOINT, { delayMs: 0 }, 1);
+  box.fail(CHECKPOINT, { status: 503 }, 4);
+  await turn('chat');
+  expect(await messageIds('chat')).toEqual(['m1', 'm2', 'm3']);
+  await reconcile();
+  expect(await messageIds('chat')).toEqual(['m1', 'm2', 'm4']);
+});
+
+test('a busy server is asked again, with growing pauses and one key', async () => {
+  const { box, access, keys } = await openBox();
+  const { record, start, lines } = install(access);
+  record('chat', ['m1']);
+  const { turn, pauses } = start({ poster: boxCheckpointPoster({ ...access, clientVersion: '1.2.3' }) });
+  box.fail(CHECKPOINT, { status: 500 }, 3);
+  await turn('chat');
+  expect(pauses).toEqual([500, 1000, 2000]);
+  expect(keys()).toHaveLength(4);
+  expect(new Set(keys()).size).toBe(1);
+  expect(lines).toEqual(['Mirrored thread chat']);
+  expect(box.requests().at(-1)!.headers).toMatchObject({ 'x-orvanta-client-version': '1.2.3' });
+
+  box.fail(CHECKPOINT, { status: 503 }, 4);
+  await turn('chat');
+  expect(lines.slice(1)).toEqual(['Checkpoint of chat kept failing (503); reconcile will retry']);
+});
+
+test('a refused chat is tried once more against what the server holds, then given up', async () => {
+  const { box, access, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1']);
+  const { agent, turn, idle } = start();
+  const unsyncable: string[] = [];
+  agent.onThreadUnsyncable((id) => unsyncable.push(id));
+  box.fail(CHECKPOINT, { status: 422 }, 3);
+  await turn('chat');
+  await idle('chat');
+  expect(unsyncable).toEqual(['chat']);
+  expect(posts()).toHaveLength(2);
+});
+
+test('without a session the person is asked to sign in, and nothing is sent', async () => {
+  const { box, access } = await openBox();
+  const { record, start } = install({ ...access, getToken: () => null });
+  record('chat', ['m1']);
+  let asked = 0;
+  const { turn, reconcile, agent } = start({ onUnauthorized: () => (asked += 1) });
+  const before = box.requests().length;
+  await turn('chat');
+  await reconcile();
+  expect(asked).toBe(1);
+  expect(await agent.deleteThread('chat')).toBe('unauthorized');
+  expect(box.requests()).toHaveLength(before);
+});
+
+test('what belongs to a temporary chat or waits for the engine to delete it stays here', async () => {
+  const { access, posts } = await openBox();
+  const { record, start, folder } = install(access);
+  record('marked', ['m1'], { metadata: { orvanta: { workingDirectory: null, temporary: true } } });
+  record('known', ['m1']);
+  record('covered', ['m1']);
+  record('deleted', ['m1']);
+  record('empty', []);
+  const engineDeletions = new PendingDeletionsStore(join(folder, 'engine-deletions.json'), createTestLog().logger);
+  engineDeletions.remember('deleted');
+  const { turn, reconcile } = start({
+    engineDeletions,
+    isTemporary: (id) => id === 'known',
+    coversRecord: ({ id }) => id === 'covered',
+  });
+  for (const id of ['marked', 'known', 'covered', 'deleted']) await turn(id);
+  await reconcile();
+  expect(posts()).toEqual([]);
+});
+
+test('chats that the server never had are sent four at a time, until one does not arrive', async () => {
+  const { access, posts } = await openBox();
+  const { record, start, chats } = install(access);
+  for (let index = 0; index < 10; index += 1) record(`chat-${index}`, [`m${index}`]);
+  const poster = boxCheckpointPoster(access);
+  let running = 0;
+  let most = 0;
+  const { reconcile, presence } = start({
+    poster: {
+      async post(envelope, key) {
+        running += 1;
+        most = Math.max(most, running);
+        const isRefused = envelope.thread.raw.id === 'chat-0';
+        const answer = isRefused ? { status: 500, body: null } : await poster.post(envelope, key);
+        running -= 1;
+        return answer;
+      },
+    },
+  });
+  await reconcile();
+  expect(most).toBeLessThanOrEqual(4);
+  expect(posts().length).toBeLessThan(9);
+
+  await reconcile();
+  expect(presence.list()).toHaveLength(chats.size - 1);
+  expect(posts()).toHaveLength(9);
+});
+
+test('chats that the server has are free while long uploads of others go on', async () => {
+  const { access } = await openBox();
+  const { record, start } = install(access);
+  record('held', ['m1']);
+  await start().turn('held');
+  for (let index = 0; index < 6; index += 1) record(`new-${index}`, ['m1']);
+  const { agent, idle } = start({ poster: { post: () => new Promise(() => {}) } });
+  await agent.reconcile();
+  await idle('held');
+});
+
+test('a chat sent while the server tells what it holds is not sent again', async () => {
+  const { access, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1']);
+  record('other', ['n1']);
+  const mirror = boxMirrorReader(access);
+  const installed = start({
+    mirror: {
+      ...mirror,
+      async watermarks() {
+        const watermarks = await mirror.watermarks();
+        record('chat', ['m1', 'm2']);
+        await installed.turn('chat');
+        await installed.turn('other');
+        return watermarks;
+      },
+    },
+  });
+  await installed.turn('chat');
+  await installed.reconcile();
+  expect(posts()).toEqual(['m1', 'm1 m2', 'n1']);
+});
+
+test('one chat that can not be read keeps nothing else from the server', async () => {
+  const { access, posts } = await openBox();
+  const { record, start, lines, chats } = install(access);
+  record('chat', ['m1']);
+  let isBroken = true;
+  const { turn } = start({
+    reader: {
+      async read(id) {
+        if (isBroken) throw new Error('engine away');
+        return chats.get(id) as unknown as EngineThread;
+      },
+    },
+  });
+  await turn('chat');
+  isBroken = false;
+  await turn('chat');
+  expect(posts()).toEqual(['m1']);
+  expect(lines).toContain('Sync could not read thread chat: engine away');
+});

@@ -1,0 +1,131 @@
+import { plantedTemporary } from '../../../contract/chat-metadata.ts';
+import type { CheckpointDevice, ThreadWatermark } from '../../../contract/checkpoint.ts';
+import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import type { MirrorReader } from './box-mirror-reader.ts';
+import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
+import { buildEnvelope, withMessageTombstones } from './checkpoint-envelope.ts';
+import type { EngineThread, ThreadRef } from './engine-thread.ts';
+import type { ForkLink } from './fork-store.ts';
+import { mirroredThread } from './mirrored-thread.ts';
+import type { ServerCopies } from './server-copies.ts';
+
+export interface ThreadCheckpointsDeps {
+  readonly device: CheckpointDevice;
+  readonly chatsRoot: string;
+  readonly reader: { read(sessionID: string, directory: string): Promise<EngineThread | null> };
+  readonly mirror: MirrorReader;
+  forkLink(sessionID: string): ForkLink | null;
+  /** Whether the record is one of a temporary chat. */
+  readonly coversRecord?: (session: JsonObject) => boolean;
+  /** Whether the server gets nothing more of the chat. */
+  isLeftAlone(threadID: string): boolean;
+  readonly deliver: DeliverCheckpoint;
+  readonly copies: ServerCopies;
+  onSynced(threadID: string): void;
+  onDeletedElsewhere(threadID: string): void;
+  /** The server refuses the chat, and asking again won't help. */
+  onUnsyncable(threadID: string): void;
+  readonly logger: Logger;
+}
+
+type Place = Pick<ThreadRef, 'sessionID' | 'directory'>;
+type Done = 'Mirrored' | 'Reconciled' | 'Backfilled';
+
+interface ReadThread extends EngineThread {
+  readonly id: string;
+  readonly readAt: number;
+}
+
+/** Sends whole chats to the server. Each operation runs in the chat's lane; none fails. */
+export class ThreadCheckpoints {
+  readonly #deps: ThreadCheckpointsDeps;
+
+  constructor(deps: ThreadCheckpointsDeps) {
+    this.#deps = deps;
+  }
+
+  async afterTurn(place: Place): Promise<CheckpointOutcome | null> {
+    const thread = await this.#read(place);
+    return thread && this.#send(thread, this.#deps.copies.messageIds(thread.id), 'Mirrored');
+  }
+
+  /** Whether the server's copy is another one than the chat; its watermark was asked for at that moment. */
+  async hasDiverged(place: Place, watermark: ThreadWatermark, askedAt: number): Promise<boolean> {
+    const { copies } = this.#deps;
+    if (copies.isInDoubt(place.sessionID)) return true;
+    if (copies.agreesSince(place.sessionID, askedAt)) return false;
+    const thread = await this.#read(place);
+    if (!thread) return false;
+    if (differs(thread, watermark)) return true;
+    copies.agree(thread.id, messageIdsOf(thread), thread.readAt);
+    return false;
+  }
+
+  /** Makes the server's copy like the chat, whatever the server has. */
+  async sendAnew(place: Place): Promise<void> {
+    const { mirror, onUnsyncable, logger } = this.#deps;
+    const thread = await this.#read(place);
+    if (!thread) return;
+    let heldIds: readonly string[];
+    try {
+      heldIds = (await mirror.manifest(thread.id))?.messages.map(({ id }) => id) ?? [];
+    } catch (error) {
+      logger.warn(`Reconcile could not read manifest of ${thread.id}: ${messageOf(error)}`);
+      return;
+    }
+    if ((await this.#send(thread, heldIds, 'Reconciled')) === 'terminal') onUnsyncable(thread.id);
+  }
+
+  /** Sends a chat that the server has never had, unless that has become needless by the time the chat is read. */
+  async sendFirst(place: Place, isNeedless: () => boolean): Promise<CheckpointOutcome | null> {
+    if (isNeedless()) return null;
+    const thread = await this.#read(place);
+    if (!thread || thread.messages.length === 0 || isNeedless()) return null;
+    const outcome = await this.#send(thread, [], 'Backfilled');
+    if (outcome === 'terminal') this.#deps.onUnsyncable(thread.id);
+    return outcome;
+  }
+
+  async #read({ sessionID: id, directory }: Place): Promise<ReadThread | null> {
+    const { reader, chatsRoot, coversRecord, isLeftAlone, logger } = this.#deps;
+    if (isLeftAlone(id)) return null;
+    const readAt = performance.now();
+    try {
+      const thread = await reader.read(id, directory);
+      if (!thread || plantedTemporary(thread.session.metadata) || coversRecord?.(thread.session)) return null;
+      return { ...(await mirroredThread(thread, chatsRoot)), id, readAt };
+    } catch (error) {
+      logger.warn(`Sync could not read thread ${id}: ${messageOf(error)}`);
+      return null;
+    }
+  }
+
+  async #send(thread: ReadThread, heldIds: readonly string[], done: Done): Promise<CheckpointOutcome> {
+    const { device, forkLink, deliver, copies, onSynced, onDeletedElsewhere, logger } = this.#deps;
+    const { id, readAt } = thread;
+    const envelope = await buildEnvelope(thread, device, forkLink(id));
+    const outcome = await deliver(withMessageTombstones(envelope, heldIds));
+    if (outcome === 'ok') {
+      copies.agree(id, messageIdsOf(thread), readAt);
+      logger.info(`${done} thread ${id}`);
+      onSynced(id);
+    } else if (outcome === 'deleted') onDeletedElsewhere(id);
+    else copies.doubt(id, messageIdsOf(thread));
+    return outcome;
+  }
+}
+
+function messageIdsOf({ messages }: Pick<EngineThread, 'messages'>): readonly string[] {
+  return messages.flatMap(({ info: { id } }) => (typeof id === 'string' ? [id] : []));
+}
+
+function differs({ session, messages }: EngineThread, watermark: ThreadWatermark): boolean {
+  const { updated } = asJsonObject(session.time);
+  return (
+    messages.length !== watermark.message_count ||
+    messages.reduce((count, { parts }) => count + parts.length, 0) !== watermark.part_count ||
+    (typeof updated === 'number' && updated > watermark.updated_ms)
+  );
+}

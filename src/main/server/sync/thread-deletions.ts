@@ -1,0 +1,52 @@
+import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import type { ThreadPresence } from '../threads/thread-presence.ts';
+import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
+import { buildTombstone } from './checkpoint-envelope.ts';
+import type { PendingDeletionsStore } from './pending-deletions-store.ts';
+import type { ServerCopies } from './server-copies.ts';
+
+export interface ThreadDeletionsDeps {
+  readonly device: CheckpointDevice;
+  readonly pendingDeletions: PendingDeletionsStore;
+  readonly presence: ThreadPresence;
+  readonly copies: ServerCopies;
+  readonly deliver: DeliverCheckpoint;
+  readonly logger: Logger;
+}
+
+/** Deletes chats on the server. What waits for its confirmation is on the disk. */
+export class ThreadDeletions {
+  readonly #deps: ThreadDeletionsDeps;
+  readonly #confirmed = new Set<string>();
+
+  constructor(deps: ThreadDeletionsDeps) {
+    this.#deps = deps;
+  }
+
+  /** Runs in the chat's lane. */
+  async deliver(threadID: string): Promise<CheckpointOutcome> {
+    const { device, pendingDeletions, presence, copies, deliver, logger } = this.#deps;
+    // The attempt before this one has got through.
+    if (!pendingDeletions.has(threadID)) return 'ok';
+    const outcome = await deliver(await buildTombstone(threadID, device));
+    copies.forget(threadID);
+    if (outcome === 'unauthorized' || outcome === 'failed') {
+      logger.warn(`Tombstone of ${threadID} undelivered (${outcome}); queued for retry`);
+      return outcome;
+    }
+    if (outcome === 'terminal') logger.warn(`Tombstone of ${threadID} refused as terminal; treating as delivered`);
+    else {
+      this.#confirmed.add(threadID);
+      logger.info(`Tombstoned thread ${threadID}`);
+    }
+    pendingDeletions.forget(threadID);
+    presence.forget(threadID);
+    return outcome;
+  }
+
+  /** Whether the server has confirmed the deletion since the application started. */
+  isConfirmed(threadID: string): boolean {
+    return this.#confirmed.has(threadID);
+  }
+}

@@ -1,0 +1,128 @@
+import { z } from 'zod';
+import { opencodeIdSchema } from '../../../contract/fields.ts';
+import { type ThreadPatch, threadPatchSchema } from '../../../contract/threads.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import type { ThreadPresence } from './thread-presence.ts';
+
+const THREAD_LEDGER_FORMAT = 1;
+
+const storedLedgerSchema = z.object({
+  format: z.literal(THREAD_LEDGER_FORMAT),
+  onServer: z.array(z.unknown()),
+  patches: z.array(z.unknown()),
+});
+
+const storedEditSchema = z.object({ threadID: opencodeIdSchema, patch: threadPatchSchema });
+type StoredEdit = z.infer<typeof storedEditSchema>;
+
+/** Remembers over restarts which chats the server holds, and which edits it hasn't taken yet: one for each chat. */
+export class ThreadLedgerStore implements ThreadPresence {
+  readonly #file: string;
+  readonly #logger: Logger;
+  /** Each chat with the confirmation that it last had in this run, or 0. */
+  #onServer = new Map<string, number>();
+  readonly #patches = new Map<string, ThreadPatch>();
+  #confirmations = 0;
+  #unwritten = false;
+  #writeIsComing = false;
+
+  constructor(file: string, logger: Logger) {
+    this.#file = file;
+    this.#logger = logger;
+    this.#load();
+  }
+
+  has(threadId: string): boolean {
+    return this.#onServer.has(threadId);
+  }
+
+  list(): readonly string[] {
+    return [...this.#onServer.keys()];
+  }
+
+  confirm(threadId: string): void {
+    const isNews = !this.has(threadId);
+    this.#confirmations += 1;
+    this.#onServer.set(threadId, this.#confirmations);
+    if (isNews) this.#changed();
+  }
+
+  mark(): number {
+    return this.#confirmations;
+  }
+
+  replaceAll(threadIds: readonly string[], since: number): void {
+    const before = this.#onServer;
+    const confirmedSince = [...before].filter(([, confirmation]) => confirmation > since);
+    this.#onServer = new Map([...threadIds.map((id) => [id, 0] as const), ...confirmedSince]);
+    const isSame = this.#onServer.size === before.size && threadIds.every((id) => before.has(id));
+    if (!isSame) this.#changed();
+  }
+
+  forget(threadId: string): void {
+    const wasHeld = this.#onServer.delete(threadId);
+    const wasEdited = this.#patches.delete(threadId);
+    if (wasHeld || wasEdited) this.#changed();
+  }
+
+  pending(): readonly StoredEdit[] {
+    return Array.from(this.#patches, ([threadID, patch]) => ({ threadID, patch }));
+  }
+
+  get(threadId: string): ThreadPatch | null {
+    return this.#patches.get(threadId) ?? null;
+  }
+
+  /** Null when nothing waits any more. */
+  set(threadId: string, patch: ThreadPatch | null): void {
+    if (patch) this.#patches.set(threadId, patch);
+    else if (!this.#patches.delete(threadId)) return;
+    this.#changed();
+  }
+
+  /** Writes what isn't on the disk yet. Never fails: what couldn't be written goes with the next change, or flush. */
+  flush(): void {
+    if (!this.#unwritten) return;
+    const ledger = { format: THREAD_LEDGER_FORMAT, onServer: this.list(), patches: this.pending() };
+    try {
+      writeFileAtomic(this.#file, JSON.stringify(ledger));
+      this.#unwritten = false;
+    } catch (error) {
+      this.#logger.warn(`Thread ledger not persisted: ${messageOf(error)}`);
+    }
+  }
+
+  /** Everything that changes in one synchronous run is written once, at its end. */
+  #changed(): void {
+    this.#unwritten = true;
+    if (this.#writeIsComing) return;
+    this.#writeIsComing = true;
+    queueMicrotask(() => {
+      this.#writeIsComing = false;
+      this.flush();
+    });
+  }
+
+  #load(): void {
+    const content = readStoredJson(this.#file, () => this.#logger.warn('Thread ledger is unreadable; starting empty'));
+    if (content === undefined) return;
+    const stored = storedLedgerSchema.safeParse(content);
+    if (!stored.success) {
+      this.#logger.warn('Thread ledger has an unknown format; starting empty');
+      setAside(this.#file);
+      return;
+    }
+    for (const id of valid(opencodeIdSchema, stored.data.onServer)) this.#onServer.set(id, 0);
+    for (const { threadID, patch } of valid(storedEditSchema, stored.data.patches)) this.#patches.set(threadID, patch);
+  }
+}
+
+function valid<Value>(schema: z.ZodType<Value>, entries: readonly unknown[]): Value[] {
+  return entries.flatMap((entry) => {
+    const read = schema.safeParse(entry);
+    return read.success ? [read.data] : [];
+  });
+}

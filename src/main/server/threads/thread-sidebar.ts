@@ -1,0 +1,143 @@
+import { z } from 'zod';
+import { opencodeIdSchema } from '../../../contract/fields.ts';
+import {
+  type ThreadGroupListView,
+  type ThreadGroupView,
+  threadGroupCreateResultSchema,
+  threadGroupCreateSchema,
+  threadGroupListViewSchema,
+  threadGroupReorderResultSchema,
+  threadGroupReorderSchema,
+  threadGroupUpdateResultSchema,
+  threadGroupUpdateSchema,
+} from '../../../contract/thread-groups.ts';
+import {
+  type ThreadView,
+  threadBulkPatchSchema,
+  threadListQuerySchema,
+  threadPatchSchema,
+} from '../../../contract/threads.ts';
+import {
+  type TranscriptSearchView,
+  transcriptSearchQuerySchema,
+  transcriptSearchViewSchema,
+} from '../../../contract/transcript-search.ts';
+import type { BoxReply } from '../../../shared/box-reply.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+import type { ThreadEditOutcome, ThreadEdits, ThreadListPage } from '../../../shared/thread-list.ts';
+import { acceptedBody } from './accepted-body.ts';
+import type { ThreadWriter } from './box-thread-writer.ts';
+import type { ThreadsReader } from './box-threads-reader.ts';
+import { itemPath, THREAD_GROUPS_PATH } from './item-path.ts';
+import { refusalCode } from './refusal-code.ts';
+import type { ThreadPatchQueue } from './thread-patch-queue.ts';
+import type { ThreadPresence } from './thread-presence.ts';
+
+const TRANSCRIPT_SEARCH_PATH = '/v1/transcript-search';
+
+const threadEditSchema = z.object({ id: opencodeIdSchema, patch: threadPatchSchema });
+const groupEditSchema = z.object({ id: opencodeIdSchema, patch: threadGroupUpdateSchema });
+
+export interface ThreadSidebarDeps {
+  readonly reader: Pick<ThreadsReader, 'list' | 'thread'>;
+  readonly writer: Pick<ThreadWriter, 'send'>;
+  readonly queue: Pick<ThreadPatchQueue, 'patch' | 'patchMany' | 'parked'>;
+  readonly presence: Pick<ThreadPresence, 'list'>;
+  /** Deletions that the server hasn't acknowledged. */
+  readonly pendingDeletions: { list(): readonly string[] };
+  deletedElsewhere?(): Iterable<string>;
+}
+
+/** What the window's list of chats asks for. Whatever the window sends is checked here; no operation fails. */
+export class ThreadSidebar {
+  readonly #deps: ThreadSidebarDeps;
+
+  constructor(deps: ThreadSidebarDeps) {
+    this.#deps = deps;
+  }
+
+  async listThreads(input?: unknown): Promise<Result<ThreadListPage>> {
+    const { reader, presence, pendingDeletions, deletedElsewhere, queue } = this.#deps;
+    const query = threadListQuerySchema.safeParse(input ?? {});
+    if (!query.success) return refusal('invalid_query');
+    // Taken before the request: what it names and the page lacks is elsewhere on the server, and no new chat.
+    const onServer = presence.list();
+    const page = await reader.list(query.data);
+    if (!page.ok) return page;
+    const deleting = [...pendingDeletions.list(), ...(deletedElsewhere?.() ?? [])];
+    return success({ ...page.value, onServer, deleting, parked: queue.parked() });
+  }
+
+  async probeThread(input: unknown): Promise<Result<ThreadView>> {
+    const id = opencodeIdSchema.safeParse(input);
+    return id.success ? this.#deps.reader.thread(id.data) : refusal('invalid_request');
+  }
+
+  async patchThread(input: unknown): Promise<Result<ThreadEditOutcome>> {
+    const edit = threadEditSchema.safeParse(input);
+    if (!edit.success) return refusal('invalid_request');
+    return success(await this.#deps.queue.patch(edit.data.id, edit.data.patch));
+  }
+
+  async patchThreads(input: unknown): Promise<Result<ThreadEdits>> {
+    const edits = threadBulkPatchSchema.safeParse(input);
+    if (!edits.success) return refusal('invalid_request');
+    const { ids, ...patch } = edits.data;
+    return success({ results: await this.#deps.queue.patchMany(ids, patch) });
+  }
+
+  async groups(): Promise<Result<ThreadGroupListView>> {
+    const answer = await this.#deps.writer.send({ method: 'GET', path: THREAD_GROUPS_PATH });
+    return readAnswer(answer, 200, threadGroupListViewSchema);
+  }
+
+  async createGroup(input: unknown): Promise<Result<ThreadGroupView>> {
+    const group = threadGroupCreateSchema.safeParse(input);
+    if (!group.success) return refusal('invalid_request');
+    const answer = await this.#deps.writer.send({ method: 'POST', path: THREAD_GROUPS_PATH, body: group.data });
+    return readAnswer(answer, 201, threadGroupCreateResultSchema);
+  }
+
+  async updateGroup(input: unknown): Promise<Result<ThreadGroupView>> {
+    const edit = groupEditSchema.safeParse(input);
+    if (!edit.success) return refusal('invalid_request');
+    const path = itemPath(THREAD_GROUPS_PATH, edit.data.id);
+    if (path === null) return refusal('not_found');
+    const answer = await this.#deps.writer.send({ method: 'PATCH', path, body: edit.data.patch });
+    return readAnswer(answer, 200, threadGroupUpdateResultSchema);
+  }
+
+  async reorderGroups(input: unknown): Promise<Result<ThreadGroupListView>> {
+    const order = threadGroupReorderSchema.safeParse(input);
+    if (!order.success) return refusal('invalid_request');
+    const path = `${THREAD_GROUPS_PATH}/order`;
+    const answer = await this.#deps.writer.send({ method: 'PUT', path, body: order.data });
+    return readAnswer(answer, 200, threadGroupReorderResultSchema);
+  }
+
+  async deleteGroup(input: unknown): Promise<Result<null>> {
+    const id = opencodeIdSchema.safeParse(input);
+    if (!id.success) return refusal('invalid_request');
+    const path = itemPath(THREAD_GROUPS_PATH, id.data);
+    if (path === null) return refusal('not_found');
+    return readAnswer(await this.#deps.writer.send({ method: 'DELETE', path }), 204, z.null());
+  }
+
+  async searchTranscripts(input: unknown): Promise<Result<TranscriptSearchView>> {
+    const query = transcriptSearchQuerySchema.safeParse(input);
+    if (!query.success) return refusal('invalid_request');
+    const { q, limit, cursor } = query.data;
+    const search = new URLSearchParams({ q, limit: String(limit), ...(cursor !== undefined && { cursor }) });
+    const answer = await this.#deps.writer.send({ method: 'GET', path: `${TRANSCRIPT_SEARCH_PATH}?${search}` });
+    // Older servers can't search.
+    if (answer.outcome === 'response' && answer.status === 404) return refusal('unavailable');
+    return readAnswer(answer, 200, transcriptSearchViewSchema);
+  }
+}
+
+function readAnswer<Value>(answer: BoxReply, status: number, shape: z.ZodType<Value>): Result<Value> {
+  if (answer.outcome !== 'response') return refusal(answer.outcome);
+  if (answer.status === 401) return refusal('no_session');
+  if (answer.status >= 400 && answer.status < 500) return refusal(refusalCode(answer.body, answer.status));
+  return acceptedBody(answer, status, shape);
+}

@@ -1,0 +1,242 @@
+import { z } from 'zod';
+import { canonicalize } from '../../../src/contract/canonical-json.ts';
+import {
+  type ConnectorOAuthInput,
+  connectorAuthModes,
+  connectorConfigSchema,
+  connectorCreateSchema,
+  connectorTransports,
+  connectorUpdateSchema,
+  personalAccessTrialSchema,
+} from '../../../src/contract/connectors.ts';
+import { countSchema } from '../../../src/contract/fields.ts';
+import { personalAccessSchema } from '../../../src/contract/personal-access.ts';
+import { scopeChangeSchema } from '../../../src/contract/scopes.ts';
+import { WIRE_VERSION } from '../../../src/contract/versions.ts';
+import type { Routes } from '../../local-server.ts';
+import type { Entry } from '../access/catalogue.ts';
+import { grantRoutes } from '../access/grant-routes.ts';
+import { sharedPlaceFor } from '../access/managing.ts';
+import { recordScopeSchema } from '../access/record-scope.ts';
+import type { BoxParts } from '../box-parts.ts';
+import { ReadyReply, refuse } from '../checked-routes.ts';
+import { type ConnectorDetails, type ConnectorOAuth, type KeptSecret, openConnectors } from './connector-catalogue.ts';
+import { judgeCredentials, outsideServiceAt } from './outside-services.ts';
+import { probeConnector } from './probe-connector.ts';
+
+const PATH = `/${WIRE_VERSION}/admin/connectors`;
+/** A shorter text would be told almost whole by its end. */
+const HINTED_SECRET_LENGTH = 12;
+
+const storedSecretSchema = z.object({ present: z.boolean(), hint: z.string().nullable() });
+
+const connectorRecordSchema = z.object({
+  id: z.string(),
+  name: z.string(),
+  slug: z.string(),
+  description: z.string().nullable(),
+  transport: z.enum(connectorTransports),
+  config: connectorConfigSchema,
+  authMode: z.enum(connectorAuthModes),
+  secret: storedSecretSchema,
+  oauth: z
+    .object({
+      clientId: z.string().nullable(),
+      clientSecret: storedSecretSchema,
+      scope: z.string().nullable(),
+      authorizationEndpoint: z.string().nullable(),
+      tokenEndpoint: z.string().nullable(),
+    })
+    .nullable(),
+  personalAccess: personalAccessSchema.nullable(),
+  probe: z
+    .object({ status: z.enum(['ok', 'failed', 'pending']), error: z.string().nullable(), checkedAt: z.string() })
+    .nullable(),
+  enabled: z.boolean(),
+  scope: recordScopeSchema,
+});
+
+const trialResultSchema = z.object({
+  result: z.enum(['ok', 'limited_access', 'key_rejected', 'service_unavailable']),
+  tools: countSchema.nullable(),
+});
+
+/** The connectors of the organisation, as administrators keep them. */
+export function connectorAdministration(parts: BoxParts): Routes {
+  const { database, secrets, routes } = parts;
+  const connectors = openConnectors(database);
+
+  /** Null takes a stored secret away, and without a word it stays. */
+  const kept = (given: string | null | undefined, stored: KeptSecret | null): KeptSecret | null => {
+    if (given === undefined) return stored;
+    if (given === null) return null;
+    return { sealed: secrets.seal(given), hint: given.length < HINTED_SECRET_LENGTH ? null : given.slice(-4) };
+  };
+
+  const keptOAuth = (given: ConnectorOAuthInput | null | undefined, stored: ConnectorOAuth | null) => {
+    if (given === undefined) return stored;
+    if (given === null) return null;
+    const next = (key: 'clientId' | 'scope' | 'authorizationEndpoint' | 'tokenEndpoint') =>
+      given[key] === undefined ? (stored?.[key] ?? null) : given[key];
+    const settings = {
+      clientId: next('clientId'),
+      clientSecret: kept(given.clientSecret, stored?.clientSecret ?? null),
+      scope: next('scope'),
+      authorizationEndpoint: next('authorizationEndpoint'),
+      tokenEndpoint: next('tokenEndpoint'),
+    };
+    return Object.values(settings).some((value) => value !== null) ? settings : null;
+  };
+
+  /** Why the catalogue can't hold such a connector. */
+  const refusalOf = (details: ConnectorDetails, id?: string): ReadyReply | null => {
+    const { slug, transport, config, authMode, secret, oauth, personalAccess } = details;
+    if (transport === 'stdio') return refuse(400, 'transport_not_supported');
+    if (connectors.all().some((other) => other.id !== id && other.details.slug === slug)) {
+      return refuse(409, 'slug_taken');
+    }
+    if (secret && (config.headerNames?.length ?? 0) > 1) return refuse(400, 'header_names_ambiguous');
+    if (!personalAccess) return null;
+    if (authMode === 'shared') return refuse(400, 'personal_access_needs_per_user');
+    if (oauth) return refuse(400, 'personal_access_conflicts_with_oauth');
+    const wanted = personalAccess.fields.flatMap(({ destination }) =>
+      destination.kind === 'path' ? [destination.name] : [],
+    );
+    return wanted.sort().join() === labelsOf(config.url).sort().join() ? null : refuse(400, 'personal_access_invalid');
+  };
+
+  /** People whose own access works now and no longer would. */
+  const affectedBy = (id: string, before: ConnectorDetails, after: ConnectorDetails) => {
+    if (wayIn(before) === wayIn(after)) return 0;
+    return database.first<{ people: number }>(
+      "SELECT count(*) AS people FROM connections WHERE connector_id = ? AND status = 'active'",
+      id,
+    )!.people;
+  };
+
+  return {
+    ...grantRoutes(parts, 'connectors', routes.forAdministrators),
+
+    [`GET ${PATH}`]: routes.forAdministrators(
+      { answer: z.object({ connectors: z.array(connectorRecordSchema) }) },
+      () => ({ connectors: connectors.all().map(recordOf) }),
+    ),
+
+    [`POST ${PATH}`]: routes.forAdministrators(
+      { body: connectorCreateSchema, answer: connectorRecordSchema, status: 201 },
+      ({ person, body }) => {
+        const { name, enabled = true, scope: named, secret, oauth, ...given } = body;
+        const scope = sharedPlaceFor(database, person, named);
+        if (scope instanceof ReadyReply) return scope;
+        const details: ConnectorDetails = {
+          ...given,
+          description: given.description ?? null,
+          personalAccess: given.personalAccess ?? null,
+          secret: kept(secret ?? null, null),
+          oauth: keptOAuth(oauth ?? null, null),
+          probe: null,
+        };
+        const refusal = refusalOf(details);
+        return refusal ?? recordOf(probeConnector(parts, connectors.add({ name, enabled, scope, details }, person.id)));
+      },
+    ),
+
+    [`PATCH ${PATH}/{id}`]: routes.forAdministrators(
+      { body: connectorUpdateSchema, answer: connectorRecordSchema },
+      ({ params, body }) => {
+        const connector = connectors.find(params.id);
+        if (!connector) return refuse(404, 'not_found');
+        const { id, details: before } = connector;
+        const { name = connector.name, enabled = connector.enabled, scope, secret, oauth, ...changes } = body;
+        if (scope) return refuse(400, 'scope_move_is_separate');
+        const details: ConnectorDetails = {
+          ...before,
+          ...stated(changes),
+          secret: kept(secret, before.secret),
+          oauth: keptOAuth(oauth, before.oauth),
+        };
+        const refusal = refusalOf(details, id);
+        if (refusal) return refusal;
+        return database.atomically(() => {
+          if (details.authMode === 'shared') database.run('DELETE FROM connections WHERE connector_id = ?', id);
+          else if (wayIn(before) !== wayIn(details)) {
+            const status = details.personalAccess ? 'needs_update' : 'expired';
+            database.run('UPDATE connections SET status = ? WHERE connector_id = ?', status, id);
+          }
+          return recordOf(probeConnector(parts, connectors.change(id, { name, enabled, details })));
+        });
+      },
+    ),
+
+    [`PUT ${PATH}/{id}/scope`]: routes.forAdministrators(
+      { body: scopeChangeSchema, answer: connectorRecordSchema },
+      ({ person, params, body }) => {
+        const connector = connectors.find(params.id);
+        if (!connector) return refuse(404, 'not_found');
+        const scope = sharedPlaceFor(database, person, body.scope);
+        if (scope instanceof ReadyReply) return scope;
+        connectors.move(connector.id, scope);
+        return recordOf({ ...connector, scope });
+      },
+    ),
+
+    [`POST ${PATH}/{id}/probe`]: routes.forAdministrators({ answer: connectorRecordSchema }, ({ params }) => {
+      const connector = connectors.find(params.id);
+      return connector ? recordOf(probeConnector(parts, connector)) : refuse(404, 'not_found');
+    }),
+
+    [`POST ${PATH}/{id}/impact`]: routes.forAdministrators(
+      {
+        body: connectorUpdateSchema.pick({ config: true, authMode: true, personalAccess: true }),
+        answer: z.object({ affected: countSchema }),
+      },
+      ({ params, body }) => {
+        const connector = connectors.find(params.id);
+        if (!connector) return refuse(404, 'not_found');
+        const { id, details } = connector;
+        return { affected: affectedBy(id, details, { ...details, ...stated(body) }) };
+      },
+    ),
+
+    [`POST ${PATH}/personal-check`]: routes.forAdministrators(
+      { body: personalAccessTrialSchema, answer: trialResultSchema },
+      ({ body: { config, personalAccess, values } }) => {
+        if (!personalAccess.fields.every(({ id }) => Object.hasOwn(values, id))) return refuse(400, 'invalid_values');
+        const service = outsideServiceAt(config.url);
+        if (!service) return { result: 'service_unavailable' as const, tools: null };
+        const result = judgeCredentials(Object.values(values));
+        return { result, tools: result === 'ok' ? service.tools.length : null };
+      },
+    ),
+  };
+}
+
+function recordOf({ id, name, enabled, scope, details }: Entry<ConnectorDetails>) {
+  const { secret, oauth, ...shown } = details;
+  return {
+    id,
+    name,
+    enabled,
+    scope,
+    ...shown,
+    secret: told(secret),
+    oauth: oauth && { ...oauth, clientSecret: told(oauth.clientSecret) },
+  };
+}
+
+const told = (secret: KeptSecret | null) => ({ present: secret !== null, hint: secret?.hint ?? null });
+
+/** The places in an address that wait for a person's value. */
+const labelsOf = (address: string) => Array.from(address.matchAll(/\{(\w+)\}/g), ([, label]) => label!);
+
+/** What a person's stored access depends on: a new caption changes nothing, a new address or field does. */
+function wayIn({ authMode, config, personalAccess }: ConnectorDetails): string {
+  const fields = personalAccess?.fields.map(({ id, destination }) => ({ id, destination })) ?? null;
+  return canonicalize({ authMode, url: config.url, fields });
+}
+
+/** The members that a change names; an absent one and one without a value mean the same. */
+function stated<Changes extends object>(changes: Changes) {
+  const entries = Object.entries(changes).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(entries) as { [Key in keyof Changes]?: Exclude<Changes[Key], undefined> };
+}

@@ -1,0 +1,39 @@
+import type { ConnectorConfig, connectorAuthModes, connectorTransports } from '../../../src/contract/connectors.ts';
+import type { PersonalAccess } from '../../../src/contract/personal-access.ts';
+import { openCatalogue } from '../access/catalogue.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+
+/** Encrypted text in base64, and the end of the text to tell it by. */
+export interface KeptSecret {
+  readonly sealed: string;
+  readonly hint: string | null;
+}
+
+export interface ConnectorOAuth {
+  readonly clientId: string | null;
+  readonly clientSecret: KeptSecret | null;
+  readonly scope: string | null;
+  readonly authorizationEndpoint: string | null;
+  readonly tokenEndpoint: string | null;
+}
+
+export interface Probe {
+  /** Pending as long as nobody has connected whose access could be tried. */
+  readonly status: 'ok' | 'failed' | 'pending';
+  readonly error: string | null;
+  readonly checkedAt: string;
+}
+
+export interface ConnectorDetails {
+  readonly slug: string;
+  readonly description: string | null;
+  readonly transport: (typeof connectorTransports)[number];
+  readonly config: ConnectorConfig;
+  readonly authMode: (typeof connectorAuthModes)[number];
+  readonly secret: KeptSecret | null;
+  readonly oauth: ConnectorOAuth | null;
+  readonly personalAccess: PersonalAccess | null;
+  readonly probe: Probe | null;
+}
+
+export const openConnectors = (database: BoxDatabase) => openCatalogue<ConnectorDetails>(database, 'connectors');

@@ -1,0 +1,96 @@
+import { createHash } from 'node:crypto';
+import { canonicalize } from '../../../src/contract/canonical-json.ts';
+import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+import { newIdentifier } from '../storage/box-folder.ts';
+import type { ServiceTool } from './outside-services.ts';
+
+export interface ConnectorTool {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly inputSchema: Record<string, unknown>;
+  /** Of what the service says of the tool: an approval holds for this and nothing else. */
+  readonly contentHash: string;
+  readonly group: ConnectorToolGroup;
+  /** Before that, the group is what the service proposes. */
+  readonly groupConfirmed: boolean;
+  readonly approved: boolean;
+  readonly alwaysAsk: boolean;
+  readonly decidedAt: string | null;
+  /** Since when the service no longer offers it. */
+  readonly missingSince: string | null;
+}
+
+interface Row {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly input_schema: string;
+  readonly content_hash: string;
+  readonly tool_group: ConnectorToolGroup;
+  readonly group_confirmed: number;
+  readonly approved: number;
+  readonly always_ask: number;
+  readonly decided_ms: number | null;
+  readonly missing_ms: number | null;
+}
+
+const timeOf = (ms: number | null) => (ms === null ? null : new Date(ms).toISOString());
+
+export function toolsOf(database: BoxDatabase, connectorId: string): readonly ConnectorTool[] {
+  return database
+    .all<Row>('SELECT * FROM connector_tools WHERE connector_id = ? ORDER BY rowid', connectorId)
+    .map((row) => ({
+      id: row.id,
+      name: row.name,
+      description: row.description,
+      inputSchema: JSON.parse(row.input_schema),
+      contentHash: row.content_hash,
+      group: row.tool_group,
+      groupConfirmed: row.group_confirmed === 1,
+      approved: row.approved === 1,
+      alwaysAsk: row.always_ask === 1,
+      decidedAt: timeOf(row.decided_ms),
+      missingSince: timeOf(row.missing_ms),
+    }));
+}
+
+/** What the assistant may be given. */
+export function workingTools(database: BoxDatabase, connectorId: string): readonly ConnectorTool[] {
+  return toolsOf(database, connectorId).filter(({ approved, missingSince }) => approved && missingSince === null);
+}
+
+/** Takes over what the service offers now. A tool that says something new of itself has to be approved again. */
+export function takeOverTools(database: BoxDatabase, connectorId: string, offered: readonly ServiceTool[]): void {
+  database.atomically(() => {
+    database.run(
+      'UPDATE connector_tools SET missing_ms = ? WHERE connector_id = ? AND missing_ms IS NULL',
+      Date.now(),
+      connectorId,
+    );
+    for (const tool of offered) {
+      const { name, description, inputSchema, group } = tool;
+      const contentHash = createHash('sha256').update(canonicalize(tool)).digest('hex');
+      const isKnown = database.run(
+        'UPDATE connector_tools SET missing_ms = NULL WHERE connector_id = ? AND name = ? AND content_hash = ?',
+        connectorId,
+        name,
+        contentHash,
+      );
+      if (isKnown) continue;
+      database.run('DELETE FROM connector_tools WHERE connector_id = ? AND name = ?', connectorId, name);
+      database.run(
+        `INSERT INTO connector_tools (id, connector_id, name, description, input_schema, content_hash, tool_group)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        newIdentifier(),
+        connectorId,
+        name,
+        description,
+        JSON.stringify(inputSchema),
+        contentHash,
+        group,
+      );
+    }
+  });
+}

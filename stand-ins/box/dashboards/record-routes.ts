@@ -1,0 +1,127 @@
+import { z } from 'zod';
+import {
+  artifactDatasetSnapshotsViewSchema,
+  artifactRecipeViewSchema,
+  artifactRecordsViewSchema,
+} from '../../../src/contract/artifacts.ts';
+import type { ExportEvent } from '../../../src/contract/data-policy.ts';
+import { WIRE_VERSION } from '../../../src/contract/versions.ts';
+import type { Routes } from '../../local-server.ts';
+import { readDataPolicy } from '../application/data-policy.ts';
+import { noteExport } from '../application/export-journal.ts';
+import type { BoxParts } from '../box-parts.ts';
+import { type Asked, ReadyReply, sendBytes } from '../checked-routes.ts';
+import { blockRecipe } from './block-recipe.ts';
+import { datasetFile } from './dataset-file.ts';
+import { readComputedSpec, sliceBehind } from './read-spec.ts';
+import { type Arrangement, recordsArrangementSchema, recordsBehind, recordsPageSchema } from './records.ts';
+import { recordsWorkbook } from './records-workbook.ts';
+import { refuseDashboard } from './refuse-dashboard.ts';
+import { createStoredDashboards } from './stored-dashboards.ts';
+import { DATASET_VERSION, type Dataset, datasetsOf } from './stored-datasets.ts';
+
+const VERSION = `/${WIRE_VERSION}/artifacts/{artifactId}/versions/{n}`;
+const WORKBOOK_MAX_ROWS = 100_000;
+const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+const PARQUET = 'application/vnd.apache.parquet';
+
+type VersionRequest = Pick<Asked<unknown, unknown, { readonly id: string }>, 'person' | 'params'>;
+
+/** What lies behind the numbers of a dashboard. */
+export function recordRoutes({ database, routes }: BoxParts): Routes {
+  const dashboards = createStoredDashboards(database);
+  const versionOf = ({ person, params }: VersionRequest) => dashboards.versionAt(person.id, params);
+
+  /** The slice behind a block, and the dataset that it counts on. */
+  const sourceOf = (asked: VersionRequest, block: string) => {
+    const version = versionOf(asked);
+    if (!version) return refuseDashboard('not_found');
+    const spec = readComputedSpec(version.spec).data;
+    if (!spec) return refuseDashboard('records_unavailable');
+    const slice = sliceBehind(spec, block);
+    if (!slice) return refuseDashboard('invalid_request', [{ block, message: 'it is not drawn from a slice' }]);
+    const dataset = datasetsOf(database, asked.person.id, version.spec).kept.find(({ id }) => id === slice.dataset);
+    return dataset ? { slice, dataset } : refuseDashboard('records_unavailable');
+  };
+  const recordsOf = (asked: VersionRequest, arrangement: Arrangement) => {
+    const source = sourceOf(asked, arrangement.block);
+    if (source instanceof ReadyReply) return source;
+    const { slice, dataset } = source;
+    if (slice.correlation) return refuseDashboard('no_records_behind_point');
+    return { dataset, ...recordsBehind(slice, dataset, arrangement) };
+  };
+
+  const handOver = (
+    { person, params }: VersionRequest,
+    kind: ExportEvent['kind'],
+    { id: datasetId }: Dataset,
+    rows: number,
+    file: Uint8Array,
+  ) => {
+    const [artifactId, version] = [params.artifactId!, Number(params.n)];
+    noteExport(database, person.id, { kind, artifactId, version, datasetId, rows, bytes: file.length });
+    return sendBytes(file, { 'content-type': kind === 'records_xlsx' ? XLSX : PARQUET });
+  };
+
+  return {
+    [`POST ${VERSION}/records`]: routes.forPeople(
+      { body: recordsPageSchema, answer: artifactRecordsViewSchema },
+      (asked) => {
+        const records = recordsOf(asked, asked.body);
+        if (records instanceof ReadyReply) return records;
+        const { offset, limit } = asked.body;
+        const { dataset, rows, point } = records;
+        return {
+          lineage: dataset.origin === 'file' ? 'rows' : 'dataset',
+          dataset: { id: dataset.id, version: DATASET_VERSION, title: dataset.title },
+          columns: dataset.columns,
+          rows: rows.slice(offset, offset + limit),
+          total: rows.length,
+          offset,
+          limit,
+          point,
+        };
+      },
+    ),
+    [`POST ${VERSION}/records/xlsx`]: routes.forPeople({ body: recordsArrangementSchema }, (asked) => {
+      const records = recordsOf(asked, asked.body);
+      if (records instanceof ReadyReply) return records;
+      if (readDataPolicy(database).recordsExportForbidden) return refuseDashboard('forbidden_by_admin');
+      const { dataset, rows } = records;
+      if (rows.length > WORKBOOK_MAX_ROWS) return refuseDashboard('too_many_records');
+      const workbook = recordsWorkbook({ columns: dataset.columns, rows });
+      return handOver(asked, 'records_xlsx', dataset, rows.length, workbook);
+    }),
+    [`GET ${VERSION}/recipe`]: routes.forPeople(
+      { query: z.object({ block: z.string() }), answer: artifactRecipeViewSchema },
+      (asked) => {
+        const source = sourceOf(asked, asked.query.block);
+        return source instanceof ReadyReply ? source : blockRecipe(database, source.dataset, source.slice);
+      },
+    ),
+
+    [`GET ${VERSION}/datasets`]: routes.forPeople({ answer: artifactDatasetSnapshotsViewSchema }, (asked) => {
+      const version = versionOf(asked);
+      if (!version) return refuseDashboard('not_found');
+      if (readDataPolicy(database).htmlRowsForbidden) {
+        return { rowsAllowed: false, deniedBy: 'admin' as const, datasets: [] };
+      }
+      const datasets = datasetsOf(database, asked.person.id, version.spec).kept.map((dataset) => ({
+        id: dataset.id,
+        version: DATASET_VERSION,
+        title: dataset.title,
+        columns: dataset.columns,
+        sizeBytes: datasetFile(dataset).length,
+      }));
+      return { rowsAllowed: true, datasets };
+    }),
+    [`GET ${VERSION}/datasets/{datasetId}`]: routes.forPeople({}, (asked) => {
+      const version = versionOf(asked);
+      const { kept = [] } = version ? datasetsOf(database, asked.person.id, version.spec) : {};
+      const dataset = kept.find(({ id }) => id === asked.params.datasetId);
+      if (!dataset) return refuseDashboard('not_found');
+      if (readDataPolicy(database).htmlRowsForbidden) return refuseDashboard('rows_not_allowed');
+      return handOver(asked, 'dataset_parquet', dataset, dataset.rows.length, datasetFile(dataset));
+    }),
+  };
+}

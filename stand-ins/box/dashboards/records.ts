@@ -1,0 +1,99 @@
+import { z } from 'zod';
+import type { ArtifactRecordsView } from '../../../src/contract/artifacts.ts';
+import { dictionary } from '../../../src/contract/dictionary.ts';
+import { countSchema } from '../../../src/contract/fields.ts';
+import { computeSlice, readSlice } from './compute-slice.ts';
+import { groupId, type Slice } from './slice.ts';
+import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
+
+const POINTS_MAX = 100;
+const FILTERS_MAX = 50;
+const PAGE_MAX = 200;
+
+const nullableText = z.string().nullable();
+const filterSchema = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('text'), column: z.string(), query: z.string() }),
+  z.object({ kind: z.literal('category'), column: z.string(), values: z.array(z.string()) }),
+  z.object({ kind: z.literal('number'), column: z.string(), min: z.number().nullable(), max: z.number().nullable() }),
+  z.object({ kind: z.literal('date'), column: z.string(), from: nullableText, to: nullableText }),
+]);
+type Filter = z.output<typeof filterSchema>;
+
+/** Which records behind a block are wanted, and in which order. */
+export const recordsArrangementSchema = z.object({
+  block: z.string().min(1).max(256),
+  /** Rows of the chart, by their groups' cells; without any, the whole block is meant. */
+  points: z
+    .array(dictionary(z.union([z.string(), z.number()]).nullable()))
+    .max(POINTS_MAX)
+    .default([]),
+  where: z.array(filterSchema).max(FILTERS_MAX).default([]),
+  order: z
+    .object({ column: z.string(), direction: z.enum(['asc', 'desc']) })
+    .nullable()
+    .default(null),
+});
+export const recordsPageSchema = recordsArrangementSchema.extend({
+  offset: countSchema.default(0),
+  limit: z.int().min(1).max(PAGE_MAX).default(50),
+});
+
+export type Arrangement = z.output<typeof recordsArrangementSchema>;
+
+interface Records {
+  readonly rows: Row[];
+  /** How many records make up the chosen points, and their numbers beside those of the chart. */
+  readonly point: ArtifactRecordsView['point'];
+}
+
+export function recordsBehind(slice: Slice, table: Table, { points, where, order }: Arrangement): Records {
+  const { rows, groupCell, measure } = readSlice(slice, table);
+  const groups = slice.group_by.map(groupId);
+  const chosen = computeSlice(slice, table).rows.filter(
+    (row) =>
+      points.length === 0 ||
+      points.some((point) => groups.every((id, place) => !(id in point) || point[id] === row[place])),
+  );
+  const keys = new Set(chosen.map((row) => JSON.stringify(row.slice(0, groups.length))));
+  const behind = rows.filter((row) => keys.has(JSON.stringify(slice.group_by.map((group) => groupCell(group, row)))));
+
+  const measures = slice.measures.map((one, place) => {
+    const shown = chosen.map((row) => row[groups.length + place] ?? null);
+    const point = shown.length === 1 || ADDITIVE.has(one.agg) ? sumOrNull(shown) : null;
+    const records = sumOrNull([measure(one, behind)]);
+    const matches = point === null || records === null ? null : Math.abs(point - records) <= 1e-9 * Math.abs(point);
+    return { id: one.id, title: one.title ?? one.id, agg: one.agg, point, records, matches };
+  });
+
+  const cellOf = cellReader(table);
+  const arranged = behind.filter((row) => where.every((filter) => passes(filter, cellOf(row, filter.column))));
+  if (order) {
+    const sign = order.direction === 'asc' ? 1 : -1;
+    arranged.sort((one, other) => sign * compareCells(cellOf(one, order.column), cellOf(other, order.column)));
+  }
+  return { rows: arranged, point: { records: behind.length, measures } };
+}
+
+/** Aggregates whose values of several points can be added up. */
+const ADDITIVE: ReadonlySet<string> = new Set(['sum', 'count']);
+
+function sumOrNull(cells: readonly Cell[]): number | null {
+  const numbers = cells.filter((cell) => typeof cell === 'number');
+  return numbers.length === cells.length && cells.length > 0 ? numbers.reduce((sum, number) => sum + number) : null;
+}
+
+function passes(filter: Filter, cell: Cell): boolean {
+  if (cell === null) return false;
+  switch (filter.kind) {
+    case 'text':
+      return String(cell).toLowerCase().includes(filter.query.toLowerCase());
+    case 'category':
+      return filter.values.includes(String(cell));
+    case 'number':
+      return Number(cell) >= (filter.min ?? -Infinity) && Number(cell) <= (filter.max ?? Infinity);
+    case 'date': {
+      const day = String(cell).slice(0, 10);
+      return day >= (filter.from ?? day) && day <= (filter.to ?? day);
+    }
+  }
+}

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type ArtifactNewVersion,
+  type ArtifactSummary,
+  type ArtifactVersionSummary,
+  artifactVersionParamSchema,
+} from '../../../src/contract/artifacts.ts';
+import type { JsonObject } from '../../../src/contract/json-object.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+import { isComputed } from './read-spec.ts';
+
+const UNTITLED = 'Дашборд';
+
+interface Content {
+  readonly spec: JsonObject;
+  readonly sliceResults: JsonObject | null;
+}
+export type StoredVersion = ArtifactVersionSummary & Content;
+type VersionDraft = Pick<ArtifactNewVersion, 'label' | 'threadId' | 'turnId' | 'parent'> & Content;
+
+export interface StoredDashboards {
+  /** The last changed first. */
+  list(personId: string, limit: number): ArtifactSummary[];
+  find(personId: string, id: string | undefined): ArtifactSummary | null;
+  versions(dashboard: ArtifactSummary): ArtifactVersionSummary[];
+  version(dashboard: ArtifactSummary, n: number): StoredVersion | null;
+  /** The version that a request's path names. */
+  versionAt(personId: string, path: Readonly<Record<string, string>>): StoredVersion | null;
+  /** Makes a new dashboard of the draft unless one is given. */
+  save(personId: string, dashboard: ArtifactSummary | null, draft: VersionDraft): ArtifactSummary;
+}
+
+const SUMMARY = `
+  SELECT id, 'dashboard' AS kind, title, thread_id AS sourceThreadId, created_ms AS createdAtMs,
+    updated_ms AS updatedAtMs, (SELECT max(n) FROM dashboard_versions WHERE dashboard_id = dashboards.id) AS headVersion
+  FROM dashboards WHERE person_id = ?`;
+const VERSION_FIELDS = 'id, n, parent, label, thread_id AS threadId, created_ms AS createdAtMs';
+
+export function createStoredDashboards(database: BoxDatabase): StoredDashboards {
+  const find: StoredDashboards['find'] = (personId, id = '') =>
+    database.first<ArtifactSummary>(`${SUMMARY} AND id = ?`, personId, id) ?? null;
+
+  const version: StoredDashboards['version'] = ({ id }, n) => {
+    const row = database.first<ArtifactVersionSummary & { spec: string; sliceResults: string }>(
+      `SELECT ${VERSION_FIELDS}, spec, slice_results AS sliceResults
+       FROM dashboard_versions WHERE dashboard_id = ? AND n = ?`,
+      id,
+      n,
+    );
+    return row ? { ...row, spec: JSON.parse(row.spec), sliceResults: JSON.parse(row.sliceResults) } : null;
+  };
+
+  const addVersion = (id: string, { spec, sliceResults, label, threadId, turnId, parent }: VersionDraft) => {
+    const head = database.first<{ n: number; parent: number | null; turn_id: string | null }>(
+      'SELECT n, parent, turn_id FROM dashboard_versions WHERE dashboard_id = ? ORDER BY n DESC LIMIT 1',
+      id,
+    );
+    // One turn makes one version of a dashboard that the box computes.
+    const isSameTurn = turnId !== undefined && head?.turn_id === turnId && isComputed(spec);
+    const place = isSameTurn ? head : { n: (head?.n ?? 0) + 1, parent: parent ?? head?.n ?? null };
+    const now = Date.now();
+    database.run(
+      'INSERT OR REPLACE INTO dashboard_versions VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      ...([id, place.n, randomUUID(), place.parent, label ?? null, threadId ?? null, turnId ?? null, now] as const),
+      JSON.stringify(spec),
+      JSON.stringify(sliceResults),
+    );
+    database.run('UPDATE dashboards SET title = ?, updated_ms = ? WHERE id = ?', titleOf(spec), now, id);
+  };
+
+  return {
+    find,
+    version,
+    list: (personId, limit) => database.all(`${SUMMARY} ORDER BY updated_ms DESC, rowid DESC LIMIT ?`, personId, limit),
+    versions: ({ id }) =>
+      database.all(`SELECT ${VERSION_FIELDS} FROM dashboard_versions WHERE dashboard_id = ? ORDER BY n`, id),
+    versionAt(personId, { artifactId, n }) {
+      const dashboard = find(personId, artifactId);
+      const number = artifactVersionParamSchema.safeParse(n);
+      return dashboard && number.success ? version(dashboard, number.data) : null;
+    },
+    save: (personId, dashboard, draft) =>
+      database.atomically(() => {
+        const id = dashboard?.id ?? randomUUID();
+        const now = Date.now();
+        if (!dashboard) {
+          const { threadId = null } = draft;
+          database.run('INSERT INTO dashboards VALUES (?, ?, ?, ?, ?, ?)', id, personId, '', threadId, now, now);
+        }
+        addVersion(id, draft);
+        return find(personId, id)!;
+      }),
+  };
+}
+
+const titleOf = ({ title }: JsonObject) => (typeof title === 'string' && title.trim()) || UNTITLED;

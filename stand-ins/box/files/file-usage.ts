@@ -1,0 +1,49 @@
+import type { FileUsage } from '../../../src/contract/files.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+
+const DATASETS =
+  'SELECT dataset_id FROM dataset_files JOIN datasets ON datasets.id = dataset_id WHERE file_id = ? AND content IS NOT NULL';
+const IS_SHARED = 'EXISTS (SELECT 1 FROM dataset_files WHERE dataset_id = datasets.id AND file_id <> ?)';
+
+/** Where a file is used. */
+export function usageOf(database: BoxDatabase, fileId: string): FileUsage {
+  return {
+    threads: database.all(
+      `SELECT thread_id AS threadId, json_extract(info, '$.title') AS title FROM file_threads
+       JOIN files ON files.id = file_id
+       LEFT JOIN threads ON threads.id = thread_id AND threads.person_id = files.person_id
+       WHERE file_id = ?`,
+      fileId,
+    ),
+    dashboards: database.all(
+      `SELECT DISTINCT dashboards.id AS artifactId, title FROM dashboards
+       JOIN dashboard_versions ON dashboard_id = dashboards.id, json_each(spec, '$.datasets') AS used
+       WHERE json_extract(spec, used.fullkey || '.id') IN (${DATASETS})`,
+      fileId,
+    ),
+    datasets: database
+      .all<{ id: string; title: string; shared: number }>(
+        `SELECT id, title, ${IS_SHARED} AS shared FROM datasets WHERE id IN (${DATASETS})`,
+        fileId,
+        fileId,
+      )
+      .map(({ id, title, shared }) => ({ datasetId: id, name: title, survives: shared === 1 })),
+  };
+}
+
+/** Dashboards keep what they have counted on them. */
+export function deleteDatasetsOf(database: BoxDatabase, fileId: string): void {
+  database.run(`UPDATE datasets SET content = NULL WHERE id IN (${DATASETS}) AND NOT ${IS_SHARED}`, fileId, fileId);
+}
+
+/** The columns of the tables in each of a person's files. */
+export function columnsByFile(database: BoxDatabase, personId: string): ReadonlyMap<string, readonly string[]> {
+  const columns = new Map<string, string[]>();
+  const found = database.all<{ file_id: string; name: string }>(
+    `SELECT DISTINCT file_id, json_extract(value, '$.name') AS name
+     FROM dataset_files JOIN datasets ON datasets.id = dataset_id, json_each(content, '$.columns') WHERE person_id = ?`,
+    personId,
+  );
+  for (const { file_id, name } of found) columns.set(file_id, [...(columns.get(file_id) ?? []), name]);
+  return columns;
+}

@@ -1,0 +1,18 @@
+import type { modelKindValues, UpstreamRouting } from '../../../src/contract/models.ts';
+import { openCatalogue } from '../access/catalogue.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+
+export interface ModelDetails {
+  readonly description: string | null;
+  readonly providerId: string;
+  readonly providerModelId: string;
+  readonly kind: (typeof modelKindValues)[number];
+  readonly isDefault: boolean;
+  readonly acceptsImage: boolean;
+  readonly acceptsPdf: boolean;
+  readonly contextWindow: number | null;
+  readonly maxOutputTokens: number | null;
+  readonly routing?: UpstreamRouting | null;
+}
+
+export const openModels = (database: BoxDatabase) => openCatalogue<ModelDetails>(database, 'models');

@@ -1,0 +1,61 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import type { Role } from './accounts/sessions.ts';
+import type { BoxServer } from './box-server.ts';
+import { type ServeBoxOptions, serveBox } from './serve-box.ts';
+import type { PrintedAccount } from './storage/box-folder.ts';
+
+// biome-ignore lint/suspicious/noExplicitAny: by reading an answer a test says what it expects there.
+export type AnyJson = any;
+
+/** Asks for a route such as `GET /v1/skills`; bytes travel as a zip archive. */
+export type Ask = (
+  route: string,
+  body?: unknown,
+  headers?: Record<string, string>,
+) => Promise<{ readonly status: number; readonly body: AnyJson }>;
+
+/** A box with nothing in it, until the test is over. */
+export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promise<{
+  readonly box: BoxServer;
+  readonly accounts: readonly PrintedAccount[];
+  signIn(role: Role): Promise<Ask>;
+}> {
+  let accounts: readonly PrintedAccount[] = [];
+  const box = await serveBox({
+    data: mkdtempSync(join(tmpdir(), 'orvanta-box-')),
+    examples: false,
+    onAddress(_, printed) {
+      accounts = printed;
+    },
+    ...options,
+  });
+  onTestFinished(() => box.close());
+  return {
+    box,
+    accounts,
+    async signIn(role) {
+      const { email, password } = accounts.find((account) => account.role === role)!;
+      const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
+        method: 'POST',
+        body: JSON.stringify({ email, password }),
+      });
+      const authorization = `Bearer ${answer.headers.get('set-auth-token')}`;
+      return async (route, body, headers) => {
+        const [method = '', path] = route.split(' ');
+        const isBytes = body instanceof Uint8Array;
+        const reply = await fetch(`${box.origin}${path}`, {
+          method,
+          headers: { authorization, 'content-type': isBytes ? 'application/zip' : 'application/json', ...headers },
+          ...(body !== undefined && { body: isBytes ? new Uint8Array(body) : JSON.stringify(body) }),
+        });
+        const bytes = Buffer.from(await reply.arrayBuffer());
+        if (bytes.length === 0) return { status: reply.status, body: null };
+        const isJson = reply.headers.get('content-type') === 'application/json';
+        return { status: reply.status, body: isJson ? JSON.parse(bytes.toString()) : bytes };
+      };
+    },
+  };
+}

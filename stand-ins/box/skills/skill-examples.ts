@@ -1,0 +1,42 @@
+import type { SkillReference } from '../../../src/contract/skill-bundle.ts';
+import type { BoxParts } from '../box-parts.ts';
+import type { ExamplePeople } from '../examples.ts';
+import { groupsOf } from '../groups/membership.ts';
+import businessLetter from './examples/business-letter/SKILL.md?raw';
+import contractChecklist from './examples/contract-review/checklist.md?raw';
+import contractReview from './examples/contract-review/SKILL.md?raw';
+import ownSummary from './examples/document-summary/my-version.md?raw';
+import documentSummary from './examples/document-summary/SKILL.md?raw';
+import meetingMinutes from './examples/meeting-minutes/SKILL.md?raw';
+import minutesTemplate from './examples/meeting-minutes/template.md?raw';
+import pressRelease from './examples/press-release/SKILL.md?raw';
+import tableCheck from './examples/table-check/SKILL.md?raw';
+import { readSkillUpload } from './read-skill-upload.ts';
+import { type SkillPlace, saveSkill } from './save-skill.ts';
+import { openSkillFolders } from './skill-catalogue.ts';
+
+/** Skills for office work; the member has a version of one of them on their own shelf. */
+export function addSkillExamples(parts: BoxParts, { member, administrator }: ExamplePeople): void {
+  const { database } = parts;
+  const box: SkillPlace = { scope: { kind: 'box' } };
+  const inFolder = (name: string): SkillPlace => {
+    const folder = openSkillFolders(database).add({ name, enabled: true, ...box, details: null }, administrator.id);
+    return { ...box, folderId: folder.id };
+  };
+  const add = (skillMd: string, place: SkillPlace, authorId = administrator.id, references: SkillReference[] = []) => {
+    const upload = readSkillUpload({ skillMd, references });
+    if (!upload.ok) throw new Error(`An example is no skill: ${JSON.stringify(upload.rejected)}`);
+    saveSkill(parts, upload.skill, place, authorId);
+  };
+
+  const documents = inFolder('Документы');
+  const talks = inFolder('Переписка и встречи');
+  add(contractReview, documents, administrator.id, [{ path: 'checklist.md', content: contractChecklist }]);
+  add(documentSummary, documents);
+  add(businessLetter, talks);
+  add(meetingMinutes, talks, administrator.id, [{ path: 'template.md', content: minutesTemplate }]);
+  add(tableCheck, box);
+  const [group] = groupsOf(database, member.id);
+  if (group) add(pressRelease, { scope: { kind: 'group', groupId: group.id } });
+  add(ownSummary, { scope: { kind: 'personal', ownerUserId: member.id } }, member.id);
+}
