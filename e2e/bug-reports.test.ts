@@ -1,28 +1,19 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { appendFileSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
-import type { BoxServer } from '../stand-ins/box/box-server.ts';
-import { serveBox } from '../stand-ins/box/serve-box.ts';
-import { launchApp, type RunningApp } from './app.ts';
+import type { RunningApp } from './app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
 
 declare const orvanta: Bridge;
 
-const boxFolder = mkdtempSync(join(tmpdir(), 'orvanta-box-'));
-let box: BoxServer;
-let account: { email: string; password: string };
+let server: OwnServer;
 let app: RunningApp;
 
 beforeAll(async () => {
-  box = await serveBox({
-    data: boxFolder,
-    onAddress(_, accounts) {
-      account = accounts[0]!;
-    },
-  });
-  app = await launchApp({ env: { ORVANTA_SERVER_URL: box.origin } });
+  server = await startOwnServer();
+  app = await server.launch();
   await signIn();
   // Answered once the account is known.
   await app.page.evaluate(() => orvanta.app.lastSeenRelease());
@@ -30,11 +21,10 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await app.quit();
-  await box.close();
-  rmSync(boxFolder, { recursive: true });
+  await server.dispose();
 });
 
-const signIn = () => app.page.evaluate((credentials) => orvanta.auth.login(credentials), account);
+const signIn = () => app.page.evaluate((credentials) => orvanta.auth.login(credentials), server.accounts[0]!);
 
 const submit = (message: string, pictures = 0) =>
   app.page.evaluate(
@@ -60,7 +50,7 @@ test('a report waits on the disk for the connection, goes out once, and carries 
     join(app.dataFolder, 'logs', 'orvanta.log'),
     `${JSON.stringify({ time: new Date().toISOString(), level: 'info', message: token })}\n`,
   );
-  const mend = box.fail('POST /v1/bug-reports', 'break');
+  const mend = server.box.fail('POST /v1/bug-reports', 'break');
   expect(await submit('Не открывается файл', 2)).toEqual({ state: 'queued' });
   const files = queued();
   expect(files.map((file) => statSync(file).mode & 0o777)).toEqual([0o600, 0o600]);
@@ -74,7 +64,7 @@ test('a report waits on the disk for the connection, goes out once, and carries 
   await signIn();
   await expect.poll(queued).toEqual([]);
   expect(
-    box
+    server.box
       .bugReports()
       .map(({ message }) => message)
       .toSorted(),
@@ -82,15 +72,15 @@ test('a report waits on the disk for the connection, goes out once, and carries 
 });
 
 test('a report that the server refuses keeps no other back', async () => {
-  const cut = box.fail('POST /v1/bug-reports', 'break');
+  const cut = server.box.fail('POST /v1/bug-reports', 'break');
   for (const message of ['первый', 'второй', 'третий']) await submit(message);
   cut();
-  box.fail('POST /v1/bug-reports', { status: 400 }, 1);
+  server.box.fail('POST /v1/bug-reports', { status: 400 }, 1);
   await signIn();
   // The refused one is tried again by the next drain.
   await expect
     .poll(() =>
-      box
+      server.box
         .bugReports()
         .map(({ message }) => message)
         .slice(-3),

@@ -3,40 +3,23 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
-import type { BoxServer } from '../stand-ins/box/box-server.ts';
-import { serveBox } from '../stand-ins/box/serve-box.ts';
-import { launchApp, type RunningApp } from './app.ts';
+import type { PrintedAccount } from '../stand-ins/box/storage/box-folder.ts';
+import type { RunningApp } from './app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
 
 declare const orvanta: Bridge;
 
-interface Account {
-  readonly email: string;
-  readonly password: string;
-}
-
-const boxFolder = mkdtempSync(join(tmpdir(), 'orvanta-box-'));
 const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-data-'));
-let box: BoxServer;
-let accounts: readonly Account[] = [];
+let server: OwnServer;
 let app: RunningApp;
 
-const startBox = async () => {
-  box = await serveBox({
-    data: boxFolder,
-    examples: false,
-    onAddress(_, printed) {
-      accounts = printed;
-    },
-  });
-};
-
 const startApp = async (folder = dataFolder) => {
-  const started = await launchApp({ dataFolder: folder, env: { ORVANTA_SERVER_URL: box.origin } });
-  await signIn(started, accounts[0]!);
+  const started = await server.launch({ dataFolder: folder });
+  await signIn(started, server.accounts[0]!);
   return started;
 };
 
-const signIn = (to: RunningApp, account: Account) =>
+const signIn = (to: RunningApp, account: PrintedAccount) =>
   to.page.evaluate((credentials) => orvanta.auth.login(credentials), account);
 
 /** Makes a chat with one answered message, and waits until the server holds it. */
@@ -75,14 +58,14 @@ const threads = (from = app) =>
   });
 
 beforeAll(async () => {
-  await startBox();
+  server = await startOwnServer();
   app = await startApp();
 });
 
 afterAll(async () => {
   await app.quit();
-  await box.close();
-  for (const folder of [boxFolder, dataFolder]) rmSync(folder, { recursive: true, force: true });
+  await server.dispose();
+  rmSync(dataFolder, { recursive: true, force: true });
 });
 
 test('what is done to chats without the server reaches it after a restart', async () => {
@@ -90,7 +73,7 @@ test('what is done to chats without the server reaches it after a restart', asyn
   const dropped = await writeChat('Спасибо');
   expect((await threads()).map(({ id }) => id).toSorted()).toEqual([kept.sessionID, dropped.sessionID].toSorted());
 
-  await box.close();
+  await server.stop();
   const answers = await app.page.evaluate(
     async ([{ sessionID }, other]) => {
       const asked = performance.now();
@@ -109,11 +92,11 @@ test('what is done to chats without the server reaches it after a restart', asyn
   expect(answers.tookMs).toBeLessThan(1600);
   await app.quit();
 
-  await startBox();
+  await server.start();
   app = await startApp();
   await app.page.evaluate(() => orvanta.chat.ensureEngine());
   await expect.poll(threads).toEqual([{ id: kept.sessionID, pinned: true, unread: true }]);
-  const edits = box.requests().filter(({ method }) => method === 'PATCH');
+  const edits = server.box.requests().filter(({ method }) => method === 'PATCH');
   expect(edits.map(({ body }) => body)).toEqual([{ pinned: true, read: false, group_id: null }]);
 });
 
@@ -121,9 +104,9 @@ test('a chat deleted on one device stops syncing on the other, whose session sta
   const { sessionID, directory } = await writeChat('Привет');
   const other = await startApp(mkdtempSync(join(tmpdir(), 'orvanta-data-')));
   await expect.poll(() => threads(other).then((list) => list.some(({ id }) => id === sessionID))).toBe(true);
-  const answer = await fetch(`${box.origin}/v1/ingest/checkpoint`, {
+  const answer = await fetch(`${server.box.origin}/v1/ingest/checkpoint`, {
     method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${await tokenOf(accounts[0]!)}` },
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${await tokenOf(server.accounts[0]!)}` },
     body: JSON.stringify({
       device: { id: 'other', platform: 'linux' },
       files: [],
@@ -154,13 +137,13 @@ test('a chat deleted on one device stops syncing on the other, whose session sta
 test('an expired session parks the account for the same person, and another person gets an account of their own', async () => {
   const built = () => app.log().split('Building the account block').length - 1;
   const before = built();
-  const mend = box.fail('GET /v1/me', { status: 401, body: { error: 'unauthorized' } });
+  const mend = server.box.fail('GET /v1/me', { status: 401, body: { error: 'unauthorized' } });
   expect(await app.page.evaluate(() => orvanta.api.request('me'))).toMatchObject({ status: 401 });
   mend();
-  await signIn(app, accounts[0]!);
+  await signIn(app, server.accounts[0]!);
   expect(await threads()).not.toEqual([]);
   expect(built()).toBe(before);
-  await signIn(app, accounts[1]!);
+  await signIn(app, server.accounts[1]!);
   await expect.poll(threads).toEqual([]);
   expect(built()).toBe(before + 1);
   expect(app.log().lastIndexOf('Account block: disposed')).toBeLessThan(
@@ -172,13 +155,13 @@ test('no log holds a password or a token', async () => {
   const logs = readdirSync(join(app.dataFolder, 'logs')).map((name) =>
     readFileSync(join(app.dataFolder, 'logs', name), 'utf8'),
   );
-  const secrets = accounts.map(({ password }) => password);
+  const secrets = server.accounts.map(({ password }) => password);
   expect(logs.join('')).toContain('Mirrored thread');
   for (const secret of [...secrets, 'Bearer ']) expect(logs.join('')).not.toContain(secret);
 });
 
-async function tokenOf(account: Account): Promise<string> {
-  const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
+async function tokenOf(account: PrintedAccount): Promise<string> {
+  const answer = await fetch(`${server.box.origin}/api/auth/sign-in/email`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(account),

@@ -21,6 +21,8 @@ export type Ask = (
 export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promise<{
   readonly box: BoxServer;
   readonly accounts: readonly PrintedAccount[];
+  /** The token of somebody with that role, who has just signed in. */
+  tokenOf(role: Role): Promise<string>;
   signIn(role: Role): Promise<Ask>;
 }> {
   let accounts: readonly PrintedAccount[] = [];
@@ -33,16 +35,20 @@ export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promi
     ...options,
   });
   onTestFinished(() => box.close());
+  const tokenOf = async (role: Role) => {
+    const { email, password } = accounts.find((account) => account.role === role)!;
+    const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
+      method: 'POST',
+      body: JSON.stringify({ email, password }),
+    });
+    return answer.headers.get('set-auth-token') ?? '';
+  };
   return {
     box,
     accounts,
+    tokenOf,
     async signIn(role) {
-      const { email, password } = accounts.find((account) => account.role === role)!;
-      const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
-        method: 'POST',
-        body: JSON.stringify({ email, password }),
-      });
-      const authorization = `Bearer ${answer.headers.get('set-auth-token')}`;
+      const authorization = `Bearer ${await tokenOf(role)}`;
       return async (route, body, headers) => {
         const [method = '', path] = route.split(' ');
         const isBytes = body instanceof Uint8Array;

@@ -1,0 +1,52 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { BoxServer } from '../stand-ins/box/box-server.ts';
+import { type ServeBoxOptions, serveBox } from '../stand-ins/box/serve-box.ts';
+import type { PrintedAccount } from '../stand-ins/box/storage/box-folder.ts';
+import { type LaunchOptions, launchApp, type RunningApp } from './app.ts';
+
+/** A practice server in the test's own process, where the test can make it fail and see what it was asked. */
+export interface OwnServer {
+  readonly box: BoxServer;
+  readonly accounts: readonly PrintedAccount[];
+  /** Starts the program on it. */
+  launch(options?: LaunchOptions): Promise<RunningApp>;
+  stop(): Promise<void>;
+  /** Again on the same data, under the same address. */
+  start(): Promise<void>;
+  /** Ends it with its data. */
+  dispose(): Promise<void>;
+}
+
+export async function startOwnServer(options: Partial<ServeBoxOptions> = {}): Promise<OwnServer> {
+  const data = mkdtempSync(join(tmpdir(), 'orvanta-box-'));
+  let accounts: readonly PrintedAccount[] = [];
+  const serve = () =>
+    serveBox({
+      data,
+      examples: false,
+      onAddress(_, printed) {
+        accounts = printed;
+      },
+      ...options,
+    });
+  let box = await serve();
+  return {
+    get box() {
+      return box;
+    },
+    get accounts() {
+      return accounts;
+    },
+    launch: (app = {}) => launchApp({ ...app, env: { ...app.env, ORVANTA_SERVER_URL: box.origin } }),
+    stop: () => box.close(),
+    async start() {
+      box = await serve();
+    },
+    async dispose() {
+      await box.close();
+      rmSync(data, { recursive: true, force: true });
+    },
+  };
+}
