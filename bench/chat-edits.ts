@@ -8,8 +8,8 @@ import { boxThreadWriter } from '../src/main/server/threads/box-thread-writer.ts
 import { mirrorChats } from '../src/main/server/threads/test-chats.ts';
 import { ThreadLedgerStore } from '../src/main/server/threads/thread-ledger-store.ts';
 import { ThreadPatchQueue } from '../src/main/server/threads/thread-patch-queue.ts';
+import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
 import { serveBox } from '../stand-ins/box/serve-box.ts';
-import type { PrintedAccount } from '../stand-ins/box/storage/box-folder.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 
 const ROUNDS = 7;

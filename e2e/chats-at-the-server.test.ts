@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
-import type { PrintedAccount } from '../stand-ins/box/storage/box-folder.ts';
+import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
 import type { RunningApp } from './app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
 

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
 import type { BoxServer } from '../stand-ins/box/box-server.ts';
 import { type ServeBoxOptions, serveBox } from '../stand-ins/box/serve-box.ts';
-import type { PrintedAccount } from '../stand-ins/box/storage/box-folder.ts';
 import { type LaunchOptions, launchApp, type RunningApp } from './app.ts';
 
 /** A practice server in the test's own process, where the test can make it fail and see what it was asked. */

@@ -1,7 +1,7 @@
-import type { Sessions } from './accounts/sessions.ts';
-import type { ApplicationSettings } from './application/application-routes.ts';
+import type { Person, Sessions } from './accounts/sessions.ts';
+import type { ApplicationSettings } from './application/application-settings.ts';
+import type { BoxFolder } from './box-folder.ts';
 import type { RouteMaker } from './checked-routes.ts';
-import type { BoxFolder } from './storage/box-folder.ts';
 
 /** What every subject of the box builds its routes from. */
 export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secrets'> {
@@ -9,4 +9,10 @@ export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secret
   readonly sessions: Sessions;
   /** May change while the box runs. */
   readonly settings: ApplicationSettings;
+}
+
+/** Whom the examples of a new box belong to. */
+export interface ExamplePeople {
+  readonly member: Person;
+  readonly administrator: Person;
 }

@@ -4,8 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { LocalServer } from '../local-server.ts';
+import type { PrintedAccount } from './accounts/first-accounts.ts';
 import { serveBox } from './serve-box.ts';
-import type { PrintedAccount } from './storage/box-folder.ts';
 
 const servers: Pick<LocalServer, 'close'>[] = [];
 afterEach(async () => {

@@ -1,5 +1,5 @@
 import type { Person } from './accounts/sessions.ts';
-import type { BoxParts } from './box-parts.ts';
+import type { BoxParts, ExamplePeople } from './box-parts.ts';
 import { addConnectorExamples } from './connectors/connector-examples.ts';
 import { addDashboardExamples } from './dashboards/dashboard-examples.ts';
 import { addFileExamples } from './files/file-examples.ts';
@@ -20,11 +20,6 @@ const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople)
   files: addFileExamples,
   dashboards: addDashboardExamples,
 };
-
-export interface ExamplePeople {
-  readonly member: Person;
-  readonly administrator: Person;
-}
 
 /** Each subject's examples come once: what people have deleted stays away. */
 export function addExamples(parts: BoxParts): void {

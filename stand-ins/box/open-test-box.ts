@@ -2,10 +2,10 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import type { PrintedAccount } from './accounts/first-accounts.ts';
 import type { Role } from './accounts/sessions.ts';
 import type { BoxServer } from './box-server.ts';
 import { type ServeBoxOptions, serveBox } from './serve-box.ts';
-import type { PrintedAccount } from './storage/box-folder.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: by reading an answer a test says what it expects there.
 export type AnyJson = any;

@@ -5,9 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { afterEach, expect, test } from 'vitest';
+import type { PrintedAccount } from './accounts/first-accounts.ts';
 import type { BoxServer } from './box-server.ts';
 import { type ServeBoxOptions, serveBox } from './serve-box.ts';
-import type { PrintedAccount } from './storage/box-folder.ts';
 
 const servers: BoxServer[] = [];
 afterEach(async () => {

@@ -3,9 +3,10 @@ import { get as getSecurely } from 'node:https';
 import { json } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Certificate } from '../local-server.ts';
-import type { ApplicationSettings } from './application/application-routes.ts';
+import type { PrintedAccount } from './accounts/first-accounts.ts';
+import type { ApplicationSettings } from './application/application-settings.ts';
+import { openBoxFolder } from './box-folder.ts';
 import { type BoxServer, HEALTH_PATH, startBoxServer } from './box-server.ts';
-import { openBoxFolder, type PrintedAccount } from './storage/box-folder.ts';
 
 const TAKEN_PORT_RETRY_MS = 300;
 /** A box that is just ending still holds its port but answers no more. */

@@ -15,7 +15,6 @@ import { refusal, success } from '../../shared/result.ts';
 import { readCatalogModels } from '../engine/catalog.ts';
 import type { EngineReply, EngineRequest } from '../engine/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/opencode-supervisor.ts';
-import type { ForkLink } from '../server/sync/fork-store.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './chat-deletion.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
 import { systemPrompt } from './system-prompt.ts';
@@ -30,7 +29,7 @@ export interface ChatControllerDeps extends ChatDeletionDeps {
   /** The chats that the server holds, of all devices. */
   readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
   /** Notes which chat and message of the server a new chat goes on from. */
-  recordFork(sessionID: string, link: ForkLink): void;
+  recordFork(sessionID: string, threadId: string, messageId: string): void;
 }
 
 /** The only door to the engine's conversations of one account. */
@@ -72,12 +71,9 @@ export class ChatController {
   }
 
   /** Goes on here from a chat that only the server holds. */
-  async forkThread({ workingDirectory, ...link }: ThreadFork): Promise<ChatResult<CreatedSession>> {
-    const created = await this.createSession(workingDirectory);
-    if (created.ok) {
-      const { parentThreadId: forkedFromThreadId, forkedFromMessageId } = link;
-      this.#deps.recordFork(created.value.id, { forkedFromThreadId, forkedFromMessageId });
-    }
+  async forkThread(fork: ThreadFork): Promise<ChatResult<CreatedSession>> {
+    const created = await this.createSession(fork.workingDirectory);
+    if (created.ok) this.#deps.recordFork(created.value.id, fork.parentThreadId, fork.forkedFromMessageId);
     return created;
   }
 

@@ -1,5 +1,5 @@
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import type { RecordScope } from './record-scope.ts';
 
 export type Collection = 'skills' | 'skill-folders' | 'connectors' | 'models' | 'presets';

@@ -4,7 +4,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, type RouteMaker, refuse } from '../checked-routes.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import { type Collection, openCatalogue } from './catalogue.ts';
 import { managedEntry } from './managing.ts';
 

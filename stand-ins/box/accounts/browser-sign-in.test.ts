@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { PrintedAccount } from '../accounts/first-accounts.ts';
 import { openTestBox } from '../open-test-box.ts';
-import type { PrintedAccount } from '../storage/box-folder.ts';
 
 const STATE = 'state-of-the-application';
 

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import { hashPassword } from './password.ts';
 import { type Person, ROLES, type Role } from './sessions.ts';
 

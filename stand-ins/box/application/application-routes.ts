@@ -10,17 +10,6 @@ import type { Call, Reply, Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { readDataPolicy } from './data-policy.ts';
 
-/** What the organisation has set for its applications; looked up at each request. */
-export interface ApplicationSettings {
-  clientConfig?: Partial<z.input<typeof clientConfigSchema>>;
-  /** The update feed word for word; without it there is no newer version. */
-  updateFeed?: string | null;
-  /** People may sign in on the box's own page, too, which the contract calls "yandex". */
-  browserSignIn?: boolean;
-  /** A larger checkpoint of a chat is refused. */
-  checkpointLimitBytes?: number;
-}
-
 const CLIENT_CONFIG = { dsn: '', telemetryEnabled: false, environment: 'practice', release: 'practice' };
 
 export function applicationRoutes({ database, settings, routes }: BoxParts): Routes {

@@ -1,6 +1,6 @@
 import type { ExportEvent } from '../../../src/contract/data-policy.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 
 /** Notes that somebody has been given an organisation's records as a file. */
 export function noteExport(

@@ -1,6 +1,5 @@
 import type { PersonalAccess } from '../../../src/contract/personal-access.ts';
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { type ConnectorDetails, openConnectors } from './connector-catalogue.ts';
 import { takeOverTools } from './connector-tools.ts';
 import { outsideServiceAt } from './outside-services.ts';

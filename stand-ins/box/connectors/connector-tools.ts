@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { canonicalize } from '../../../src/contract/canonical-json.ts';
 import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import type { ServiceTool } from './outside-services.ts';
 
 export interface ConnectorTool {

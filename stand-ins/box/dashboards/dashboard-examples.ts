@@ -1,6 +1,5 @@
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { createStoredFiles } from '../files/stored-files.ts';
 import { countDashboard } from './count-dashboard.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';

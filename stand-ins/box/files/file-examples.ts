@@ -1,5 +1,4 @@
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { createStoredFiles } from './stored-files.ts';
 
 const RULES = `# Правила командировок

@@ -1,8 +1,7 @@
 import type { GroupMembership } from '../../../src/contract/groups.ts';
 import { unknownPassword } from '../accounts/password.ts';
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import { setMember } from './membership.ts';
 
 /** Two groups with two more people, who can't sign in until an administrator gives them a password. */

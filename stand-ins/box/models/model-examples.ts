@@ -1,5 +1,4 @@
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { openModels } from './model-catalogue.ts';
 import { PRACTICE_PROVIDER } from './model-tables.ts';
 

@@ -1,6 +1,5 @@
 import { type PresetDocument, presetDocumentSchema } from '../../../src/contract/presets.ts';
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { openPresets } from './preset-catalogue.ts';
 
 const DOCUMENTS: readonly PresetDocument[] = [

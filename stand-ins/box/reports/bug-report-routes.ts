@@ -12,7 +12,7 @@ import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { bytesBody, refuse } from '../checked-routes.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 
 const GZIP_START = Buffer.from([0x1f, 0x8b]);
 

@@ -1,6 +1,5 @@
 import type { SkillReference } from '../../../src/contract/skill-bundle.ts';
-import type { BoxParts } from '../box-parts.ts';
-import type { ExamplePeople } from '../examples.ts';
+import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { groupsOf } from '../groups/membership.ts';
 import businessLetter from './examples/business-letter/SKILL.md?raw';
 import contractChecklist from './examples/contract-review/checklist.md?raw';

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { replaceFile } from './replace-file.ts';
 
 /** Bytes kept in files beside the tables, named by their SHA-256. */
 export interface Blobs {
@@ -14,9 +15,7 @@ export function createBlobs(folder: string): Blobs {
   return {
     put(bytes) {
       const hash = createHash('sha256').update(bytes).digest('hex');
-      const file = join(folder, hash);
-      writeFileSync(`${file}.tmp`, bytes, { mode: 0o600, flush: true });
-      renameSync(`${file}.tmp`, file);
+      replaceFile(join(folder, hash), bytes);
       return hash;
     },
     get: (sha256) => readFileSync(join(folder, sha256)),

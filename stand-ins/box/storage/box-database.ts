@@ -1,8 +1,12 @@
 import { renameSync } from 'node:fs';
 import Database from 'libsql';
-import { MIGRATIONS } from './migrations.ts';
 
 const LOCK_PATIENCE_MS = 5000;
+
+export interface Migration {
+  readonly name: string;
+  readonly sql: string;
+}
 
 export type SqlValue = string | number | null | Uint8Array;
 
@@ -17,16 +21,17 @@ export interface BoxDatabase {
   close(): void;
 }
 
-export function openBoxDatabase(file: string): BoxDatabase {
+/** Applies the migrations that the file hasn't had, once each and in their order. */
+export function openBoxDatabase(file: string, migrations: readonly Migration[]): BoxDatabase {
   let connection: Database.Database;
   try {
-    connection = connect(file);
+    connection = connect(file, migrations);
   } catch (error) {
     if (!isDamaged(error)) throw error;
     const aside = `${file}.damaged-${Date.now()}`;
     console.error(`${file} can't be read and is kept as ${aside}:`, error);
     renameSync(file, aside);
-    connection = connect(file);
+    connection = connect(file, migrations);
   }
 
   const statements = new Map<string, Database.Statement>();
@@ -61,7 +66,7 @@ export function openBoxDatabase(file: string): BoxDatabase {
   };
 }
 
-function connect(file: string): Database.Database {
+function connect(file: string, migrations: readonly Migration[]): Database.Database {
   const connection = new Database(file);
   connection.exec(`PRAGMA busy_timeout = ${LOCK_PATIENCE_MS}`);
   connection.exec('PRAGMA journal_mode = WAL');
@@ -69,7 +74,7 @@ function connect(file: string): Database.Database {
   connection.exec('BEGIN IMMEDIATE');
   connection.exec('CREATE TABLE IF NOT EXISTS migrations (name TEXT PRIMARY KEY)');
   const applied = new Set(connection.prepare('SELECT name FROM migrations').pluck().all());
-  for (const { name, sql } of MIGRATIONS) {
+  for (const { name, sql } of migrations) {
     if (applied.has(name)) continue;
     connection.exec(sql);
     connection.prepare('INSERT INTO migrations VALUES (?)').run(name);

@@ -1,6 +1,6 @@
 import type { ThreadGroupCreate, ThreadGroupView } from '../../../src/contract/thread-groups.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { newIdentifier } from '../storage/box-folder.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 
 /** In the person's order. */
 export const threadGroups = (database: BoxDatabase, personId: string) =>

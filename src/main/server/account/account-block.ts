@@ -83,7 +83,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     chatsRoot,
     temporary: mirror.temporary,
     boxThreads: boxThreadsReader(gate),
-    recordFork: (sessionID, link) => mirror.forks.record(sessionID, link),
+    recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
+      mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     deleteThread: (sessionID) => mirror.sync.deleteThread(sessionID),
     engineDeletions: mirror.engineDeletions,
     logger,

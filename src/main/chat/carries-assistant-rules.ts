@@ -7,7 +7,7 @@ import {
   isEngineRuleFile,
   isGuardedName,
 } from '../../contract/guarded-names.ts';
-import { isSandbox } from '../chat/is-sandbox.ts';
+import { isSandbox } from './is-sandbox.ts';
 
 const PLUGIN_FOLDERS = ['plugin', 'plugins'];
 
