@@ -1,4 +1,4 @@
-import type { z } from 'zod';
+
 import {
   CLIENT_VERSION_HEADER,
   clientConfigSchema,
