@@ -100,6 +100,26 @@ test('what is done to chats without the server reaches it after a restart', asyn
   expect(edits.map(({ body }) => body)).toEqual([{ pinned: true, read: false, group_id: null }]);
 });
 
+test('a person who writes learns that the server is away, and that it is back', async () => {
+  const session = await writeChat('Привет');
+  const noticeAfterMessage = () =>
+    app.page.evaluate(async (chat) => {
+      const told = new Promise<string>((resolve) => {
+        const stop = orvanta.chat.onStateNotice(({ title }) => {
+          stop();
+          resolve(title);
+        });
+      });
+      const parts = [{ type: 'text' as const, text: 'Ещё' }];
+      await orvanta.chat.prompt({ ...chat, modelID: 'practice', parts, workingDirectory: null, busyElsewhere: false });
+      return told;
+    }, session);
+  await server.stop();
+  expect(await noticeAfterMessage()).toBe('Сервер не отвечает');
+  await server.start();
+  expect(await noticeAfterMessage()).toBe('Связь с сервером вернулась');
+});
+
 test('a chat deleted on one device stops syncing on the other, whose session stays', async () => {
   const { sessionID, directory } = await writeChat('Привет');
   const other = await startApp(mkdtempSync(join(tmpdir(), 'orvanta-data-')));

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 
 const LOOPBACK = '127.0.0.1';
 /** A prompt carries its attached files as text. */
-const MAX_BODY_BYTES = 256 * 1024 * 1024;
+const BODY_LIMIT_BYTES = 256 * 1024 * 1024;
 /** Requests of every other type carry bytes. */
 const JSON_TYPES = /^(application\/json|text\/plain)\b/;
 
@@ -55,6 +55,8 @@ interface LocalServerOptions {
   readonly around?: (question: Question, answer: () => Promise<Reply | Stream>) => Promise<Reply | Stream>;
   /** Makes it an https server. */
   readonly certificate?: Certificate | null;
+  /** A larger body is refused. */
+  readonly bodyLimitBytes?: number;
 }
 
 /** Whether a request fits a route such as `GET /session/{id}` or `* /v1/*`: its `{name}` segments, or null. */
@@ -70,6 +72,7 @@ export function routeMatcher(route: string): (request: IncomingMessage) => Reado
 /** A JSON server that only programs of this machine reach, and no web page of another origin. */
 export async function startLocalServer(options: LocalServerOptions): Promise<LocalServer> {
   const { port, routes, guard, around = (_, answer) => answer(), certificate } = options;
+  const { bodyLimitBytes = BODY_LIMIT_BYTES } = options;
   const scheme = certificate ? 'https' : 'http';
   const table = Object.entries(routes).map(([route, answer]) => ({ match: routeMatcher(route), answer }));
 
@@ -79,12 +82,10 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
     if (!hosts.has(host) || origin !== `${scheme}://${host}`) return { status: 403, body: { error: 'forbidden' } };
     const refusal = guard?.(request);
     if (refusal) return refusal;
-    const read = await readBody(request);
+    const read = await readBody(request, bodyLimitBytes);
     const question: Question = { request, body: read.ok ? read.value : undefined };
     return around(question, async () =>
-      read.ok
-        ? answerByRoute(question).catch((error: unknown): Reply => fault(request, error))
-        : { status: 400, body: { error: 'invalid_request', message: read.reason } },
+      read.ok ? answerByRoute(question).catch((error: unknown): Reply => fault(request, error)) : read.refusal,
     );
   };
 
@@ -122,8 +123,9 @@ export async function startLocalServer(options: LocalServerOptions): Promise<Loc
   };
 }
 
+/** The query may hold a one-time secret. */
 function fault({ method, url }: IncomingMessage, error: unknown): Reply {
-  console.error(`${method} ${url} failed:`, error);
+  console.error(`${method} ${url?.split('?', 1)} failed:`, error);
   return { status: 500, body: { error: 'internal' } };
 }
 
@@ -134,22 +136,26 @@ function send(response: ServerResponse, { status, body, raw = asJson(body), head
 
 const asJson = (body: unknown) => (body === undefined ? undefined : JSON.stringify(body));
 
-type Body = { readonly ok: true; readonly value: unknown } | { readonly ok: false; readonly reason: string };
+type Body = { readonly ok: true; readonly value: unknown } | { readonly ok: false; readonly refusal: Reply };
 
-async function readBody(request: IncomingMessage): Promise<Body> {
+async function readBody(request: IncomingMessage, limitBytes: number): Promise<Body> {
   const pieces: Buffer[] = [];
   let size = 0;
   for await (const piece of request as AsyncIterable<Buffer>) {
     size += piece.length;
-    if (size > MAX_BODY_BYTES) return { ok: false, reason: 'The body is too large' };
-    pieces.push(piece);
+    // The rest is taken in, too: whoever is still sending when the connection ends never reads the answer.
+    if (size <= limitBytes) pieces.push(piece);
   }
+  if (size > limitBytes) return { ok: false, refusal: { status: 413, body: { error: 'payload_too_large' } } };
   if (size === 0) return { ok: true, value: undefined };
   const bytes = Buffer.concat(pieces);
   if (!JSON_TYPES.test(request.headers['content-type'] ?? 'application/json')) return { ok: true, value: bytes };
   try {
     return { ok: true, value: JSON.parse(bytes.toString()) };
   } catch {
-    return { ok: false, reason: 'The body is not JSON' };
+    return {
+      ok: false,
+      refusal: { status: 400, body: { error: 'invalid_request', message: 'The body is not JSON' } },
+    };
   }
 }

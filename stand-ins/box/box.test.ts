@@ -69,10 +69,11 @@ test('another program on its port makes the box move', async () => {
   expect((await open(data)).address).not.toBe(address);
 });
 
-test('damaged data is kept aside', async () => {
+test('damaged data is kept aside, with its newest changes', async () => {
   const data = newFolder();
-  writeFileSync(join(data, 'box.db'), 'x'.repeat(5000));
+  for (const part of ['box.db', 'box.db-wal']) writeFileSync(join(data, part), 'x'.repeat(5000));
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   await open(data);
-  expect(readdirSync(data).filter((name) => name.startsWith('box.db.damaged'))).toHaveLength(1);
+  const aside = readdirSync(data).filter((name) => name.startsWith('box.db.damaged'));
+  expect(aside.map((name) => name.replace(/\d+/, ''))).toEqual(['box.db.damaged-', 'box.db.damaged--wal']);
 });

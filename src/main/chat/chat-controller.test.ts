@@ -38,6 +38,7 @@ async function openChat() {
     temporary: new TemporaryChats(),
     boxThreads: { messages: async () => ({ ok: false, reason: 'not_found' }) },
     recordFork() {},
+    onBoxSeen() {},
     engineDeletions: {
       remember: (id) => void waiting.add(id),
       forget: (id) => void waiting.delete(id),

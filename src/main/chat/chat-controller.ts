@@ -30,6 +30,8 @@ export interface ChatControllerDeps extends ChatDeletionDeps {
   readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
   /** Notes which chat and message of the server a new chat goes on from. */
   recordFork(sessionID: string, threadId: string, messageId: string): void;
+  /** A message is about to be sent: a good moment to look at the server. */
+  onBoxSeen(): void;
 }
 
 /** The only door to the engine's conversations of one account. */
@@ -64,9 +66,10 @@ export class ChatController {
   async createSession(workingDirectory: string | null, temporary = false): Promise<ChatResult<CreatedSession>> {
     if (workingDirectory !== null && !isAbsolute(workingDirectory)) return refusal(FOLDER_NOT_ABSOLUTE);
     await this.ensureEngine();
-    const sandbox = newSandbox(this.#deps.chatsRoot);
+    const { chatsRoot } = this.#deps;
+    const sandbox = newSandbox(chatsRoot);
     const created = await this.#createIn(sandbox, workingDirectory, temporary);
-    if (!created.ok) await removeSandbox(sandbox);
+    if (!created.ok) await removeSandbox(chatsRoot, sandbox);
     return created;
   }
 
@@ -94,6 +97,7 @@ export class ChatController {
   /** Brings up an engine that isn't running: a message is never refused only because the last one ended badly. */
   async prompt(request: PromptRequest): Promise<ChatResult<null>> {
     await this.ensureEngine();
+    this.#deps.onBoxSeen();
     const { directory, modelID, parts, workingDirectory } = request;
     const reply = await this.#request('the prompt', {
       method: 'POST',

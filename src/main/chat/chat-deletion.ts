@@ -1,5 +1,5 @@
 import { pathSegment } from '../../contract/box-requests.ts';
-import { isJsonObject } from '../../contract/json-object.ts';
+import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { SessionRef } from '../../shared/chat-session.ts';
 import { messageOf } from '../../shared/message-of.ts';
@@ -34,21 +34,24 @@ export interface ChatDeletion {
   finishDeletions(): Promise<void>;
 }
 
-/** By id, with the folder that the engine names for it. */
+/** By id, each with the folder that the engine names for it, if any. */
 type EngineSessions = ReadonlyMap<string, string | null>;
 
 export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
   const { engine, chatsRoot, temporary, engineDeletions, deleteThread, logger } = deps;
 
+  const listSessions = async (): Promise<readonly JsonObject[]> => {
+    const { status, body } = await engine.client().request({ method: 'GET', path: '/session' });
+    if (status >= 200 && status <= 299 && Array.isArray(body)) return body.filter(isJsonObject);
+    throw new Error(`Engine refused to list sessions (${status})`);
+  };
+
   /** Null while the engine isn't ready. */
   const engineSessions = async (): Promise<EngineSessions | null> => {
     try {
-      const { status, body } = await engine.client().request({ method: 'GET', path: '/session' });
-      if (status < 200 || status > 299 || !Array.isArray(body)) {
-        throw new Error(`Engine refused to list sessions (${status})`);
-      }
+      const sessions = await listSessions();
       return new Map(
-        body.filter(isJsonObject).flatMap(({ id, directory }) => {
+        sessions.flatMap(({ id, directory }) => {
           return typeof id === 'string' ? [[id, typeof directory === 'string' ? directory : null]] : [];
         }),
       );
@@ -58,27 +61,36 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     }
   };
 
-  const dropFromEngine = async (sessionID: string, sessions: EngineSessions): Promise<ChatResult<null>> => {
-    const directory = sessions.get(sessionID) ?? null;
+  const endInEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<null>> => {
+    const client = engine.client();
     const path = `/session/${pathSegment(sessionID)}`;
     // A folder with rules of its own is never named to the engine: it would load them.
     const isSafe = directory !== null && !(await carriesAssistantRules(directory, chatsRoot));
     const query = isSafe ? { query: { directory } } : {};
-    if (isSafe) await engine.client().request({ method: 'POST', path: `${path}/abort`, ...query, body: {} });
-    const { status } = await engine.client().request({ method: 'DELETE', path, ...query });
-    if (status < 200 || status > 299) return refusal(`Engine refused to delete the session (${status})`);
-    if (directory !== null) await removeFreeSandbox(directory, sessionID, sessions);
-    return success(null);
+    // A turn that doesn't stop keeps no chat from being deleted.
+    if (isSafe) await client.request({ method: 'POST', path: `${path}/abort`, ...query, body: {} }).catch(() => {});
+    const { status } = await client.request({ method: 'DELETE', path, ...query });
+    return status >= 200 && status <= 299 ? success(null) : refusal(`Engine refused to delete the session (${status})`);
   };
 
-  const removeFreeSandbox = async (directory: string, owner: string, sessions: EngineSessions) => {
-    if (!isSandbox(chatsRoot, directory)) return;
-    const folder = resolveDeepest(directory);
-    const others = [...sessions].filter(([id, other]) => id !== owner && other !== null);
-    if (others.some(([, other]) => resolveDeepest(other ?? '') === folder)) return;
-    await removeSandbox(directory).catch((error: unknown) => {
+  const removeFreeSandbox = async (directory: string | null) => {
+    if (!directory || !isSandbox(chatsRoot, directory) || (await isInUse(directory))) return;
+    await removeSandbox(chatsRoot, directory).catch((error: unknown) => {
       logger.warn('chat: the chat files could not be removed', { directory, error: messageOf(error) });
     });
+  };
+
+  /** Whether a chat works in the folder. What an agent has begun within a chat goes with it, and holds none. */
+  const isInUse = async (directory: string) => {
+    const folder = resolveDeepest(directory);
+    try {
+      const chats = (await listSessions()).filter(({ parentID }) => typeof parentID !== 'string');
+      return chats.some((chat) => typeof chat.directory === 'string' && resolveDeepest(chat.directory) === folder);
+    } catch (error) {
+      const reason = { directory, error: messageOf(error) };
+      logger.warn('chat: could not tell whether the sandbox is still in use', reason);
+      return true;
+    }
   };
 
   const finishDeletions = coalesced(async () => {
@@ -86,18 +98,22 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     if (waiting.length === 0) return;
     try {
       const sessions = await engineSessions();
-      for (const sessionID of sessions ? waiting : []) await finish(sessionID, sessions!);
+      if (!sessions) return;
+      for (const sessionID of waiting) await finish(sessionID, sessions.get(sessionID));
     } catch (error) {
       const reason = { error: messageOf(error) };
       logger.warn('chat: chats deleted while the engine was down wait, the engine did not list sessions', reason);
     }
   });
 
-  const finish = async (sessionID: string, sessions: EngineSessions) => {
+  const finish = async (sessionID: string, held: string | null | undefined) => {
     try {
-      const dropped = sessions.has(sessionID) ? await dropFromEngine(sessionID, sessions) : success(null);
-      if (dropped.ok) return engineDeletions.forget(sessionID);
-      const { reason } = dropped;
+      const ended = held === undefined ? success(null) : await endInEngine(sessionID, held);
+      if (ended.ok) {
+        await removeFreeSandbox(held ?? null);
+        return engineDeletions.forget(sessionID);
+      }
+      const { reason } = ended;
       logger.warn('chat: a chat deleted while the engine was down is still held by it', { sessionID, reason });
     } catch (error) {
       const reason = { sessionID, error: messageOf(error) };
@@ -110,16 +126,18 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     async deleteSession({ sessionID, directory }) {
       try {
         const sessions = await engineSessions();
-        if (!sessions) {
-          engineDeletions.remember(sessionID);
+        const held = sessions?.get(sessionID);
+        if (!sessions) engineDeletions.remember(sessionID);
+        else if (held !== undefined) {
+          const ended = await endInEngine(sessionID, held);
+          if (!ended.ok) return ended;
+        }
+        // What is left may take a while, and the application may be closed: the deletion is noted before.
+        await Promise.all([
+          temporary.has(sessionID) ? temporary.forget(sessionID) : deleteThread(sessionID),
           // The engine may have become ready while it was asked.
-          await finishDeletions();
-        } else if (sessions.has(sessionID)) {
-          const dropped = await dropFromEngine(sessionID, sessions);
-          if (!dropped.ok) return dropped;
-        } else if (directory) await removeFreeSandbox(directory, sessionID, sessions);
-        if (temporary.has(sessionID)) temporary.forget(sessionID);
-        else await deleteThread(sessionID);
+          sessions ? removeFreeSandbox(held ?? directory) : finishDeletions(),
+        ]);
         return success(null);
       } catch (error) {
         return refusal(messageOf(error));

@@ -6,20 +6,16 @@ export function coalesced<Result>(run: () => Promise<Result>): () => Promise<Res
   let current: Promise<Result> | null = null;
   let next: Promise<Result> | null = null;
   const begin = () => {
-    const running = run().finally(() => {
-      if (current === running) current = null;
+    next = null;
+    current = run().finally(() => {
+      current = null;
     });
-    current = running;
-    return running;
+    return current;
   };
   return () => {
-    if (!current) return begin();
-    next ??= current
-      .catch(() => {})
-      .then(() => {
-        next = null;
-        return begin();
-      });
+    // For a moment the one run is over and the next hasn't begun.
+    if (!next && !current) return begin();
+    next ??= Promise.resolve(current).then(begin, begin);
     return next;
   };
 }

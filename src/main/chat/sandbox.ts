@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { resolveDeepest } from '../engine/resolve-deepest.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
 /** Makes a chat's own folder, in which the assistant keeps what it creates. */
@@ -10,6 +11,8 @@ export function newSandbox(chatsRoot: string): string {
   return sandbox;
 }
 
-export function removeSandbox(sandbox: string): Promise<void> {
-  return rm(sandbox, { recursive: true, force: true });
+/** Removes a chat's own folder with all that is in it, and no other, whatever links the path leads over. */
+export async function removeSandbox(chatsRoot: string, directory: string): Promise<void> {
+  const folder = resolveDeepest(directory);
+  if (dirname(folder) === resolveDeepest(chatsRoot)) await rm(folder, { recursive: true, force: true });
 }

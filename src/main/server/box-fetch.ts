@@ -18,6 +18,8 @@ export interface BoxRequest {
 export interface BoxAccess {
   readonly address: ServerAddress;
   getToken(): string | null;
+  /** Once it is over, nobody hears of an answer any more. */
+  readonly over?: AbortSignal;
 }
 
 /** Takes what the caller needs from the answer; what it leaves unread is given up. */
@@ -32,7 +34,7 @@ export type BoxAnswer<Body> =
  * the server is a fault of the caller, and told as one even when nobody is signed in.
  */
 export async function boxFetch<Body>(
-  { address, getToken }: BoxAccess,
+  { address, getToken, over }: BoxAccess,
   request: BoxRequest,
   read: AnswerReader<Body>,
 ): Promise<BoxAnswer<Body> | { readonly outcome: 'no_session' }> {
@@ -41,7 +43,7 @@ export async function boxFetch<Body>(
   if (token === null) return { outcome: 'no_session' };
   const headers = new Headers(request.headers);
   headers.set(AUTHORIZATION_HEADER, bearer(token));
-  return exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read);
+  return exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read, over);
 }
 
 /** The same road without a token, for what comes before the sign-in. */
@@ -73,13 +75,15 @@ async function exchange<Body>(
   { method = 'GET', body, timeoutMs, signal }: BoxRequest,
   options: Pick<RequestInit, 'headers' | 'redirect'>,
   read: AnswerReader<Body>,
+  over?: AbortSignal,
 ): Promise<BoxAnswer<Body>> {
   // Node may collect what AbortSignal.any joins, and the deadline with it: the timer holds this one.
   const stop = new AbortController();
   const timer = setTimeout(() => stop.abort(new Error(`No whole answer within ${timeoutMs} ms`)), timeoutMs).unref();
-  const abandon = () => stop.abort(signal?.reason);
-  signal?.addEventListener('abort', abandon);
-  if (signal?.aborted) abandon();
+  const ends = [signal, over].filter((end) => end !== undefined);
+  const abandon = () => stop.abort(ends.find(({ aborted }) => aborted)?.reason);
+  for (const end of ends) end.addEventListener('abort', abandon);
+  if (ends.some(({ aborted }) => aborted)) abandon();
   try {
     // Where a page's types are known too, they don't take bytes for a body.
     const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal } as RequestInit);
@@ -89,7 +93,7 @@ async function exchange<Body>(
     return { outcome: 'unreachable', reason: messageOf((error instanceof Error && error.cause) || error) };
   } finally {
     clearTimeout(timer);
-    signal?.removeEventListener('abort', abandon);
+    for (const end of ends) end.removeEventListener('abort', abandon);
     stop.abort();
   }
 }

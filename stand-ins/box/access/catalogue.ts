@@ -1,6 +1,6 @@
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
-import type { RecordScope } from './record-scope.ts';
+import { type RecordScope, scopeKey } from './record-scope.ts';
 
 export type Collection = 'skills' | 'skill-folders' | 'connectors' | 'models' | 'presets';
 
@@ -79,6 +79,7 @@ export function openCatalogue<Details>(database: BoxDatabase, collection: Collec
       return find(id)!;
     },
     move(id, scope) {
+      if (scopeKey(find(id)!.scope) === scopeKey(scope)) return;
       database.atomically(() => {
         database.run('DELETE FROM grants WHERE entry_id = ?', id);
         database.run(

@@ -1,13 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PrintedAccount } from '../accounts/first-accounts.ts';
 import { openTestBox } from '../open-test-box.ts';
+import type { PrintedAccount } from './first-accounts.ts';
 
 const STATE = 'state-of-the-application';
 
 afterEach(() => void vi.useRealTimers());
 
 async function openLogin() {
-  const { box, accounts, signIn } = await openTestBox({ settings: { browserSignIn: true } });
+  const settings = { browserSignIn: true };
+  const { box, accounts, signIn } = await openTestBox({ settings });
   const submit = ({ email, password }: Pick<PrintedAccount, 'email' | 'password'>, headers = {}, port = '4321') =>
     fetch(`${box.origin}/login?port=${port}&state=${STATE}`, {
       method: 'POST',
@@ -28,7 +29,7 @@ async function openLogin() {
     });
     return { status: answer.status, body: (await answer.json()) as { token?: string; error?: string } };
   };
-  return { box, signIn, submit, codeFor, exchange, member: accounts[0]! };
+  return { box, settings, signIn, submit, codeFor, exchange, member: accounts[0]! };
 }
 
 test('the browser comes back with a code that opens one session, and only for the state it was made for', async () => {
@@ -63,7 +64,7 @@ test('somebody who is blocked is told so by the exchange', async () => {
 });
 
 test('a wrong password stays on the page with the address as text, and nothing leads away from this machine', async () => {
-  const { submit, member } = await openLogin();
+  const { settings, submit, member } = await openLogin();
   const answer = await submit({ email: '"><script>@orvanta.test', password: 'wrong' });
   expect([answer.status, answer.headers.get('location')]).toEqual([401, null]);
   const page = await answer.text();
@@ -77,4 +78,6 @@ test('a wrong password stays on the page with the address as text, and nothing l
   for (const origin of ['https://example.org', 'null']) {
     expect([origin, (await submit(member, { origin })).status]).toEqual([origin, 403]);
   }
+  settings.browserSignIn = false;
+  expect((await submit(member)).status).toBe(400);
 });

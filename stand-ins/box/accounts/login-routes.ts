@@ -15,18 +15,21 @@ import { loginPage, strayLoginPage } from './login-page.ts';
 import { createSignInCodes } from './sign-in-codes.ts';
 
 /** How an application signs somebody in through the browser: the page, the way back, and the code for a session. */
-export function loginRoutes({ database, sessions, routes }: BoxParts, check: CredentialCheck): Routes {
+export function loginRoutes({ database, sessions, routes, settings }: BoxParts, check: CredentialCheck): Routes {
   const codes = createSignInCodes(database);
+  const startOf = (query: URLSearchParams) =>
+    settings.browserSignIn ? desktopSignInStartSchema.safeParse(Object.fromEntries(query)).data : undefined;
+
   return {
     [`GET ${SITE_SIGN_IN_PATH}`]: ({ query }) => {
-      const start = desktopSignInStartSchema.safeParse(Object.fromEntries(query));
-      return start.success ? loginPage(start.data) : strayLoginPage();
+      const start = startOf(query);
+      return start ? loginPage(start) : strayLoginPage();
     },
 
     [`POST ${SITE_SIGN_IN_PATH}`]: async ({ query, body }) => {
-      const start = desktopSignInStartSchema.safeParse(Object.fromEntries(query));
-      if (!start.success || !Buffer.isBuffer(body)) return strayLoginPage();
-      const { port, state } = start.data;
+      const start = startOf(query);
+      if (!start || !Buffer.isBuffer(body)) return strayLoginPage();
+      const { port, state } = start;
       const form = new URLSearchParams(body.toString());
       const email = form.get('email') ?? '';
       const checked = await check(email, form.get('password') ?? '');

@@ -1,4 +1,3 @@
-
 import {
   CLIENT_VERSION_HEADER,
   clientConfigSchema,

@@ -1,6 +1,7 @@
 import type { ConnectorConfig, connectorAuthModes, connectorTransports } from '../../../src/contract/connectors.ts';
 import type { PersonalAccess } from '../../../src/contract/personal-access.ts';
-import { openCatalogue } from '../access/catalogue.ts';
+import { accessOf } from '../access/access-of.ts';
+import { type Entry, openCatalogue } from '../access/catalogue.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
 /** Encrypted text in base64, and the end of the text to tell it by. */
@@ -37,3 +38,11 @@ export interface ConnectorDetails {
 }
 
 export const openConnectors = (database: BoxDatabase) => openCatalogue<ConnectorDetails>(database, 'connectors');
+
+/** The connectors that a person may use. */
+export function connectorsOf(database: BoxDatabase, personId: string): readonly Entry<ConnectorDetails>[] {
+  const sourcesOf = accessOf(database, personId);
+  return openConnectors(database)
+    .all()
+    .filter((connector) => sourcesOf(connector).length > 0);
+}

@@ -10,14 +10,12 @@ import {
 import { countSchema } from '../../../src/contract/fields.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import { accessOf } from '../access/access-of.ts';
 import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { workingSkills } from '../skills/shelf.ts';
-import type { BoxDatabase } from '../storage/box-database.ts';
 import { connectionOf } from './connections.ts';
-import { type ConnectorDetails, openConnectors } from './connector-catalogue.ts';
+import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
 import { workingTools } from './connector-tools.ts';
 
 /** The longest that a call of a tool may take, with everything on its way. */
@@ -73,14 +71,6 @@ const decisionsSchema = z.object({
   decisions: z.array(z.object({ connectorId: z.string(), tool: z.string(), decision: z.enum(toolDecisions) })),
 });
 type StoredDecision = z.infer<typeof decisionsSchema>['decisions'][number];
-
-/** The connectors that a person may use. */
-export function connectorsOf(database: BoxDatabase, personId: string): readonly Entry<ConnectorDetails>[] {
-  const sourcesOf = accessOf(database, personId);
-  return openConnectors(database)
-    .all()
-    .filter((connector) => sourcesOf(connector).length > 0);
-}
 
 export function connectorRoutes({ database, routes }: BoxParts): Routes {
   const viewOf = ({ id, name, details }: Entry<ConnectorDetails>, personId: string) => {

@@ -136,9 +136,11 @@ test('signing in at the service happens in the browser, once', async () => {
   const { connectors } = (await anna('GET /v1/connectors')).body;
   expect(connectors[0]).toMatchObject({ id: crm, connection: { status: 'active', valuesSet: false } });
 
+  const late = (await connect(crm)).body.authorizeUrl;
   await admin(`PATCH /v1/admin/connectors/${crm}`, { oauth: { clientId: null } });
   const { personalAccess } = CRM;
   expect((await admin(`PATCH /v1/admin/connectors/${crm}`, { personalAccess })).status).toBe(200);
+  expect((await fetch(late, { method: 'POST', body: new URLSearchParams() })).status).toBe(400);
 });
 
 test('a connector that can’t work is refused, and its secrets stay secret', async () => {

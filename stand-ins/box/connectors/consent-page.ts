@@ -4,7 +4,7 @@ import type { BoxParts } from '../box-parts.ts';
 import { escaped, htmlReply } from '../html-page.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { keepConnection } from './connections.ts';
-import { openConnectors } from './connector-catalogue.ts';
+import { connectorsOf } from './connector-catalogue.ts';
 import { probeConnector } from './probe-connector.ts';
 
 /** Stands in for the page on which an outside service asks the person. */
@@ -41,8 +41,12 @@ export function consentRoutes(parts: BoxParts): Routes {
       hashSecret(query.get('request') ?? ''),
       Date.now(),
     );
-    const connector = openConnectors(database).find(asked?.connectorId);
-    return asked && connector ? { ...asked, connector } : null;
+    if (!asked) return null;
+    // An administrator may have changed the way in since, or who may use it.
+    const connector = connectorsOf(database, asked.personId).find(
+      ({ id, details }) => id === asked.connectorId && details.authMode === 'per_user' && !details.personalAccess,
+    );
+    return connector ? { ...asked, connector } : null;
   };
 
   return {
@@ -54,7 +58,7 @@ export function consentRoutes(parts: BoxParts): Routes {
         200,
         "'self'",
         `Доступ к сервису «${name}»`,
-        `<p>Здесь спрашивает сам сервис; эта страница его заменяет. Пустить Orvanta к вашим данным в нём?</p>
+        `<p>Обычно об этом спрашивает сам сервис, а здесь его заменяет эта страница. Пустить Orvanta к вашим данным в нём?</p>
 <form method="post"><button autofocus>Разрешить</button></form>`,
       );
     },

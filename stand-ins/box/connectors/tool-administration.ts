@@ -5,8 +5,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
-import { openConnectors } from './connector-catalogue.ts';
-import { connectorsOf } from './connector-routes.ts';
+import { connectorsOf, openConnectors } from './connector-catalogue.ts';
 import { toolsOf, workingTools } from './connector-tools.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/connectors/{id}/tools`;

@@ -11,8 +11,8 @@ const AGGREGATE_WORDS: Readonly<Record<SliceMeasure['agg'], string>> = {
   min: 'наименьшее',
   max: 'наибольшее',
   median: 'медиана',
-  p25: 'нижняя четверть',
-  p75: 'верхняя четверть',
+  p25: 'нижний квартиль',
+  p75: 'верхний квартиль',
 };
 
 /** The road from the files to the numbers of a slice. */

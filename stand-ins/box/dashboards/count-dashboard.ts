@@ -3,7 +3,7 @@ import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { computeSlice, type SliceResult } from './compute-slice.ts';
 import { isComputed, readComputedSpec } from './read-spec.ts';
-import { columnsOfSlice } from './slice.ts';
+import { columnMisfits } from './slice.ts';
 import { DATASET_VERSION, findDataset } from './stored-datasets.ts';
 
 type CountedSlice = SliceResult & { readonly dataset: { readonly id: string; readonly version: number } };
@@ -29,11 +29,9 @@ export function countDashboard(database: BoxDatabase, personId: string, spec: Js
     const dataset = findDataset(database, personId, slice.dataset);
     if (dataset === 'deleted') fault(`dataset "${slice.dataset}" is not available`);
     if (dataset === 'deleted' || dataset === null) continue;
-    const known = new Set(dataset.columns.map((column) => column.name));
-    for (const column of columnsOfSlice(slice)) {
-      if (!known.has(column)) fault(`column "${column}" is not in the dataset`);
-    }
-    if (slice.correlation) continue;
+    const misfits = columnMisfits(slice, dataset);
+    misfits.forEach(fault);
+    if (misfits.length > 0 || slice.correlation) continue;
     const source = { id: dataset.id, version: DATASET_VERSION };
     counted.push([name, { dataset: source, ...computeSlice(slice, dataset) }]);
   }

@@ -101,6 +101,10 @@ test.each([
     spec('Т', { slices: { s: { dataset: 'ds_sales_2025', measures: [{ id: 'm', agg: 'sum', column: 'Цена' }] } } }),
     'column "Цена" is not in the dataset',
   ],
+  [
+    spec('Т', { slices: { s: { dataset: 'ds_sales_2025', group_by: [{ column: 'Регион', grain: 'week' }] } } }),
+    'column "Регион" is of type string, not date',
+  ],
   [spec('Т', { slices: { s: { dataset: 'ds_other', measures: [] } } }), '"ds_other" is not in datasets'],
   [spec('Т', { slices: { s: { measures: [] } } }), 'slices.s.dataset'],
 ])('a dashboard with a fault is refused with a reason: %j', async (faulty, reason) => {

@@ -52,7 +52,7 @@ export function recordsBehind(slice: Slice, table: Table, { points, where, order
   const chosen = computeSlice(slice, table).rows.filter(
     (row) =>
       points.length === 0 ||
-      points.some((point) => groups.every((id, place) => !(id in point) || point[id] === row[place])),
+      points.some((point) => groups.every((id, place) => !Object.hasOwn(point, id) || point[id] === row[place])),
   );
   const keys = new Set(chosen.map((row) => JSON.stringify(row.slice(0, groups.length))));
   const behind = rows.filter((row) => keys.has(JSON.stringify(slice.group_by.map((group) => groupCell(group, row)))));

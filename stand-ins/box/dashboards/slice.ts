@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { jsonObjectSchema } from '../../../src/contract/canonical-json.ts';
-import { type Cell, compareCells, type FilledCell } from './table.ts';
+import { type Cell, compareCells, type FilledCell, type Table } from './table.ts';
 
 /** Whether a filled cell fits the given values. */
 export const TESTS = {
@@ -113,10 +113,21 @@ export type SliceMeasure = Slice['measures'][number];
 
 export const groupId = ({ as, column }: SliceGroup) => as ?? column;
 
-/** Every column of the dataset that the slice names. */
-export const columnsOfSlice = ({ filter, group_by, measures, correlation }: Slice): string[] => [
-  ...filter.flatMap(({ any }) => any.map(({ column }) => column)),
-  ...group_by.map(({ column }) => column),
-  ...measures.flatMap(({ column }) => column ?? []),
-  ...(correlation?.columns ?? []),
-];
+const DATES = ['date', 'timestamp'];
+const NUMBERS = ['integer', 'number'];
+const OF_NUMBERS: ReadonlySet<string> = new Set(['sum', 'avg']);
+
+/** Why the table's columns can't answer the slice. */
+export function columnMisfits({ filter, group_by, measures, correlation }: Slice, { columns }: Table): string[] {
+  const wanted: { column: string; types?: readonly string[] | false | undefined }[] = [
+    ...filter.flatMap(({ any }) => any),
+    ...group_by.map(({ column, grain }) => ({ column, types: grain && DATES })),
+    ...measures.flatMap(({ column, agg }) => (column ? { column, types: OF_NUMBERS.has(agg) && NUMBERS } : [])),
+    ...(correlation?.columns ?? []).map((column) => ({ column })),
+  ];
+  return wanted.flatMap(({ column, types }) => {
+    const type = columns.find(({ name }) => name === column)?.type;
+    if (!type) return `column "${column}" is not in the dataset`;
+    return types && !types.includes(type) ? `column "${column}" is of type ${type}, not ${types.join(' or ')}` : [];
+  });
+}

@@ -36,7 +36,7 @@ export function addFileExamples(parts: BoxParts, { member }: ExamplePeople): voi
     files.find(member.id, files.add(member.id, name, Buffer.from(text)).fileId)!;
   files.keep(add('Правила командировок.md', RULES));
   files.keep(add('План этажа.svg', FLOOR_PLAN));
-  files.trash(add('Старая повестка.txt', AGENDA));
+  files.trash(add('Повестка встречи (копия).txt', AGENDA));
 
   const chat = parts.database.first<{ id: string }>(
     'SELECT id FROM threads WHERE person_id = ? AND parent_thread_id IS NULL ORDER BY updated_ms DESC LIMIT 1',

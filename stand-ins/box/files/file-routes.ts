@@ -79,8 +79,9 @@ export function fileRoutes(parts: BoxParts): Routes {
     [`GET ${FILE_LIBRARY_PATH}`]: routes.forPeople(
       { query: libraryListQuerySchema, answer: libraryFileListSchema },
       ({ person, query: { view, q = '', threadId } }) => {
-        const fits = searchFor(q);
-        const columns = q ? columnsByFile(database, person.id) : new Map<string, string[]>();
+        const words = q.trim();
+        const fits = searchFor(words);
+        const columns = words ? columnsByFile(database, person.id) : new Map<string, string[]>();
         const found = files.all(person.id, view, threadId).flatMap((file) => {
           const matchedColumns = (columns.get(file.id) ?? []).filter(fits).slice(0, LIBRARY_MATCHED_COLUMNS_MAX);
           if (matchedColumns.length > 0) return { ...files.record(file), matchedColumns };
@@ -147,6 +148,6 @@ export function fileRoutes(parts: BoxParts): Routes {
 /** Whether a text holds what was looked for, however it is written. */
 function searchFor(words: string): (text: string) => boolean {
   const plain = (text: string) => text.normalize('NFC').toLowerCase().replaceAll('ё', 'е');
-  const sought = plain(words.trim());
+  const sought = plain(words);
   return (text) => plain(text).includes(sought);
 }

@@ -18,7 +18,9 @@ export function usageOf(database: BoxDatabase, fileId: string): FileUsage {
     dashboards: database.all(
       `SELECT DISTINCT dashboards.id AS artifactId, title FROM dashboards
        JOIN dashboard_versions ON dashboard_id = dashboards.id, json_each(spec, '$.datasets') AS used
-       WHERE json_extract(spec, used.fullkey || '.id') IN (${DATASETS})`,
+       WHERE dashboards.person_id = (SELECT person_id FROM files WHERE id = ?)
+         AND json_extract(spec, used.fullkey || '.id') IN (${DATASETS})`,
+      fileId,
       fileId,
     ),
     datasets: database

@@ -114,7 +114,8 @@ test('nobody reaches the files of somebody else', async () => {
 });
 
 test('files are found by name and by the columns of their tables, and go with what was made of them', async () => {
-  const anna = await (await openTestBox({ examples: true })).signIn('member');
+  const { signIn } = await openTestBox({ examples: true });
+  const [anna, admin] = [await signIn('member'), await signIn('admin')];
   expect(await names(anna, `?q=${encodeURIComponent('ПЛАН ЭТ')}`)).toEqual(['План этажа.svg']);
   const [sales] = (await anna(`GET ${FILES}?q=${encodeURIComponent('выручка')}`)).body.files;
   expect(sales).toMatchObject({ name: 'Продажи 2025.csv', matchedColumns: ['Выручка'] });
@@ -122,6 +123,8 @@ test('files are found by name and by the columns of their tables, and go with wh
   const [dashboard] = (await anna('GET /v1/artifacts')).body.items;
   const before = (await anna(`GET /v1/artifacts/${dashboard.id}`)).body.version;
   expect(before.records).toBe('available');
+  // Naming somebody's dataset tells them nothing.
+  await admin('POST /v1/artifacts', { spec: { ...before.spec, slices: {}, blocks: [] } });
   const { usage } = (await anna(`DELETE ${FILES}/${sales.fileId}?mode=derived`)).body;
   expect(usage).toMatchObject({
     dashboards: [{ artifactId: dashboard.id, title: dashboard.title }],

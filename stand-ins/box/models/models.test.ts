@@ -30,4 +30,10 @@ test('people see the models that administrators give them', async () => {
   expect((await anna('GET /v1/models')).body.models).toMatchObject([{ contextWindow: null, maxOutputTokens: 500 }]);
   expect((await move('practice')).status).toBe(200);
   expect(await seen()).toEqual([]);
+
+  const { user } = (await anna('GET /v1/me')).body;
+  await admin('POST /v1/admin/models/practice/grants', { subjectUserId: user.id });
+  // It is there already, so whoever has it keeps it.
+  await move('practice');
+  expect(await seen()).toEqual(['practice']);
 });

@@ -31,18 +31,20 @@ const recordsSchema = z.object({ presets: z.array(presetRecordSchema) });
 export function presetRoutes({ database, routes }: BoxParts): Routes {
   const presets = openPresets(database);
 
-  /** What everybody who sees the place sees, too. */
-  const seenIn = (scope: RecordScope, entries: readonly Entry[]) =>
-    entries.filter(
-      (entry) => entry.enabled && (entry.scope.kind === 'box' || scopeKey(entry.scope) === scopeKey(scope)),
-    );
-
   const refusalOf = (document: PresetDocument, scope: RecordScope): ReadyReply | null => {
-    const skills = new Set(seenIn(scope, openSkills(database).all()).map(({ name }) => name));
+    /** Whether everybody who sees the preset sees the entry, too. */
+    const isSeen = (entry: Entry) =>
+      entry.enabled && (entry.scope.kind === 'box' || scopeKey(entry.scope) === scopeKey(scope));
+    const skills = new Set(
+      openSkills(database)
+        .all()
+        .filter(isSeen)
+        .map(({ name }) => name),
+    );
     const connectors = new Set(
       openConnectors(database)
         .all()
-        .filter((connector) => seenIn(scope, [connector]).length > 0)
+        .filter(isSeen)
         .map(({ details }) => details.slug),
     );
     const references = [
@@ -92,7 +94,6 @@ export function presetRoutes({ database, routes }: BoxParts): Routes {
       },
     ),
 
-    // Before the route of a single one, which would take "order" for an id.
     [`PUT ${PATH}/order`]: routes.forAdministrators(
       { body: presetOrderBodySchema, answer: recordsSchema },
       ({ body: { ids } }) => {
@@ -118,7 +119,7 @@ export function presetRoutes({ database, routes }: BoxParts): Routes {
         const refusal = body.document || body.scope ? refusalOf(document, scope) : null;
         if (refusal) return refusal;
         return database.atomically(() => {
-          if (scopeKey(scope) !== scopeKey(preset.scope)) presets.move(preset.id, scope);
+          presets.move(preset.id, scope);
           const details = { ...preset.details, document };
           return saved(presets.change(preset.id, { name: document.title, enabled, details }));
         });

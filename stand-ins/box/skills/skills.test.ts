@@ -59,6 +59,14 @@ test('a group’s skill is for its people, and for those whom it is given to unt
   expect(names(await anna('GET /v1/skills'))).toEqual([]);
 
   const grants = `/v1/admin/skills/${id}/grants`;
+  const managing: [string, object?][] = [
+    [`GET ${grants}`],
+    [`POST ${grants}`, { subjectUserId: user.id }],
+    [`PATCH /v1/admin/skills/${id}`, { enabled: false }],
+    [`DELETE /v1/admin/skills/${id}`],
+    [`DELETE /v1/admin/skill-folders/${folder.id}?withSkills=true`],
+  ];
+  for (const [route, body] of managing) expect([route, (await anna(route, body)).status]).toEqual([route, 403]);
   expect((await admin(`POST ${grants}`, {})).body).toEqual({ error: 'exactly_one_subject' });
   await admin(`POST ${grants}`, { subjectUserId: user.id });
   expect((await anna('GET /v1/me/skills')).body.skills).toMatchObject([

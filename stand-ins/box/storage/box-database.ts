@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import Database from 'libsql';
 
 const LOCK_PATIENCE_MS = 5000;
@@ -30,7 +30,8 @@ export function openBoxDatabase(file: string, migrations: readonly Migration[]):
     if (!isDamaged(error)) throw error;
     const aside = `${file}.damaged-${Date.now()}`;
     console.error(`${file} can't be read and is kept as ${aside}:`, error);
-    renameSync(file, aside);
+    // The newest changes lie beside the file.
+    for (const part of ['', '-wal']) if (existsSync(file + part)) renameSync(file + part, aside + part);
     connection = connect(file, migrations);
   }
 
@@ -40,15 +41,13 @@ export function openBoxDatabase(file: string, migrations: readonly Migration[]):
     statements.set(sql, known);
     return known;
   };
-  let depth = 0;
   return {
     all: <Row>(sql: string, ...values: SqlValue[]) => prepared(sql).all(...values) as Row[],
     first: <Row>(sql: string, ...values: SqlValue[]) => prepared(sql).all(...values)[0] as Row | undefined,
     run: (sql, ...values) => prepared(sql).run(...values).changes,
     atomically(work) {
-      if (depth > 0) return work();
+      if (connection.inTransaction) return work();
       connection.exec('BEGIN IMMEDIATE');
-      depth += 1;
       try {
         const result = work();
         connection.exec('COMMIT');
@@ -56,8 +55,6 @@ export function openBoxDatabase(file: string, migrations: readonly Migration[]):
       } catch (error) {
         connection.exec('ROLLBACK');
         throw error;
-      } finally {
-        depth -= 1;
       }
     },
     close() {

@@ -1,5 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
+import { replaceFile } from './replace-file.ts';
 
 const CIPHER = 'aes-256-gcm';
 const NONCE_BYTES = 12;
@@ -16,10 +17,7 @@ export function createSecrets(keyFile: string): Secrets {
   let held: Buffer | null = null;
   const key = () => {
     if (held) return held;
-    if (!existsSync(keyFile)) {
-      writeFileSync(`${keyFile}.tmp`, randomBytes(32), { mode: 0o600 });
-      renameSync(`${keyFile}.tmp`, keyFile);
-    }
+    if (!existsSync(keyFile)) replaceFile(keyFile, randomBytes(32));
     held = readFileSync(keyFile);
     return held;
   };

@@ -33,6 +33,9 @@ test('titles are sorted and found as Russian readers expect', async () => {
   expect((await list(anna, { q: 'ЯНВ отчет' })).ids).toEqual(['Отчёт за январь']);
   expect((await list(anna, { q: 'EXCEL' })).ids).toEqual(['excel']);
   expect((await list(anna, { q: '%' })).ids).toEqual([]);
+
+  await send(anna, ['not a text', { title: '\u0001'.repeat(300) }]);
+  expect((await list(anna, { sort: 'title', dir: 'asc', limit: 1 })).ids).toEqual(['not a text']);
 });
 
 test('a page goes on where the one before ended, whatever moved meanwhile', async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ThreadView } from '../../../src/contract/threads.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
 import { testChat } from './test-chat.ts';
 
@@ -57,18 +58,28 @@ test('a deleted chat is gone with its subtasks, and every device that goes on wr
   const tombstone = (id: string) => testChat(id, { thread: { raw: { id }, removed: true } });
   expect(await anna(POST, tombstone('t'))).toMatchObject({ status: 200, body: { applied: { thread: 'tombstoned' } } });
   expect((await anna(POST, tombstone('t'))).status).toBe(200);
-  expect((await anna(POST, tombstone('never seen'))).status).toBe(200);
+  expect((await anna(POST, tombstone('overtakes'))).status).toBe(200);
 
   expect(await watermarks(anna)).toEqual([]);
   expect(await anna('GET /v1/threads/t')).toEqual({ status: 404, body: { error: 'not_found' } });
   expect((await anna('GET /v1/threads/t/messages')).status).toBe(404);
   expect((await anna('GET /v1/threads')).body.items).toEqual([]);
-  expect((await anna('GET /v1/threads?include_deleted=true')).body.items).toMatchObject([{ info: { id: 't' } }]);
+  const { items } = (await anna('GET /v1/threads?include_deleted=true')).body;
+  expect(items.map(({ info }: ThreadView) => info)).toEqual([{ id: 'overtakes' }, { id: 't' }]);
   expect((await anna('GET /v1/transcript-search?q=секрет')).body.items).toEqual([]);
   const deleted = { status: 410, body: { error: 'thread_deleted' } };
   expect(await anna(POST, testChat('t', { messages }))).toEqual(deleted);
   expect(await anna(POST, testChat('task'))).toEqual(deleted);
+  expect(await anna(POST, testChat('overtakes'))).toEqual(deleted);
+  expect(await anna(POST, testChat('late task', { messages, thread: { parent_thread_id: 't' } }))).toEqual(deleted);
   expect(await anna('PATCH /v1/threads/t', { pinned: true })).toEqual(deleted);
+});
+
+test('a chat can come from one device and live on another, which the box may not know', async () => {
+  const { signIn } = await openTestBox();
+  const anna = await signIn('member');
+  expect((await anna(POST, testChat('t', { thread: { origin_device_id: 'desktop' } }))).status).toBe(200);
+  expect((await anna('GET /v1/threads/t')).body).toMatchObject({ origin_device_id: 'desktop', origin_device: null });
 });
 
 test('a checkpoint that is too large is refused as such', async () => {

@@ -17,16 +17,22 @@ const sessionSchema = z.object({
   time: z.object({ created: moment, updated: moment }).catch({ created: null, updated: null }),
 });
 
-/** Takes in what a device has sent of one chat; null when the chat has been deleted. */
+/** Takes in what a device has sent of one chat; null when the chat, or the one it is a subtask of, has been deleted. */
 export function applyCheckpoint(
   database: BoxDatabase,
   personId: string,
   envelope: CheckpointEnvelope,
 ): CheckpointAnswer | null {
-  const { id } = envelope.thread.raw;
-  if (envelope.thread.removed) return deleteThread(database, personId, id);
+  const { raw, parent_thread_id, removed } = envelope.thread;
+  const { id } = raw;
   const before = findThread(database, personId, id);
-  if (before && before.deleted_at !== null) return null;
+  if (removed) {
+    // An earlier checkpoint of it may still be on its way, and must find it deleted.
+    if (!before) saveSession(database, personId, envelope);
+    return deleteThread(database, personId, id);
+  }
+  const parent = findThread(database, personId, parent_thread_id);
+  if ((before?.deleted_at ?? parent?.deleted_at ?? null) !== null) return null;
 
   saveSession(database, personId, envelope);
   const { seq } = findThread(database, personId, id)!;

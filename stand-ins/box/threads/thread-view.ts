@@ -26,12 +26,13 @@ export interface ThreadRow {
   readonly preset_sites: string | null;
   readonly info: string;
   readonly device_name: string | null;
-  readonly device_platform: ThreadOriginDevice['platform'];
+  /** Null for a device that has never sent a chat itself. */
+  readonly device_platform: ThreadOriginDevice['platform'] | null;
 }
 
 export const SELECT_THREADS = `
   SELECT threads.*, thread_devices.name AS device_name, thread_devices.platform AS device_platform
-  FROM threads JOIN thread_devices
+  FROM threads LEFT JOIN thread_devices
     ON thread_devices.person_id = threads.person_id AND thread_devices.id = threads.origin_device_id
 `;
 
@@ -58,7 +59,11 @@ export function threadView(row: ThreadRow): ThreadView {
     last_turn_at: row.last_turn_at,
     read_at: row.read_at,
     unread: row.unread === 1,
-    origin_device: { id: row.origin_device_id, name: row.device_name, platform: row.device_platform },
+    origin_device: row.device_platform && {
+      id: row.origin_device_id,
+      name: row.device_name,
+      platform: row.device_platform,
+    },
     working_directory: folder.planted ? folder.value : typeof info.directory === 'string' ? info.directory : null,
     preset_id: row.preset_id,
     preset_sites: row.preset_sites === null ? null : JSON.parse(row.preset_sites),

@@ -68,6 +68,24 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
   expect(await threads.listThreads({})).toMatchObject({ ok: true, value: { items: [] } });
 });
 
+test('with every message, the server is looked at', async () => {
+  const { block, told } = await openBlock();
+  const created = await block.chat.createSession(null);
+  if (!created.ok) throw new Error(created.reason);
+  const { id: sessionID, directory } = created.value;
+  expect(told).not.toContain('boxSeen');
+  const parts = [{ type: 'text' as const, text: 'Привет' }];
+  await block.chat.prompt({
+    sessionID,
+    directory,
+    modelID: 'practice',
+    parts,
+    workingDirectory: null,
+    busyElsewhere: false,
+  });
+  expect(told).toContain('boxSeen');
+});
+
 test('an account is taken apart once, and its engine ends without a word to the window', async () => {
   const { block, lines, told } = await openBlock();
   await block.engine.ensureRunning();
@@ -76,6 +94,7 @@ test('an account is taken apart once, and its engine ends without a word to the 
   await Promise.all([block.dispose(), block.dispose()]);
   expect(lines.filter((line) => line.startsWith('Account block'))).toEqual([
     'Account block: disposing',
+    'Account block: engine stopped',
     'Account block: disposed',
   ]);
   expect(told).toEqual([]);

@@ -87,6 +87,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     deleteThread: (sessionID) => mirror.sync.deleteThread(sessionID),
     engineDeletions: mirror.engineDeletions,
+    onBoxSeen: notices.boxSeen,
     logger,
   });
   unsubscribe.push(
@@ -115,10 +116,13 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const dispose = () => {
     logger.info('Account block: disposing');
     return takeApart([
-      gate.close,
+      gate.end,
       mirror.saveNow,
       ...unsubscribe,
-      () => engine.dispose(),
+      async () => {
+        await engine.dispose();
+        logger.info('Account block: engine stopped');
+      },
       () => logger.info('Account block: disposed'),
     ]);
   };
@@ -138,7 +142,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     account: { lookAtBoxState: () => stateWatch.look() },
     suspend: gate.close,
     resume() {
-      gate.open();
+      // The server has refused whatever was sent meanwhile.
+      if (gate.open()) void mirror.sync.reconcile();
       mirror.drainEdits();
     },
     saveNow: mirror.saveNow,

@@ -9,12 +9,16 @@ type Doors = Pick<ServerSession, 'request' | 'postForm' | 'post' | 'get' | 'post
  * signed in, and nobody is asked to sign in.
  */
 export interface AccountGate extends BoxAccess, Doors {
-  open(): void;
+  /** True when it was closed until now. */
+  open(): boolean;
   close(): void;
+  /** Closes it for good: another one may serve the same person's files by the time of a late answer. */
+  end(): void;
 }
 
 export function createAccountGate(session: ServerSession): AccountGate {
   let isOpen = true;
+  const over = new AbortController();
   const ifOpen =
     <Given extends unknown[]>(door: (...given: Given) => Promise<BoxReply>) =>
     (...given: Given): Promise<BoxReply> =>
@@ -22,11 +26,18 @@ export function createAccountGate(session: ServerSession): AccountGate {
 
   return {
     open() {
+      const wasClosed = !isOpen;
       isOpen = true;
+      return wasClosed;
     },
     close() {
       isOpen = false;
     },
+    end() {
+      isOpen = false;
+      over.abort();
+    },
+    over: over.signal,
     address: session.address(),
     getToken: () => (isOpen ? session.getToken() : null),
     request: ifOpen(session.request),

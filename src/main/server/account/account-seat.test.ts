@@ -69,6 +69,14 @@ test('a block that never ends does not hold up the next person', async () => {
   await expect(seat.ready()).rejects.toThrow(AccountUnknown);
 });
 
+test('a block that ends badly is told of, and is gone all the same', async () => {
+  const { seat, events } = seatOf({ dispose: () => Promise.reject(new Error('stuck')) });
+  await seat.ready();
+  await seat.release();
+  expect(events.at(-1)).toBe('Account block did not dispose cleanly: stuck');
+  expect(seat.current()).toBeNull();
+});
+
 test('nobody who leaves waits for a server that does not say who they are', async () => {
   const seat = new AccountSeat<SeatedBlock>({ identify: () => new Promise(() => {}), build: vi.fn() });
   const seating = seat.seat();

@@ -1,3 +1,5 @@
+import { messageOf } from '../../../shared/message-of.ts';
+
 const DISPOSE_TIMEOUT_MS = 15_000;
 const ACCOUNT_UNKNOWN = 'The signed-in account is not known yet';
 
@@ -132,7 +134,10 @@ export class AccountSeat<Block extends SeatedBlock> {
       }, limit);
       timer.unref();
     });
-    await Promise.race([Promise.resolve(block.dispose()).catch(() => {}), timedOut]);
+    const disposed = block.dispose().catch((error: unknown) => {
+      this.#hooks.warn?.(`Account block did not dispose cleanly: ${messageOf(error)}`);
+    });
+    await Promise.race([disposed, timedOut]);
     clearTimeout(timer);
   }
 

@@ -106,6 +106,8 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
       if (status === 'ready') void sync.reconcile();
     }),
     engine.onGap(() => void sync.reconcile()),
+    // Turns may have ended unheard in between.
+    engine.onResumed(() => void sync.reconcile()),
   ];
   edits.drain();
 

@@ -81,7 +81,7 @@ const ADMIN_OPERATIONS = {
   presetsOrder: 'PUT /v1/admin/presets/order',
 } as const;
 
-type AdminOperation = keyof typeof ADMIN_OPERATIONS;
+export type AdminOperation = keyof typeof ADMIN_OPERATIONS;
 
 /** During these the server itself calls an outside service before it answers. */
 const PROBING_OPERATIONS: ReadonlySet<AdminOperation> = new Set([

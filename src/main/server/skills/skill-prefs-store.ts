@@ -1,8 +1,10 @@
 import { dirname } from 'node:path';
-import { asJsonObject } from '../../../contract/json-object.ts';
+import { z } from 'zod';
 import { makePrivateDirectory, writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+
+const storedChoicesSchema = z.object({ disabled: z.array(z.unknown()), pending: z.unknown() });
 
 /** Which skills the person has switched off. */
 export interface SkillChoices {
@@ -24,19 +26,11 @@ export class SkillPrefsStore {
 
   /** Never fails: a file that can't be understood is set aside, and nothing counts as switched off. */
   read(): SkillChoices {
-    const onDamaged = () => {
+    const stored = readStoredJson(this.#file, storedChoicesSchema, () => {
       this.#logger.warn('The stored choices of skills could not be understood; the file was set aside');
-    };
-    const stored = readStoredJson(this.#file, onDamaged);
-    const { disabled, pending } = asJsonObject(stored);
-    if (Array.isArray(disabled)) {
-      return { disabled: inOrder(disabled.filter((id) => typeof id === 'string')), pending: pending === true };
-    }
-    if (stored !== undefined) {
-      onDamaged();
-      setAside(this.#file);
-    }
-    return { disabled: [], pending: false };
+    });
+    const disabled = stored?.disabled.filter((id) => typeof id === 'string') ?? [];
+    return { disabled: inOrder(disabled), pending: stored?.pending === true };
   }
 
   /** Gives back the choices as they are kept now. */

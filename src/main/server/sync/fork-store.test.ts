@@ -22,16 +22,13 @@ test('links outlive a restart, also those that this version can not read', () =>
   expect(lines).toEqual([]);
 });
 
-test.each([
-  ['{"old":', ['Fork store is unreadable; starting empty']],
-  ['7', []],
-])('a file that holds no links is kept beside the new one: %s', (content, warnings) => {
+test.each(['{"old":', '7'])('a file that holds no links is kept beside the new one: %s', (content) => {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-forks-'));
   const file = join(folder, 'forks.json');
   writeFileSync(file, content);
   const { logger, lines } = createTestLog();
   new ForkStore(file, logger).record('new', link('origin'));
-  expect(lines).toEqual(warnings);
+  expect(lines).toEqual(['Fork store is unreadable; starting empty']);
   expect(readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))).toContain(content);
 });
 

@@ -1,13 +1,15 @@
 import { z } from 'zod';
-import { isJsonObject } from '../../../contract/json-object.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 
 const forkLinkSchema = z.object({ forkedFromThreadId: z.string(), forkedFromMessageId: z.string() });
 /** The chat of another device that a chat goes on from, and its last message that they share. */
 export type ForkLink = z.infer<typeof forkLinkSchema>;
+
+/** A link that isn't whole counts as none, and stays in the file. */
+const storedLinksSchema = z.record(z.string(), z.unknown());
 
 /** Remembers where chats of this device go on from. Links stay when their chat is deleted. */
 export class ForkStore {
@@ -18,9 +20,10 @@ export class ForkStore {
   constructor(file: string, logger: Logger) {
     this.#file = file;
     this.#logger = logger;
-    const stored = readStoredJson(file, () => logger.warn('Fork store is unreadable; starting empty'));
-    this.#links = new Map(isJsonObject(stored) ? Object.entries(stored) : []);
-    if (stored !== undefined && !isJsonObject(stored)) setAside(file);
+    const stored = readStoredJson(file, storedLinksSchema, () => {
+      logger.warn('Fork store is unreadable; starting empty');
+    });
+    this.#links = new Map(Object.entries(stored ?? {}));
   }
 
   /** A link that can't be written is kept in memory, and goes to the disk with the next one. */

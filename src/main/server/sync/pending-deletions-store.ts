@@ -1,7 +1,8 @@
 import { basename } from 'node:path';
+import { z } from 'zod';
 import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 
 /** Chats that the person has deleted and that somebody else still has to delete, in the order of their deletion. */
@@ -13,9 +14,10 @@ export class PendingDeletionsStore {
   constructor(file: string, logger: Logger) {
     this.#file = file;
     this.#logger = logger;
-    const stored = readStoredJson(file, () => logger.warn(`${basename(file)} is unreadable; starting empty`));
-    this.#ids = new Set(Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []);
-    if (stored !== undefined && !Array.isArray(stored)) setAside(file);
+    const stored = readStoredJson(file, z.array(z.unknown()), () => {
+      logger.warn(`${basename(file)} is unreadable; starting empty`);
+    });
+    this.#ids = new Set(stored?.filter((id) => typeof id === 'string'));
   }
 
   remember(sessionID: string): void {

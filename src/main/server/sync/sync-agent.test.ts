@@ -255,6 +255,27 @@ test('a busy server is asked again, with growing pauses and one key', async () =
   expect(lines.slice(1)).toEqual(['Checkpoint of chat kept failing (503); reconcile will retry']);
 });
 
+test('turns that end while a checkpoint is under way are sent together', async () => {
+  const { access, posts } = await openBox();
+  const { record, start } = install(access);
+  const poster = boxCheckpointPoster(access);
+  const { agent, turn } = start({
+    poster: {
+      post(envelope, key) {
+        for (const last of posts().length === 0 ? ['m2', 'm3', 'm4'] : []) {
+          record('chat', ['m1', last]);
+          agent.handleEvent({ type: 'session.idle', sessionID: 'chat', directory: '' });
+        }
+        return poster.post(envelope, key);
+      },
+    },
+  });
+  record('chat', ['m1']);
+  await turn('chat');
+  await turn('chat');
+  expect(posts()).toEqual(['m1', 'm1 m4', 'm1 m4']);
+});
+
 test('a refused chat is tried once more against what the server holds, then given up', async () => {
   const { box, access, posts } = await openBox();
   const { record, start } = install(access);

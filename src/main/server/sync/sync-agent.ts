@@ -38,6 +38,8 @@ export class SyncAgent {
   readonly #deps: SyncAgentDeps;
   readonly #copies = new ServerCopies();
   readonly #deletedElsewhere = new Set<string>();
+  /** Chats with an ended turn whose checkpoint hasn't begun: it takes in the turns that end until then. */
+  readonly #endedTurns = new Set<string>();
   readonly #deletions: ThreadDeletions;
   readonly #checkpoints: ThreadCheckpoints;
   /** Apart: a chat that the server has whole needn't wait, with its edits, for long uploads of others. */
@@ -68,8 +70,11 @@ export class SyncAgent {
   /** Sends a chat when its turn is over. */
   handleEvent({ type, sessionID, directory }: Pick<EngineEvent, 'type' | 'sessionID' | 'directory'>): void {
     if (type !== 'session.idle' || !sessionID || this.#isLeftAlone(sessionID)) return;
+    if (this.#endedTurns.has(sessionID)) return;
+    this.#endedTurns.add(sessionID);
     const place = { sessionID, directory: directory ?? '' };
     this.#queue(sessionID, async () => {
+      this.#endedTurns.delete(sessionID);
       const outcome = await this.#checkpoints.afterTurn(place);
       if (outcome === 'terminal') this.#queue(sessionID, () => this.#checkpoints.sendAnew(place));
     });

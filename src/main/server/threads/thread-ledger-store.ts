@@ -3,7 +3,7 @@ import { opencodeIdSchema } from '../../../contract/fields.ts';
 import { type ThreadPatch, threadPatchSchema } from '../../../contract/threads.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson, setAside } from '../../shell/data-folder/stored-json.ts';
+import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { ThreadPresence } from './thread-presence.ts';
 
@@ -107,16 +107,14 @@ export class ThreadLedgerStore implements ThreadPresence {
   }
 
   #load(): void {
-    const content = readStoredJson(this.#file, () => this.#logger.warn('Thread ledger is unreadable; starting empty'));
-    if (content === undefined) return;
-    const stored = storedLedgerSchema.safeParse(content);
-    if (!stored.success) {
-      this.#logger.warn('Thread ledger has an unknown format; starting empty');
-      setAside(this.#file);
-      return;
-    }
-    for (const id of valid(opencodeIdSchema, stored.data.onServer)) this.#onServer.set(id, 0);
-    for (const { threadID, patch } of valid(storedEditSchema, stored.data.patches)) this.#patches.set(threadID, patch);
+    const stored = readStoredJson(this.#file, storedLedgerSchema, (how) => {
+      this.#logger.warn(
+        `Thread ledger ${how === 'unreadable' ? 'is unreadable' : 'has an unknown format'}; starting empty`,
+      );
+    });
+    if (!stored) return;
+    for (const id of valid(opencodeIdSchema, stored.onServer)) this.#onServer.set(id, 0);
+    for (const { threadID, patch } of valid(storedEditSchema, stored.patches)) this.#patches.set(threadID, patch);
   }
 }
 

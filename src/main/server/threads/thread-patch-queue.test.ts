@@ -261,6 +261,14 @@ test('a missing group is refused alone, and whoever asked for it hears so', asyn
   expect(await world.stateOf('a')).toMatchObject({ pinned: true, group_id: null, unread: true });
 });
 
+test('whoever made an edit that a later one ended hears that the later one was refused', async () => {
+  const world = await openWorld(['a']);
+  world.box.fail('PATCH /v1/threads/{id}', { status: 404 }, 1);
+  const answers = [world.queue.patch('a', { pinned: true }), world.queue.patch('a', { archived: true })];
+  expect(await Promise.all(answers)).toEqual([refused('not_found'), refused('not_found')]);
+  expect(world.edits()).toEqual([['/a', { archived: true }]]);
+});
+
 test.each<[answer: { status: number; body?: unknown }, code: string]>([
   // Without a group in the edit, the whole edit is refused: otherwise it would be sent for ever.
   [{ status: 422, body: { error: 'group_not_found' } }, 'group_not_found'],

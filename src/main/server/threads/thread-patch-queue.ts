@@ -169,7 +169,7 @@ export class ThreadPatchQueue {
 
   async #send(threadId: string): Promise<void> {
     const patch = this.#edits.of(threadId);
-    // Deleted, and its edits with it.
+    // An earlier request took it along, or it went with its deleted chat: only then somebody still waits.
     if (!patch) return this.#answers.give(threadId, NOT_FOUND);
     const sent = { fields: fieldsOf(patch), upTo: this.#edits.latest };
     const answer = await this.#deps.sender.patch(threadId, patch);
@@ -229,8 +229,10 @@ export class ThreadPatchQueue {
     // A missing group says nothing against the rest. But something must be refused, or it would be sent for ever.
     const refused = code === 'group_not_found' && fields.includes('group_id') ? ['group_id'] : fields;
     this.#edits.settle(threadId, refused, upTo);
-    const concerns = (edit: AskedEdit) => edit.number <= upTo && edit.fields.some((field) => refused.includes(field));
-    this.#answers.give(threadId, { state: 'refused', code }, concerns);
+    // An edit of which nothing was sent had been ended by a later one, and shares its fate.
+    const isRefused = (edit: AskedEdit) =>
+      edit.fields.some((field) => refused.includes(field)) || !edit.fields.some((field) => fields.includes(field));
+    this.#answers.give(threadId, { state: 'refused', code }, (edit) => edit.number <= upTo && isRefused(edit));
     this.#deps.onRefused(threadId, code, refused);
     if (this.#edits.of(threadId)) this.#deliver(threadId);
   }

@@ -22,6 +22,7 @@ async function openSidebar(mirrored: readonly string[] = []) {
   for (const id of mirrored) ledger.confirm(id);
   const writer = boxThreadWriter(access);
   const reader = boxThreadsReader(access);
+  const deletions = ['deleted-here'];
   const queue = new ThreadPatchQueue({
     ledger,
     presence: ledger,
@@ -37,11 +38,11 @@ async function openSidebar(mirrored: readonly string[] = []) {
     writer,
     queue,
     presence: ledger,
-    pendingDeletions: { list: () => ['deleted-here'] },
+    pendingDeletions: { list: () => [...deletions] },
     deletedElsewhere: () => new Set(['deleted-there']),
   }) satisfies AccountServices['threads'];
   const asked = () => box.requests().slice(mirrored.length + 1);
-  return { access, box, sidebar, reader, asked };
+  return { access, box, sidebar, reader, asked, deletions };
 }
 
 test('a page of chats comes with what only this device knows of them', async () => {
@@ -66,6 +67,17 @@ test('a page of chats comes with what only this device knows of them', async () 
   expect(found).toMatchObject({ value: { items: [{ id: 'b' }] } });
   expect(asked().at(-1)?.path).toMatch(/\?limit=7&.*&archived=all&q=Chat\+b$/);
   expect(await sidebar.probeThread('a')).toMatchObject({ value: { id: 'a' } });
+});
+
+test('a chat whose deletion goes through while the server is asked does not come back', async () => {
+  const { sidebar, deletions } = await openSidebar(['a']);
+  deletions.push('a');
+  const page = sidebar.listThreads();
+  deletions.pop();
+  deletions.push('b');
+  expect(await page).toMatchObject({
+    value: { items: [{ id: 'a' }], deleting: ['deleted-here', 'a', 'b', 'deleted-there'] },
+  });
 });
 
 test('groups of chats are made, changed, put in order and deleted', async () => {

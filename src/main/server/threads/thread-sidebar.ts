@@ -62,10 +62,12 @@ export class ThreadSidebar {
     if (!query.success) return refusal('invalid_query');
     // Taken before the request: what it names and the page lacks is elsewhere on the server, and no new chat.
     const onServer = presence.list();
+    // The page may still show a chat whose deletion goes through in the meantime.
+    const deletingBefore = pendingDeletions.list();
     const page = await reader.list(query.data);
     if (!page.ok) return page;
-    const deleting = [...pendingDeletions.list(), ...(deletedElsewhere?.() ?? [])];
-    return success({ ...page.value, onServer, deleting, parked: queue.parked() });
+    const deleting = new Set([...deletingBefore, ...pendingDeletions.list(), ...(deletedElsewhere?.() ?? [])]);
+    return success({ ...page.value, onServer, deleting: [...deleting], parked: queue.parked() });
   }
 
   async probeThread(input: unknown): Promise<Result<ThreadView>> {

@@ -5,12 +5,14 @@ import type { Reporting } from '../telemetry/reporting.ts';
 
 /** Gives what follows when a person signs in or out, by whatever road. */
 export function createSignInChanges(
-  app: Pick<App, 'agentSites' | 'browserTabs' | 'logger' | 'push' | 'seating'>,
+  app: Pick<App, 'accounts' | 'agentSites' | 'browserTabs' | 'logger' | 'push' | 'seating'>,
   reporting: Pick<Reporting, 'sessionLive' | 'signedOut'>,
 ): (state: SessionState) => void {
   return (state) => {
     app.push('authStateChanged', state);
     if (state.authenticated) {
+      // Another person may have signed in over the one who was here, whose chats must not reach the other's account.
+      app.accounts.park();
       app.browserTabs?.retryAccount();
       void app.seating.seatAccount();
       reporting.sessionLive();

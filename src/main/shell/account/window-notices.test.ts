@@ -76,3 +76,13 @@ test('a fatal engine is reported, and the window learns no more than status and 
   expect(failures).toEqual(['Engine entered a fatal state: broken']);
   expect(pushed).toEqual([['chatEngineStateChanged', { status: 'fatal', reason: 'broken' }]]);
 });
+
+test('what fails because the person has left brings up neither the window nor a notice', () => {
+  const { notices, pushed, asked, seated } = createNotices();
+  const lost = { kind: 'box-lost', title: 'Сервер не отвечает', body: '' } as const;
+  for (seated.userId of ['boris', 'anna']) {
+    notices.unauthorized();
+    notices.stateNotice(lost);
+  }
+  expect([asked, pushed]).toEqual([['window'], [['chatStateNotice', lost]]]);
+});

@@ -25,6 +25,8 @@ export function createWindowNotices(
 ): AccountNotices {
   const { push } = app;
   let delivered = Promise.resolve();
+  /** What is still under way when the person leaves fails for want of a session, which is no news to anybody. */
+  const isHere = () => app.accounts.current()?.userId === userId;
 
   /** The relay may take its time with one event; the window gets them in the engine's order all the same. */
   const deliver = (event: EngineEvent) => {
@@ -65,7 +67,7 @@ export function createWindowNotices(
     systemTaskNotice({ heading, text, sessionID }) {
       const onClick = () => {
         app.revealWindow();
-        if (app.accounts.current()?.userId !== userId) return;
+        if (!isHere()) return;
         app.seating.askForTask(userId, sessionID);
         push('chatTaskOpen', undefined);
       };
@@ -89,10 +91,13 @@ export function createWindowNotices(
     browserReads: (snapshot) => push('browserReadsChanged', snapshot),
 
     stateNotice(notice) {
+      if (!isHere()) return;
       push('chatStateNotice', notice);
       if (notice.kind === 'box-back') onServerBack();
     },
     boxSeen: () => void app.seating.lookAtBoxState(),
-    unauthorized: () => app.revealWindow(),
+    unauthorized() {
+      if (isHere()) app.revealWindow();
+    },
   };
 }

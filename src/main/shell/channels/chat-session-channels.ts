@@ -1,8 +1,5 @@
-import { z } from 'zod';
-import { opencodeIdSchema } from '../../../contract/fields.ts';
+import { readPlantedPreset } from '../../../contract/chat-metadata.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
-import { PRESET_LIMITS, presetSiteSchema } from '../../../contract/presets.ts';
-import type { PlantedPreset } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
@@ -30,6 +27,7 @@ export function chatSessionHandlers(app: Pick<App, 'accounts' | 'browserTabs' | 
     chatCreateSession(payload) {
       const request = asJsonObject(payload);
       const temporary = request.temporary === true;
+      // A chat is worth more than its preset: one that can't be read is left out.
       const preset = temporary ? null : readPlantedPreset(request.preset);
       return account('chat', 'createSession')(textOrNull(request.workingDirectory), temporary, preset);
     },
@@ -81,14 +79,4 @@ export function chatSessionHandlers(app: Pick<App, 'accounts' | 'browserTabs' | 
       return outcome;
     },
   } satisfies Partial<RequestHandlers>;
-}
-
-const plantedPresetSchema = z.object({
-  id: opencodeIdSchema,
-  sites: z.array(presetSiteSchema).max(PRESET_LIMITS.sites),
-});
-
-/** A chat is worth more than its preset: one that can't be read is left out. */
-function readPlantedPreset(value: unknown): PlantedPreset | null {
-  return plantedPresetSchema.safeParse(value).data ?? null;
 }

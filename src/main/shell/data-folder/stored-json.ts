@@ -1,19 +1,27 @@
 import { renameSync } from 'node:fs';
+import type { z } from 'zod';
 import { readIfPresent } from './read-if-present.ts';
 
 /**
- * What a store has kept, or undefined when there is nothing to read. A damaged file is moved aside and told of: the
- * store starts empty, and its first write would end what is left in it. Never fails.
+ * What a store has kept, or undefined when there is nothing to go on from. A file that is damaged, or of another form, is
+ * told of and moved aside: the store starts empty, and its first write would end what is left. Never fails.
  */
-export function readStoredJson(file: string, onDamaged: () => void): unknown {
+export function readStoredJson<Kept>(
+  file: string,
+  schema: z.ZodType<Kept>,
+  onDamaged: (how: 'unreadable' | 'of another form') => void,
+): Kept | undefined {
   try {
     const text = readIfPresent(file);
-    return text === null ? undefined : JSON.parse(text);
+    if (text === null) return undefined;
+    const kept = schema.safeParse(JSON.parse(text));
+    if (kept.success) return kept.data;
+    onDamaged('of another form');
   } catch {
-    onDamaged();
-    setAside(file);
-    return undefined;
+    onDamaged('unreadable');
   }
+  setAside(file);
+  return undefined;
 }
 
 /** Keeps a file that can't be understood beside its old place. Never fails: what can't be moved stays. */

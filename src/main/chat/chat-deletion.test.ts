@@ -1,0 +1,95 @@
+import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { EngineClient, EngineRequest } from '../engine/engine-client.ts';
+import { EngineNotReady } from '../engine/opencode-supervisor.ts';
+import { temporaryFolder } from '../engine/test-engine.ts';
+import { createTestLog } from '../server/test-log.ts';
+import { createChatDeletion } from './chat-deletion.ts';
+import { TemporaryChats } from './temporary-chats.ts';
+
+interface Held {
+  readonly id: string;
+  readonly directory: string;
+  readonly parentID?: string;
+}
+
+/** An engine that holds these chats, each in the folder of that name. */
+function deletionOf(chats: readonly Held[]) {
+  const home = temporaryFolder();
+  const chatsRoot = join(home, 'chats');
+  const folder = (name: string) => join(chatsRoot, name);
+  for (const { directory } of chats) mkdirSync(join(folder(directory), 'files'), { recursive: true });
+  const engine = { isReady: true, held: chats, fails: '' };
+  const request = async ({ method, path }: EngineRequest) => {
+    if (`${method} ${path}` === engine.fails) throw new Error('No answer');
+    if (method === 'GET') {
+      return { status: 200, body: engine.held.map((chat) => ({ ...chat, directory: folder(chat.directory) })) };
+    }
+    if (method === 'DELETE') {
+      engine.held = engine.held.filter(({ id, parentID }) => ![id, parentID].includes(path.split('/').at(-1)));
+    }
+    return { status: 200, body: true };
+  };
+  const waiting = new Set<string>();
+  const deletion = createChatDeletion({
+    engine: {
+      client() {
+        if (!engine.isReady) throw new EngineNotReady();
+        return { request } as EngineClient;
+      },
+    },
+    chatsRoot,
+    temporary: new TemporaryChats(),
+    engineDeletions: {
+      remember: (id) => void waiting.add(id),
+      forget: (id) => void waiting.delete(id),
+      list: () => [...waiting],
+    },
+    deleteThread: async () => {},
+    logger: createTestLog().logger,
+  });
+  const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
+  return { ...deletion, engine, home, folder, waiting, left };
+}
+
+test('a chat takes its folder along, though its agent began other sessions there', async () => {
+  const { deleteSession, left, engine } = deletionOf([
+    { id: 'chat', directory: 'a' },
+    { id: 'subtask', directory: 'a', parentID: 'chat' },
+    { id: 'other', directory: 'b' },
+  ]);
+  engine.fails = 'POST /session/chat/abort';
+  expect(await deleteSession({ sessionID: 'chat', directory: '' })).toEqual({ ok: true, value: null });
+  expect([engine.held.map(({ id }) => id), left()]).toEqual([['other'], ['b']]);
+});
+
+test('a folder that chats share goes with the last of them', async () => {
+  const { deleteSession, finishDeletions, left, engine, waiting } = deletionOf([
+    { id: 'one', directory: 'a' },
+    { id: 'two', directory: 'a' },
+    { id: 'three', directory: 'a' },
+  ]);
+  await deleteSession({ sessionID: 'one', directory: '' });
+  expect(left()).toEqual(['a']);
+  engine.isReady = false;
+  for (const sessionID of ['two', 'three']) await deleteSession({ sessionID, directory: '' });
+  expect([...waiting]).toEqual(['two', 'three']);
+  engine.isReady = true;
+  await finishDeletions();
+  expect([waiting.size, left()]).toEqual([0, []]);
+});
+
+test('whatever folder is named for a chat that the engine does not hold, nothing of others goes', async () => {
+  const { deleteSession, home, folder } = deletionOf([{ id: 'other', directory: 'b' }]);
+  const own = folder('c');
+  const kept = [folder('b/files'), join(home, 'documents'), join(home, 'c')];
+  for (const path of [own, ...kept, join(home, 'work')]) mkdirSync(path, { recursive: true });
+  symlinkSync(join(home, 'documents'), folder('link'));
+  symlinkSync(join(home, 'work'), folder('work'));
+  // To the system the last one is the folder beside what the link leads to.
+  const named = ['', 'relative', folder('.'), folder('b'), folder('b/files'), folder('link'), `${folder('work')}/../c`];
+  for (const directory of named) await deleteSession({ sessionID: 'gone', directory });
+  expect(kept.map(existsSync)).toEqual([true, true, true]);
+  expect(existsSync(own)).toBe(false);
+});
