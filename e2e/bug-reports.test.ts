@@ -76,14 +76,14 @@ test('a report that the server refuses keeps no other back', async () => {
   for (const message of ['первый', 'второй', 'третий']) await submit(message);
   cut();
   server.box.fail('POST /v1/bug-reports', { status: 400 }, 1);
+  const latest = (count: number) => () =>
+    server.box
+      .bugReports()
+      .map(({ message }) => message)
+      .slice(-count);
   await signIn();
-  // The refused one is tried again by the next drain.
-  await expect
-    .poll(() =>
-      server.box
-        .bugReports()
-        .map(({ message }) => message)
-        .slice(-3),
-    )
-    .toEqual(['второй', 'третий', 'первый']);
+  await expect.poll(latest(2)).toEqual(['второй', 'третий']);
+  // The refused one is tried again at the next occasion.
+  await signIn();
+  await expect.poll(latest(3)).toEqual(['второй', 'третий', 'первый']);
 });
