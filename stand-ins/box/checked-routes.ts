@@ -92,7 +92,7 @@ async function exchange<Body, Query, Answer>(
   const checked = answer.safeParse(given === undefined ? undefined : JSON.parse(JSON.stringify(given)));
   if (checked.success) return { status, body: given };
   console.error(
-    `${request.method} ${request.url} would answer with a wrong record:\n${z.prettifyError(checked.error)}`,
+    `${request.method} ${request.url?.split('?', 1)} would answer with a wrong record:\n${z.prettifyError(checked.error)}`,
   );
   return { status: 500, body: { error: 'internal' } };
 }

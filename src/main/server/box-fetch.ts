@@ -1,4 +1,11 @@
-import { AUTHORIZATION_HEADER, bearer, REDIRECTS_REFUSED, resolveServerUrl } from '../../contract/box-requests.ts';
+import {
+  AUTHORIZATION_HEADER,
+  bearer,
+  CONTENT_TYPE_JSON,
+  REDIRECTS_REFUSED,
+  REQUEST_TIMEOUT_MS,
+  resolveServerUrl,
+} from '../../contract/box-requests.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 
@@ -7,9 +14,11 @@ export interface BoxRequest {
   /** Path and query on the server. */
   readonly path: string;
   readonly headers?: Readonly<Record<string, string>> | undefined;
-  readonly body?: string | Uint8Array | Blob | FormData | undefined;
-  /** For the whole exchange, the answer's body included. */
-  readonly timeoutMs: number;
+  /** Sent as JSON, in place of a body. */
+  readonly json?: unknown;
+  readonly body?: Uint8Array | Blob | FormData | null;
+  /** For the whole exchange, the answer's body included; otherwise it takes as long as an ordinary request may. */
+  readonly timeoutMs?: number;
   /** Lets the caller abandon the request. */
   readonly signal?: AbortSignal | undefined;
 }
@@ -41,9 +50,17 @@ export async function boxFetch<Body>(
   const url = resolveServerUrl(address.origin, request.path);
   const token = getToken();
   if (token === null) return { outcome: 'no_session' };
+  // Whatever the caller names, and however it is spelt, the session's own token is sent.
   const headers = new Headers(request.headers);
   headers.set(AUTHORIZATION_HEADER, bearer(token));
   return exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read, over);
+}
+
+export type BoxJsonAnswer = BoxAnswer<unknown> | { readonly outcome: 'no_session' };
+
+/** The same road for those who read the answer as JSON. */
+export function askBox(access: BoxAccess, request: BoxRequest): Promise<BoxJsonAnswer> {
+  return boxFetch(access, request, readJson);
 }
 
 /** The same road without a token, for what comes before the sign-in. */
@@ -52,7 +69,8 @@ export async function boxFetchSignedOut<Body>(
   request: BoxRequest & { readonly redirect?: 'follow' | 'error' },
   read: AnswerReader<Body>,
 ): Promise<BoxAnswer<Body>> {
-  const { headers = {}, redirect = REDIRECTS_REFUSED } = request;
+  const { redirect = REDIRECTS_REFUSED } = request;
+  const headers = new Headers(request.headers);
   return exchange(resolveServerUrl(origin, request.path), request, { headers, redirect }, read);
 }
 
@@ -72,11 +90,14 @@ export async function readNothing(): Promise<null> {
 
 async function exchange<Body>(
   url: string,
-  { method = 'GET', body, timeoutMs, signal }: BoxRequest,
-  options: Pick<RequestInit, 'headers' | 'redirect'>,
+  { method = 'GET', json, body = null, timeoutMs = REQUEST_TIMEOUT_MS, signal }: BoxRequest,
+  { headers, redirect }: { readonly headers: Headers; readonly redirect: 'follow' | 'error' },
   read: AnswerReader<Body>,
   over?: AbortSignal,
 ): Promise<BoxAnswer<Body>> {
+  if (json !== undefined) headers.set('content-type', CONTENT_TYPE_JSON);
+  // Where a page's types are known too, they don't take bytes for a body.
+  const sent = (json === undefined ? body : JSON.stringify(json)) as string;
   // Node may collect what AbortSignal.any joins, and the deadline with it: the timer holds this one.
   const stop = new AbortController();
   const timer = setTimeout(() => stop.abort(new Error(`No whole answer within ${timeoutMs} ms`)), timeoutMs).unref();
@@ -85,10 +106,9 @@ async function exchange<Body>(
   for (const end of ends) end.addEventListener('abort', abandon);
   if (ends.some(({ aborted }) => aborted)) abandon();
   try {
-    // Where a page's types are known too, they don't take bytes for a body.
-    const answer = await fetch(url, { ...options, method, body: body ?? null, signal: stop.signal } as RequestInit);
-    const { ok, status, headers } = answer;
-    return { outcome: 'response', ok, status, headers, body: await read(answer) };
+    const answer = await fetch(url, { method, headers, redirect, body: sent, signal: stop.signal });
+    const { ok, status } = answer;
+    return { outcome: 'response', ok, status, headers: answer.headers, body: await read(answer) };
   } catch (error) {
     return { outcome: 'unreachable', reason: messageOf((error instanceof Error && error.cause) || error) };
   } finally {

@@ -1,10 +1,10 @@
 import type { ScopeRef } from '../../../src/contract/scopes.ts';
 import type { Person } from '../accounts/sessions.ts';
-import { type ReadyReply, refuse } from '../checked-routes.ts';
+import { ReadyReply, refuse } from '../checked-routes.ts';
 import { groupsOf } from '../groups/membership.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import type { Catalogue, Entry } from './catalogue.ts';
-import type { RecordScope } from './record-scope.ts';
+import { type RecordScope, scopeKey } from './record-scope.ts';
 
 const isAdministrator = ({ role }: Person) => role !== 'member';
 
@@ -34,6 +34,19 @@ export function placeFor(database: BoxDatabase, person: Person, named?: ScopeRef
     return refuse(400, 'unknown_group');
   }
   return mayManage(database, person, scope) ? scope : refuse(403, 'forbidden');
+}
+
+/** Where an entry of somebody's shelf or of a shared one may move to. Nothing moves onto a shelf: it is copied there. */
+export function targetOfMove(
+  database: BoxDatabase,
+  person: Person,
+  { scope: from }: Entry,
+  named: ScopeRef,
+): RecordScope | ReadyReply {
+  const to = placeFor(database, person, named);
+  if (to instanceof ReadyReply || scopeKey(to) === scopeKey(from)) return to;
+  if (from.kind === 'personal' && from.ownerUserId !== person.id) return refuse(403, 'personal_shelf_belongs_to_owner');
+  return to.kind === 'personal' ? refuse(400, 'personal_move_not_supported') : to;
 }
 
 /** For the collections in which nobody has a shelf of their own. */

@@ -5,7 +5,7 @@ import { scopeChangeSchema } from '../../../src/contract/scopes.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { Entry } from '../access/catalogue.ts';
-import { managedEntry, mayManage, placeFor } from '../access/managing.ts';
+import { managedEntry, mayManage, placeFor, targetOfMove } from '../access/managing.ts';
 import { type RecordScope, recordScopeSchema, scopeKey } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
@@ -72,13 +72,9 @@ export function folderAdministration({ database, routes }: BoxParts): Routes {
         const folder = managedEntry(database, person, folders, params.id);
         if (folder instanceof ReadyReply) return folder;
         const { id, name } = folder;
-        const scope = placeFor(database, person, body.scope);
+        const scope = targetOfMove(database, person, folder, body.scope);
         if (scope instanceof ReadyReply) return scope;
         if (scopeKey(scope) === scopeKey(folder.scope)) return recordOf(folder);
-        if (folder.scope.kind === 'personal' && folder.scope.ownerUserId !== person.id) {
-          return refuse(403, 'personal_shelf_belongs_to_owner');
-        }
-        if (scope.kind === 'personal') return refuse(400, 'personal_move_not_supported');
         if (nameIsTaken(name, scope)) return refuse(409, 'folder_name_taken', { details: { name } });
         const there = new Set(skillsIn(database, scope).map((skill) => skill.name));
         const taken = skillsOf(id).filter((skill) => there.has(skill.name));

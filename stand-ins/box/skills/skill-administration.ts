@@ -5,7 +5,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { Entry } from '../access/catalogue.ts';
 import { grantRoutes } from '../access/grant-routes.ts';
-import { managedEntry, mayManage, placeFor } from '../access/managing.ts';
+import { managedEntry, mayManage, placeFor, targetOfMove } from '../access/managing.ts';
 import { recordScopeSchema, scopeKey } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { bytesBody, ReadyReply, refuse } from '../checked-routes.ts';
@@ -117,13 +117,9 @@ export function skillAdministration(parts: BoxParts): Routes {
       ({ person, params, body }) => {
         const skill = managedEntry(database, person, skills, params.id);
         if (skill instanceof ReadyReply) return skill;
-        const scope = placeFor(database, person, body.scope);
+        const scope = targetOfMove(database, person, skill, body.scope);
         if (scope instanceof ReadyReply) return scope;
         if (scopeKey(scope) === scopeKey(skill.scope)) return recordOf(skill);
-        if (skill.scope.kind === 'personal' && skill.scope.ownerUserId !== person.id) {
-          return refuse(403, 'personal_shelf_belongs_to_owner');
-        }
-        if (scope.kind === 'personal') return refuse(400, 'personal_move_not_supported');
         if (skillsIn(database, scope).some(({ name }) => name === skill.name))
           return refuse(409, 'name_taken_in_target');
         return database.atomically(() => {

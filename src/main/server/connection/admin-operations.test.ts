@@ -35,8 +35,7 @@ test('bytes go alone and take their time; an operation that asks an outside serv
     timeoutMs: 120_000,
   });
   expect(adminRequest({ operation: 'connectorCreate', body: { a: 1 } })).toMatchObject({
-    body: '{"a":1}',
-    headers: { 'content-type': 'application/json' },
+    json: { a: 1 },
     timeoutMs: 60_000,
   });
   expect(adminRequest({ operation: 'connectorsList' })).toMatchObject({ timeoutMs: 15_000 });

@@ -1,9 +1,4 @@
-import {
-  CONTENT_TYPE_JSON,
-  pathSegment,
-  REQUEST_TIMEOUT_MS,
-  UPSTREAM_CALL_TIMEOUT_MS,
-} from '../../../contract/box-requests.ts';
+import { pathSegment, REQUEST_TIMEOUT_MS, UPSTREAM_CALL_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
 import type { BoxRequest } from '../box-fetch.ts';
 
@@ -103,9 +98,7 @@ export function adminRequest({ operation, params = {}, query = {}, body, bytes }
   return {
     method,
     path: search.size > 0 ? `${path}?${search}` : path,
-    ...(bytes
-      ? { headers: { 'content-type': 'application/zip' }, body: bytes }
-      : body !== undefined && { headers: { 'content-type': CONTENT_TYPE_JSON }, body: JSON.stringify(body) }),
+    ...(bytes ? { headers: { 'content-type': 'application/zip' }, body: bytes } : { json: body }),
     timeoutMs: bytes
       ? UPLOAD_TIMEOUT_MS
       : PROBING_OPERATIONS.has(operation)

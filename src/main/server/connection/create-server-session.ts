@@ -1,4 +1,3 @@
-import { CONTENT_TYPE_JSON, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
@@ -116,18 +115,11 @@ export function createServerSession(deps: ServerSessionDeps): SigningSession {
       return { state: state(), revoked };
     },
 
-    request: async (name) => send(`Request ${name}`, { path: namedRead(name), timeoutMs: REQUEST_TIMEOUT_MS }),
+    request: async (name) => send(`Request ${name}`, { path: namedRead(name) }),
     admin: async (request) => send(`Admin request ${request.operation}`, adminRequest(request)),
     get: (path, timeoutMs, signal) => send(`Request to ${path}`, { path, timeoutMs, signal }),
     post: (path, timeoutMs) => send(`Request to ${path}`, { method: 'POST', path, timeoutMs }),
-    put: (path, body, timeoutMs) =>
-      send(`Request to ${path}`, {
-        method: 'PUT',
-        path,
-        headers: { 'content-type': CONTENT_TYPE_JSON },
-        body: JSON.stringify(body),
-        timeoutMs,
-      }),
+    put: (path, json, timeoutMs) => send(`Request to ${path}`, { method: 'PUT', path, json, timeoutMs }),
     remove: (path, timeoutMs) => send(`Delete ${path}`, { method: 'DELETE', path, timeoutMs }),
     postForm: (path, form, timeoutMs) => send(`Upload to ${path}`, { method: 'POST', path, body: form, timeoutMs }),
     postBytes: (path, bytes, headers, timeoutMs, signal) =>

@@ -1,10 +1,4 @@
-import {
-  AUTH_SIGN_OUT_PATH,
-  CONTENT_TYPE_JSON,
-  EMPTY_JSON_BODY,
-  ORIGIN_HEADER,
-  REQUEST_TIMEOUT_MS,
-} from '../../../contract/box-requests.ts';
+import { AUTH_SIGN_OUT_PATH, ORIGIN_HEADER, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { parseServerAddress, type ServerAddress } from '../../../shared/server-address.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { boxFetch, readNothing } from '../box-fetch.ts';
@@ -25,8 +19,8 @@ export async function revokeSession(
     {
       method: 'POST',
       path: AUTH_SIGN_OUT_PATH,
-      headers: { [ORIGIN_HEADER]: origin, 'content-type': CONTENT_TYPE_JSON },
-      body: EMPTY_JSON_BODY,
+      headers: { [ORIGIN_HEADER]: origin },
+      json: {},
       timeoutMs,
     },
     readNothing,

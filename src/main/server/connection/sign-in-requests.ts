@@ -1,8 +1,6 @@
 import {
   AUTH_SIGN_IN_PATH,
-  CONTENT_TYPE_JSON,
   ORIGIN_HEADER,
-  REQUEST_TIMEOUT_MS,
   RETRY_AFTER_HEADER,
   SET_AUTH_TOKEN_HEADER,
 } from '../../../contract/box-requests.ts';
@@ -26,9 +24,8 @@ export async function signInByPassword(address: ServerAddress, credentials: Cred
     {
       method: 'POST',
       path: AUTH_SIGN_IN_PATH,
-      headers: { 'content-type': CONTENT_TYPE_JSON, [ORIGIN_HEADER]: origin },
-      body: JSON.stringify(credentials),
-      timeoutMs: REQUEST_TIMEOUT_MS,
+      headers: { [ORIGIN_HEADER]: origin },
+      json: credentials,
     },
     readNothing,
   );
@@ -55,9 +52,7 @@ export async function exchangeSignInCode(address: ServerAddress, code: string, s
     {
       method: 'POST',
       path: DESKTOP_SIGN_IN_EXCHANGE_PATH,
-      headers: { 'content-type': CONTENT_TYPE_JSON },
-      body: JSON.stringify({ code, state }),
-      timeoutMs: REQUEST_TIMEOUT_MS,
+      json: { code, state },
     },
     readJson,
   );

@@ -19,13 +19,11 @@ import {
   artifactVersionViewSchema,
   artifactViewSchema,
 } from '../../../contract/artifacts.ts';
-import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
 import type { JsonObject } from '../../../contract/json-object.ts';
 import { WIRE_VERSION } from '../../../contract/versions.ts';
 import type { DashboardTarget, RecordsArrangement, RecordsPageRequest } from '../../../shared/dashboard-requests.ts';
 import { type Refusal, type Result, refusal, type Success } from '../../../shared/result.ts';
-import { askBox, type BoxJsonAnswer } from '../ask-box.ts';
-import { type BoxAccess, boxFetch } from '../box-fetch.ts';
+import { askBox, type BoxAccess, type BoxJsonAnswer, boxFetch } from '../box-fetch.ts';
 import { isDashboardId, isDashboardTarget } from './dashboard-target.ts';
 import { type ReadResult, readAnswer } from './read-answer.ts';
 import { readBytes } from './read-bytes.ts';
@@ -97,7 +95,7 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
     path === false ? refusal('not_found') : readAnswer(await askBox(access, { path }), schema);
 
   const write = async (path: string, { spec, threadId, turnId }: DashboardDraft) =>
-    readWrite(await askBox(access, { method: 'POST', path, body: { spec, threadId, turnId } }));
+    readWrite(await askBox(access, { method: 'POST', path, json: { spec, threadId, turnId } }));
 
   return {
     async create(draft) {
@@ -139,7 +137,7 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
       const answer = await askBox(access, {
         method: 'POST',
         path: artifactRecordsPath(artifactId, version),
-        body: { block, points, where, order, offset, limit },
+        json: { block, points, where, order, offset, limit },
         timeoutMs: RECORDS_TIMEOUT_MS,
         signal: withdrawal.signal,
       });
@@ -154,8 +152,7 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
       const question = {
         method: 'POST',
         path: artifactRecordsXlsxPath(artifactId, version),
-        headers: { 'content-type': CONTENT_TYPE_JSON },
-        body: JSON.stringify({ block, points, where, order }),
+        json: { block, points, where, order },
         timeoutMs: WORKBOOK_TIMEOUT_MS,
       };
       const answer = await boxFetch(access, question, readBytes);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { askBox } from '../ask-box.ts';
+import { askBox } from '../box-fetch.ts';
 import { startTestBox } from '../test-box.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
 import { boxArtifacts } from './box-artifacts.ts';
@@ -40,7 +40,7 @@ test('the rows behind a dashboard come whole or not at all', async () => {
   expect(await fetchSnapshots(id, headVersion, size)).toEqual(whole);
   expect(await fetchSnapshots(id, headVersion, size - 1)).toEqual(overBudget);
 
-  const policy = { method: 'PATCH', path: '/v1/admin/data-policy', body: { htmlRowsForbidden: true } };
+  const policy = { method: 'PATCH', path: '/v1/admin/data-policy', json: { htmlRowsForbidden: true } };
   await askBox(await signIn('admin'), policy);
   const withheld = { rowsAllowed: false, deniedByAdmin: true, datasets: [] };
   expect(await fetchSnapshots(id, headVersion, size)).toEqual(withheld);

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import { FILE_UPLOAD_PATH, fileStoredSchema, fileThreadLinkPath } from '../../../contract/files.ts';
-import { askBox } from '../ask-box.ts';
-import { type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
+import { askBox, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
 import { startTestBox } from '../test-box.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
 import { boxFiles } from './box-files.ts';
@@ -51,7 +50,7 @@ test('a chat lets go of a file once', async () => {
   const access = await (await startTestBox()).signIn();
   const files = boxFiles(access);
   const fileId = await upload(access, 'План.txt', 'Ремонт');
-  await askBox(access, { method: 'POST', path: fileThreadLinkPath(fileId, 'ses/1'), body: {} });
+  await askBox(access, { method: 'POST', path: fileThreadLinkPath(fileId, 'ses/1'), json: {} });
   expect(await files.list({ threadId: 'ses/1' })).toMatchObject({ ok: true, value: [{ fileId }] });
   expect(await files.unlink(fileId, 'ses/1')).toEqual({ ok: true, value: null });
   expect(await files.unlink(fileId, 'ses/1')).toEqual({ ok: false, reason: 'not_found' });

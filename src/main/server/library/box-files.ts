@@ -21,8 +21,7 @@ import {
   libraryListUrl,
 } from '../../../contract/files.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { askBox } from '../ask-box.ts';
-import { type BoxAccess, boxFetch } from '../box-fetch.ts';
+import { askBox, type BoxAccess, boxFetch } from '../box-fetch.ts';
 import { type ReadResult, readAnswer } from './read-answer.ts';
 import { readBytes } from './read-bytes.ts';
 

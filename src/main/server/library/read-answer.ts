@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import type { BoxJsonAnswer } from '../ask-box.ts';
+import type { BoxJsonAnswer } from '../box-fetch.ts';
 
 /** `unreachable` stands for every answer that says nothing about what was asked for. */
 export type ReadResult<Value> = Result<Value, 'not_found' | 'unreachable'>;

@@ -1,6 +1,5 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { askBox, type BoxQuestion } from '../ask-box.ts';
-import type { BoxAccess } from '../box-fetch.ts';
+import { askBox, type BoxAccess, type BoxRequest } from '../box-fetch.ts';
 
 const PATH = '/v1/me/skill-prefs';
 
@@ -20,7 +19,7 @@ export interface BoxSkillPrefs {
 }
 
 export function boxSkillPrefs(access: BoxAccess): BoxSkillPrefs {
-  const ask = async (question: Omit<BoxQuestion, 'path'>) => {
+  const ask = async (question: Omit<BoxRequest, 'path'>) => {
     const answer = await askBox(access, { ...question, path: PATH });
     if (answer.outcome === 'no_session') throw new Error('Skill preferences need a session');
     if (answer.outcome === 'unreachable') throw new Error(answer.reason);
@@ -35,6 +34,6 @@ export function boxSkillPrefs(access: BoxAccess): BoxSkillPrefs {
   };
   return {
     read: () => ask({}),
-    write: (disabled) => ask({ method: 'PUT', body: { disabled } }),
+    write: (disabled) => ask({ method: 'PUT', json: { disabled } }),
   };
 }

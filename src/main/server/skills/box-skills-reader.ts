@@ -9,8 +9,7 @@ import {
 import { messageOf } from '../../../shared/message-of.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import type { Logger } from '../../shell/log/logger.ts';
-import { askBox } from '../ask-box.ts';
-import type { BoxAccess } from '../box-fetch.ts';
+import { askBox, type BoxAccess } from '../box-fetch.ts';
 import {
   type CatalogSkill,
   type OfferedSkill,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StateNotice } from '../../../shared/state-notice.ts';
-import { askBox } from '../ask-box.ts';
+import { askBox } from '../box-fetch.ts';
 import { boxSkillsReader } from '../skills/box-skills-reader.ts';
 import { addSkill, administer } from '../test-administration.ts';
 import { startTestBox } from '../test-box.ts';

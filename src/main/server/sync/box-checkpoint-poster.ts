@@ -1,7 +1,7 @@
 import { CONTENT_TYPE_JSON, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import type { CheckpointEnvelope } from '../../../contract/checkpoint.ts';
 import { CLIENT_VERSION_HEADER } from '../../../contract/client-config.ts';
-import { type BoxAccess, boxFetch } from '../box-fetch.ts';
+import { askBox, type BoxAccess } from '../box-fetch.ts';
 import { jsonBlob } from './json-blob.ts';
 
 const CHECKPOINT_PATH = '/v1/ingest/checkpoint';
@@ -38,19 +38,10 @@ export function boxCheckpointPoster(options: CheckpointPosterOptions): Checkpoin
         body,
         timeoutMs: REQUEST_TIMEOUT_MS + Math.ceil(body.size / SLOWEST_UPLOAD_BYTES_A_MS),
       };
-      const answer = await boxFetch(options, request, readBody);
+      const answer = await askBox(options, request);
       if (answer.outcome === 'no_session') return NO_SESSION;
       if (answer.outcome === 'unreachable') throw new Error(answer.reason);
       return { status: answer.status, body: answer.body };
     },
   };
-}
-
-async function readBody(answer: Response): Promise<unknown> {
-  const text = await answer.text();
-  try {
-    return text === '' ? null : JSON.parse(text);
-  } catch {
-    return text;
-  }
 }

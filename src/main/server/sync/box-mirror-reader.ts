@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { pathSegment, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
+import { pathSegment } from '../../../contract/box-requests.ts';
 import {
   type ThreadManifest,
   threadManifestSchema,
@@ -18,7 +18,7 @@ export interface MirrorReader {
 
 export function boxMirrorReader(access: BoxAccess): MirrorReader {
   const read = async <Schema extends z.ZodType>(path: string, schema: Schema): Promise<z.output<Schema> | null> => {
-    const answer = await boxFetch(access, { path, timeoutMs: REQUEST_TIMEOUT_MS }, readSuccess);
+    const answer = await boxFetch(access, { path }, readSuccess);
     if (answer.outcome === 'no_session') return null;
     if (answer.outcome === 'unreachable') throw new Error(answer.reason);
     return schema.safeParse(answer.body).data ?? null;

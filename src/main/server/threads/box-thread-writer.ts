@@ -1,18 +1,11 @@
 import type { ThreadPatch } from '../../../contract/threads.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
-import { askBox } from '../ask-box.ts';
-import type { BoxAccess } from '../box-fetch.ts';
+import { askBox, type BoxAccess, type BoxRequest } from '../box-fetch.ts';
 import { itemPath, THREADS_PATH } from './item-path.ts';
-
-interface ThreadRequest {
-  readonly method: string;
-  readonly path: string;
-  readonly body?: unknown;
-}
 
 /** Changes the server's chats and their groups. No operation fails. */
 export interface ThreadWriter {
-  send(request: ThreadRequest): Promise<BoxReply>;
+  send(request: BoxRequest): Promise<BoxReply>;
   patch(threadId: string, patch: ThreadPatch): Promise<BoxReply>;
   patchMany(threadIds: readonly string[], patch: ThreadPatch): Promise<BoxReply>;
 }
@@ -21,19 +14,13 @@ export interface ThreadWriter {
 const NO_SUCH_THREAD: BoxReply = { outcome: 'response', status: 404, body: { error: 'not_found' } };
 
 export function boxThreadWriter(access: BoxAccess): ThreadWriter {
-  const send = async (request: ThreadRequest): Promise<BoxReply> => {
-    try {
-      return await askBox(access, request);
-    } catch {
-      return { outcome: 'unreachable' };
-    }
-  };
+  const send = (request: BoxRequest) => askBox(access, request);
   return {
     send,
     async patch(threadId, patch) {
       const path = itemPath(THREADS_PATH, threadId);
-      return path === null ? NO_SUCH_THREAD : send({ method: 'PATCH', path, body: patch });
+      return path === null ? NO_SUCH_THREAD : send({ method: 'PATCH', path, json: patch });
     },
-    patchMany: (threadIds, patch) => send({ method: 'PATCH', path: THREADS_PATH, body: { ids: threadIds, ...patch } }),
+    patchMany: (threadIds, patch) => send({ method: 'PATCH', path: THREADS_PATH, json: { ids: threadIds, ...patch } }),
   };
 }

@@ -10,8 +10,7 @@ import {
   threadViewSchema,
 } from '../../../contract/threads.ts';
 import { type Result, refusal } from '../../../shared/result.ts';
-import { askBox } from '../ask-box.ts';
-import type { BoxAccess } from '../box-fetch.ts';
+import { askBox, type BoxAccess } from '../box-fetch.ts';
 import { acceptedBody } from './accepted-body.ts';
 import { itemPath, THREADS_PATH } from './item-path.ts';
 import { threadListSearch } from './thread-list-search.ts';

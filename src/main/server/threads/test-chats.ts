@@ -1,6 +1,5 @@
 import type { CheckpointEnvelope } from '../../../contract/checkpoint.ts';
-import { askBox } from '../ask-box.ts';
-import type { BoxAccess } from '../box-fetch.ts';
+import { askBox, type BoxAccess } from '../box-fetch.ts';
 
 /** The server holds these chats from now on, each with one message. */
 export async function mirrorChats(access: BoxAccess, ids: readonly string[]): Promise<void> {
@@ -16,7 +15,7 @@ export async function mirrorChats(access: BoxAccess, ids: readonly string[]): Pr
       messages: [{ raw: { id: `${id}-1`, role: 'user', time: { created: 1 } }, message_skills: [] }],
       parts: [{ raw: { id: `${id}-1-1`, messageID: `${id}-1`, type: 'text', text: `Words of ${id}` } }],
     };
-    const answer = await askBox(access, { method: 'POST', path: '/v1/ingest/checkpoint', body });
+    const answer = await askBox(access, { method: 'POST', path: '/v1/ingest/checkpoint', json: body });
     if (answer.outcome !== 'response' || !answer.ok) throw new Error(`No checkpoint: ${JSON.stringify(answer)}`);
   }
 }

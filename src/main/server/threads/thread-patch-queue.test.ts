@@ -200,7 +200,7 @@ test('an edit of many undoes nothing that a chat was given before or after it', 
   const groupAnswer = await boxThreadWriter(world.access).send({
     method: 'POST',
     path: '/v1/thread-groups',
-    body: { name: 'Отчёты', color: 'red' },
+    json: { name: 'Отчёты', color: 'red' },
   });
   const { id: group_id } = (groupAnswer as { body: { id: string } }).body;
   const mend = world.box.fail('PATCH /v1/threads/{id}', { status: 503 });

@@ -96,7 +96,7 @@ export class ThreadSidebar {
   async createGroup(input: unknown): Promise<Result<ThreadGroupView>> {
     const group = threadGroupCreateSchema.safeParse(input);
     if (!group.success) return refusal('invalid_request');
-    const answer = await this.#deps.writer.send({ method: 'POST', path: THREAD_GROUPS_PATH, body: group.data });
+    const answer = await this.#deps.writer.send({ method: 'POST', path: THREAD_GROUPS_PATH, json: group.data });
     return readAnswer(answer, 201, threadGroupCreateResultSchema);
   }
 
@@ -105,7 +105,7 @@ export class ThreadSidebar {
     if (!edit.success) return refusal('invalid_request');
     const path = itemPath(THREAD_GROUPS_PATH, edit.data.id);
     if (path === null) return refusal('not_found');
-    const answer = await this.#deps.writer.send({ method: 'PATCH', path, body: edit.data.patch });
+    const answer = await this.#deps.writer.send({ method: 'PATCH', path, json: edit.data.patch });
     return readAnswer(answer, 200, threadGroupUpdateResultSchema);
   }
 
@@ -113,7 +113,7 @@ export class ThreadSidebar {
     const order = threadGroupReorderSchema.safeParse(input);
     if (!order.success) return refusal('invalid_request');
     const path = `${THREAD_GROUPS_PATH}/order`;
-    const answer = await this.#deps.writer.send({ method: 'PUT', path, body: order.data });
+    const answer = await this.#deps.writer.send({ method: 'PUT', path, json: order.data });
     return readAnswer(answer, 200, threadGroupReorderResultSchema);
   }
 

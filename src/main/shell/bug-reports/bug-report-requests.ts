@@ -1,9 +1,4 @@
-import {
-  CONTENT_TYPE_JSON,
-  pathSegment,
-  REQUEST_TIMEOUT_MS,
-  resolveServerUrl,
-} from '../../../contract/box-requests.ts';
+import { pathSegment, resolveServerUrl } from '../../../contract/box-requests.ts';
 import { BUG_REPORT_MAX_MESSAGE_CHARS, bugReportReceiptSchema } from '../../../contract/bug-reports.ts';
 import { type BoxAccess, boxFetch, readJson } from '../../server/box-fetch.ts';
 import type { QueuedReport } from './queued-report.ts';
@@ -29,9 +24,7 @@ export function createReport(
   const request = {
     method: 'POST',
     path: REPORTS_PATH,
-    headers: { 'content-type': CONTENT_TYPE_JSON },
-    body: JSON.stringify({ message: text, kind, deviceId, facts, clientTimeMs }),
-    timeoutMs: REQUEST_TIMEOUT_MS,
+    json: { message: text, kind, deviceId, facts, clientTimeMs },
   };
   return boxFetch(access, request, async (answer) =>
     answer.ok ? remoteReport(await readJson(answer), access.address.origin) : null,
