@@ -2,8 +2,8 @@ import { appendFileSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createConversationStore } from './conversation-store.ts';
-import { practiceWords } from './practice-answer.ts';
+import { practiceWords } from '../box/model/practice-answer.ts';
+import { createConversationStore } from './conversations/conversation-store.ts';
 
 test.each([
   ['Привет', 0, /^Привет!/],

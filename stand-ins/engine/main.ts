@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
-import { startEngineServer } from './engine-server.ts';
-import { practiceWords } from './practice-answer.ts';
+import { practiceWords } from '../box/model/practice-answer.ts';
 import { announcement, DATA_FOLDER, DATA_VARIABLE, PASSWORD_VARIABLE } from './protocol.ts';
+import { startEngineServer } from './server/engine-server.ts';
 
 const PARENT_CHECK_MS = 500;
 

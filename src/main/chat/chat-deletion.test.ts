@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { EngineClient, EngineRequest } from '../engine/engine-client.ts';
-import { EngineNotReady } from '../engine/opencode-supervisor.ts';
+import type { EngineClient, EngineRequest } from '../engine/connection/engine-client.ts';
+import { EngineNotReady } from '../engine/supervisor/opencode-supervisor.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { createChatDeletion } from './chat-deletion.ts';

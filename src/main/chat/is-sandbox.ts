@@ -1,5 +1,5 @@
 import { sep } from 'node:path';
-import { resolveDeepest } from '../engine/resolve-deepest.ts';
+import { resolveDeepest } from '../engine/paths/resolve-deepest.ts';
 
 /** Whether the folder is one that the application made for a chat, whatever links lead there. */
 export function isSandbox(chatsRoot: string, directory: string): boolean {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { resolveDeepest } from '../engine/resolve-deepest.ts';
+import { resolveDeepest } from '../engine/paths/resolve-deepest.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
 /** Makes a chat's own folder, in which the assistant keeps what it creates. */

@@ -1,7 +1,7 @@
 import { orvantaMetadata } from '../../../src/contract/chat-metadata.ts';
 import { CheckpointEnvelope } from '../../../src/contract/checkpoint.ts';
-import type { Entry, PartContent, Session } from '../../engine/conversation.ts';
-import { identifier } from '../../engine/identifier.ts';
+import type { Entry, PartContent, Session } from '../../engine/conversations/conversation.ts';
+import { identifier } from '../../engine/conversations/identifier.ts';
 import { ENGINE_VERSION } from '../../engine/protocol.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { applyCheckpoint } from './checkpoint.ts';

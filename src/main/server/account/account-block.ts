@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { ChatController } from '../../chat/chat-controller.ts';
-import { engineDirectories } from '../../engine/engine-directories.ts';
-import { OpencodeSupervisor } from '../../engine/opencode-supervisor.ts';
+import { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
+import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import type { BugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
 import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';

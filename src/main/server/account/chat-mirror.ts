@@ -1,7 +1,7 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import type { Dispose } from '../../../platform/listeners.ts';
 import { TemporaryChats } from '../../chat/temporary-chats.ts';
-import type { OpencodeSupervisor } from '../../engine/opencode-supervisor.ts';
+import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { boxCheckpointPoster } from '../sync/box-checkpoint-poster.ts';

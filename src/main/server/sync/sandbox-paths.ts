@@ -1,5 +1,5 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { resolveDeepest } from '../../engine/resolve-deepest.ts';
+import { resolveDeepest } from '../../engine/paths/resolve-deepest.ts';
 
 /** Stands wherever the path of the chats' own folders stood. */
 const CHAT_FILES_LABEL = 'файлы чата';

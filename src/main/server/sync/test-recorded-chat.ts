@@ -1,4 +1,4 @@
-import type { Entry, PartContent, Session } from '../../../../stand-ins/engine/conversation.ts';
+import type { Entry, PartContent, Session } from '../../../../stand-ins/engine/conversations/conversation.ts';
 
 export interface RecordedChat {
   readonly session: Session;

@@ -5,7 +5,7 @@ import type { Application } from '../../../platform/application/application.ts';
 import type { BugReportOutcome } from '../../../shared/bug-report-submission.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { FolderPick, SaveOutcome } from '../../../shared/save-outcome.ts';
-import { engineDirectories } from '../../engine/engine-directories.ts';
+import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { LOGS_DIRECTORY_NAME } from '../log/log-layout.ts';

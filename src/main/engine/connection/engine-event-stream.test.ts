@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { EngineClient } from './engine-client.ts';
 import type { EngineEventStream } from './engine-event-stream.ts';
 

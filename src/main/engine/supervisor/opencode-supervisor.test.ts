@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { readLockFile, writeLockFile } from './engine-lock.ts';
+import { readLockFile, writeLockFile } from '../process/engine-lock.ts';
+import { temporaryFolder, testEngine } from '../test-engine.ts';
 import { EngineNotReady, OpencodeSupervisor } from './opencode-supervisor.ts';
-import { temporaryFolder, testEngine } from './test-engine.ts';
 
 const PATIENCE = { timeout: 4000, interval: 5 };
 const supervisors: OpencodeSupervisor[] = [];

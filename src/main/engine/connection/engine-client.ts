@@ -1,6 +1,6 @@
-import { isJsonObject } from '../../contract/json-object.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { ENGINE_BASIC_AUTH_USER } from '../engine-names.ts';
 import { EngineEventStream, type EngineEventStreamOptions } from './engine-event-stream.ts';
-import { ENGINE_BASIC_AUTH_USER } from './engine-names.ts';
 
 const ENGINE_EVENT_PATH = '/global/event';
 const ENGINE_HEALTH_PATH = '/global/health';

@@ -1,9 +1,17 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { AssistantMessage, Entry, Message, Part, PartContent, Session, UserMessage } from './conversation.ts';
-import { textOf } from './conversation.ts';
-import type { ConversationStore } from './conversation-store.ts';
-import type { EventFeed } from './event-feed.ts';
-import { identifier } from './identifier.ts';
+import type {
+  AssistantMessage,
+  Entry,
+  Message,
+  Part,
+  PartContent,
+  Session,
+  UserMessage,
+} from '../conversations/conversation.ts';
+import { textOf } from '../conversations/conversation.ts';
+import type { ConversationStore } from '../conversations/conversation-store.ts';
+import { identifier } from '../conversations/identifier.ts';
+import type { EventFeed } from '../server/event-feed.ts';
 
 const WORD_MS = { shortest: 20, longest: 40 };
 

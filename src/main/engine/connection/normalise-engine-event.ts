@@ -1,5 +1,5 @@
-import { isJsonObject } from '../../contract/json-object.ts';
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
 
 /** Reads one frame of the engine's event stream; null for anything that is no event. */
 export function normaliseEngineEvent(frame: unknown): EngineEvent | null {

@@ -1,4 +1,4 @@
-import type { Logger } from '../shell/log/logger.ts';
+import type { Logger } from '../../shell/log/logger.ts';
 import type { SpawnedEngine } from './spawn-engine.ts';
 
 /** Ends an engine's process: asks it first, and kills it when it doesn't listen. */

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import type { BoxReply } from '../../shared/box-reply.ts';
-import type { CatalogModel } from '../../shared/catalog-model.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
-import { refusal, success } from '../../shared/result.ts';
+import type { BoxReply } from '../../../shared/box-reply.ts';
+import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import { refusal, success } from '../../../shared/result.ts';
 
 /** One row with a junk window must not cost the whole catalog, so an unusable count counts as not given. */
 const tokenCount = z

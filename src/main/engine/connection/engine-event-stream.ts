@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { EngineEvent } from '../../shared/engine-event.ts';
-import { messageOf } from '../../shared/message-of.ts';
-import type { Logger } from '../shell/log/logger.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../shell/log/logger.ts';
 import { normaliseEngineEvent } from './normalise-engine-event.ts';
 import { SseDecoder } from './sse-decoder.ts';
 

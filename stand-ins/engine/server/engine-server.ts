@@ -1,13 +1,13 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { type LocalServer, type Reply, type Routes, startLocalServer } from '../local-server.ts';
-import type { Session } from './conversation.ts';
-import { createConversationStore } from './conversation-store.ts';
+import { type LocalServer, type Reply, type Routes, startLocalServer } from '../../local-server.ts';
+import type { Session } from '../conversations/conversation.ts';
+import { createConversationStore } from '../conversations/conversation-store.ts';
+import { identifier } from '../conversations/identifier.ts';
+import { BASIC_AUTH_USER, ENGINE_VERSION } from '../protocol.ts';
+import { type AnswerWords, createTurns } from '../turns/turns.ts';
 import { createEventFeed } from './event-feed.ts';
-import { identifier } from './identifier.ts';
-import { BASIC_AUTH_USER, ENGINE_VERSION } from './protocol.ts';
-import { type AnswerWords, createTurns } from './turns.ts';
 
 interface EngineServerOptions {
   readonly port: number;

@@ -1,6 +1,6 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
-import { PORT_LINE } from './engine-names.ts';
+import { PORT_LINE } from '../engine-names.ts';
 import { LineTee } from './line-tee.ts';
 
 export const ENGINE_LOOPBACK_HOST = '127.0.0.1';

@@ -1,6 +1,6 @@
 import { join, win32 } from 'node:path';
+import { ENGINE_VARIABLES } from '../engine-names.ts';
 import type { EngineDirectories } from './engine-directories.ts';
-import { ENGINE_VARIABLES } from './engine-names.ts';
 
 export interface EngineEnvInput {
   readonly directories: EngineDirectories;

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Logger } from '../shell/log/logger.ts';
+import type { Logger } from '../../shell/log/logger.ts';
 import type { EngineLock } from './engine-lock.ts';
 
 /** Tests whether a process exists and does nothing to it. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
-import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_FOLDER } from './engine-names.ts';
+import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
+import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_FOLDER } from '../engine-names.ts';
 
 /** The engine's private tree: it sees nothing of the person's own set-up of such a program. */
 export interface EngineDirectories {

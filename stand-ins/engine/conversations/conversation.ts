@@ -1,6 +1,12 @@
+import type { PermissionRule } from '../permissions/permission-rule.ts';
+
 /** One conversation, as the engine's API shows it. */
 export interface Session {
   readonly id: string;
+  /** The conversation that began this one as a subtask. */
+  readonly parentID?: string;
+  /** What holds for this conversation on top of the configuration; a later rule beats an earlier one. */
+  readonly permission?: readonly PermissionRule[];
   readonly projectID: string;
   readonly directory: string;
   readonly title: string;

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
-import type { Stream } from '../local-server.ts';
-import { identifier } from './identifier.ts';
+import type { Stream } from '../../local-server.ts';
+import { identifier } from '../conversations/identifier.ts';
 
 /** The application expects something at least every ten seconds. */
 const SIGN_OF_LIFE_MS = 8000;

@@ -1,0 +1,30 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+/** Answers one path of the endpoint; a rejection is a fault, never a refusal. */
+export interface Route {
+  handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
+}
+
+/**
+ * The only door by which an account's engine reaches the application. Every address is filled, also where its route
+ * isn't there. A secret opens its own paths only, and lives as long as the endpoint.
+ */
+export interface LoopbackEndpoint {
+  /** Gives the session token of the organisation's server. */
+  readonly url: string;
+  readonly mcpUrl: string;
+  readonly hubUrl: string;
+  readonly browserUrl: string;
+  readonly artifactUrl: string;
+  readonly libraryUrl: string;
+  readonly kernelUrl: string;
+  readonly tasksUrl: string;
+  readonly contextUrl: string;
+  readonly skillsUrl: string;
+  readonly secret: string;
+  readonly mcpSecret: string;
+  readonly hubSecret: string;
+  /** Opens the routes of the application's own tools. */
+  readonly browserSecret: string;
+  close(): Promise<void>;
+}
