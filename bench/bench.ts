@@ -1,11 +1,21 @@
 import { benchBridge } from './bridge.ts';
 import { benchCanonicalJson } from './canonical-json.ts';
 import { benchChatEdits } from './chat-edits.ts';
+import { benchEngineEvents } from './engine-events.ts';
+import { benchEngineWorkspace } from './engine-workspace.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
 export async function printFigures(): Promise<void> {
-  for (const bench of [benchStartUp, benchBridge, benchWordToScreen, benchCanonicalJson, benchChatEdits]) {
+  for (const bench of [
+    benchStartUp,
+    benchBridge,
+    benchWordToScreen,
+    benchCanonicalJson,
+    benchChatEdits,
+    benchEngineEvents,
+    benchEngineWorkspace,
+  ]) {
     for (const { name, ratio, spread } of await bench()) {
       console.log(`${name.padEnd(40)} ${ratio.toFixed(2).padStart(6)}  ± ${(spread / 2).toFixed(2)}`);
     }

@@ -1,29 +1,19 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
 import { launchApp } from '../e2e/app.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 
-const ENGINE = resolve(import.meta.dirname, '../dist/stand-ins/engine.js');
-
-/** From the engine writing a word to the frame that shows it, as a ratio to the time of one frame. */
+/** From the model writing a word to the frame that shows it, as a ratio to the time of one frame. */
 export async function benchWordToScreen(): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'orvanta-bench-'));
-  const clockEngine = join(folder, 'clock-engine');
-  writeFileSync(clockEngine, `#!/bin/sh\nexec '${process.execPath}' '${ENGINE}' "$@" --clock --launcher "$0"\n`);
-  chmodSync(clockEngine, 0o755);
-  const { page, email, password, quit } = await launchApp({ env: { ORVANTA_OPENCODE_BIN: clockEngine } });
+  const { page, email, password, quit } = await launchApp();
 
   await page.getByLabel('Почта').fill(email);
   await page.getByLabel('Пароль').fill(password);
   await page.keyboard.press('Enter');
-  await page.getByRole('textbox', { name: 'Сообщение' }).fill('Который час?');
+  await page.getByRole('textbox', { name: 'Сообщение' }).fill('засеки 150');
   const measured = page.evaluate(watchWords);
   await page.keyboard.press('Enter');
   const { frameMs, delaysMs } = await measured;
 
   await quit();
-  rmSync(folder, { recursive: true, force: true });
   return [{ name: 'word to screen / one frame', ...medianAndSpread(delaysMs.map((delay) => delay / frameMs)) }];
 }
 

@@ -1,6 +1,6 @@
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { build, type Plugin, type Rolldown } from 'vite';
+import { type BuildOptions, build, type Plugin, type Rolldown } from 'vite';
 
 export const plugins = () => [react(), tailwind(), textImports()];
 
@@ -8,14 +8,16 @@ export const plugins = () => [react(), tailwind(), textImports()];
  * `import text from './x.ts?script'`: x.ts and all it imports as one expression
  * whose value is x.ts's exports, to run in a page: `${text}.name(args)`.
  * `import html from './x.html?page'`: x.html with its scripts and styles inside it.
+ * `import code from './x.ts?module'`: x.ts and all it imports as one module for Node, to write into a file.
  */
 function textImports(): Plugin {
   return {
     name: 'text-imports',
     enforce: 'pre',
     async load(id) {
-      const [, file, kind] = /^(.+)\?(script|page)$/.exec(id) ?? [];
+      const [, file, kind] = /^(.+)\?(script|page|module)$/.exec(id) ?? [];
       if (!file) return null;
+      const { options, asText } = KINDS[kind as keyof typeof KINDS];
       const result = (await build({
         configFile: false,
         logLevel: 'error',
@@ -28,9 +30,7 @@ function textImports(): Plugin {
           modulePreload: false,
           assetsInlineLimit: () => true,
           cssCodeSplit: false,
-          ...(kind === 'script'
-            ? { lib: { entry: file, formats: ['iife'], name: '$' } }
-            : { rolldownOptions: { input: file, output: { codeSplitting: false } } }),
+          ...options(file),
         },
       })) as Rolldown.RolldownOutput | Rolldown.RolldownOutput[];
       const { output } = Array.isArray(result) ? (result[0] as Rolldown.RolldownOutput) : result;
@@ -38,17 +38,40 @@ function textImports(): Plugin {
         if (item.type === 'chunk')
           for (const used of item.moduleIds) if (!used.startsWith('\0')) this.addWatchFile(used.replace(/\?.*/, ''));
       }
-      const text = kind === 'script' ? asExpression(output) : asOnePage(output);
-      return { code: `export default ${JSON.stringify(text)}`, moduleType: 'js', map: null };
+      return { code: `export default ${JSON.stringify(asText(output))}`, moduleType: 'js', map: null };
     },
   };
 }
 
-function asExpression(output: Rolldown.RolldownOutput['output']): string {
-  return `(()=>{${output[0].code.trim()}\nreturn $})()`;
+type Output = Rolldown.RolldownOutput['output'];
+
+interface TextKind {
+  options(file: string): BuildOptions;
+  asText(output: Output): string;
 }
 
-function asOnePage(output: Rolldown.RolldownOutput['output']): string {
+const KINDS = {
+  script: {
+    options: (file) => ({ lib: { entry: file, formats: ['iife'], name: '$' } }),
+    asText: ([{ code }]) => `(()=>{${code.trim()}\nreturn $})()`,
+  },
+  page: {
+    options: (file) => ({ rolldownOptions: { input: file, output: { codeSplitting: false } } }),
+    asText: asOnePage,
+  },
+  module: {
+    options: (file) => ({
+      lib: { entry: file, formats: ['es'], fileName: 'module' },
+      target: 'node20',
+      minify: false,
+      // Schemas that nothing uses stay out, and with them their whole library.
+      rolldownOptions: { external: /^node:/, treeshake: { manualPureFunctions: ['z'] } },
+    }),
+    asText: ([{ code }]) => code,
+  },
+} satisfies Record<string, TextKind>;
+
+function asOnePage(output: Output): string {
   let html = '';
   let css = '';
   let js = '';

@@ -1,8 +1,16 @@
+declare module '*?raw' {
+  const text: string;
+  export default text;
+}
 declare module '*?script' {
   const text: string;
   export default text;
 }
 declare module '*?page' {
+  const text: string;
+  export default text;
+}
+declare module '*?module' {
   const text: string;
   export default text;
 }

@@ -32,7 +32,7 @@ export type Question = Pick<Call, 'request' | 'body'>;
 export type Stream = (response: ServerResponse) => void;
 
 /** Keyed by method and path, for example `GET /session/{id}`; the first that fits answers. */
-export type Routes = Readonly<Record<string, (call: Call) => Reply | Stream | Promise<Reply>>>;
+export type Routes = Readonly<Record<string, (call: Call) => Reply | Stream | Promise<Reply | Stream>>>;
 
 /** In PEM form. */
 export interface Certificate {

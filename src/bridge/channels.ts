@@ -73,7 +73,7 @@ import type {
   PreparedFile,
   Recording,
 } from '../shared/document-reading.ts';
-import type { EngineEvent } from '../shared/engine-event.ts';
+import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
 import type { InterfaceLogRecord } from '../shared/interface-log-record.ts';
 import type {
@@ -186,7 +186,7 @@ export const IPC_CHANNELS = {
   chatReplyPermission: request<PermissionReply, ChatResult<null>>('orvanta:chat:reply-permission'),
   chatReplyQuestion: request<QuestionReply, ChatResult<null>>('orvanta:chat:reply-question'),
   chatPendingQuestions: request<string, ChatResult<readonly unknown[]>>('orvanta:chat:pending-questions'),
-  chatPendingPermissions: request<void, ChatResult<readonly EngineEvent[]>>('orvanta:chat:pending-permissions'),
+  chatPendingPermissions: request<void, ChatResult<readonly RelayedEvent[]>>('orvanta:chat:pending-permissions'),
   chatSessionStatus: request<SessionRef, ChatResult<'idle' | 'busy'>>('orvanta:chat:session-status'),
   chatTablesWaitStatus: request<string, TablesWait | null>('orvanta:chat:tables-wait-status'),
   chatReportActiveTurns: request<readonly string[], void>('orvanta:chat:report-active-turns'),
@@ -268,7 +268,7 @@ export const IPC_CHANNELS = {
     'orvanta:chat:save-image',
   ),
   chatSaveDashboardHtml: request<DashboardPageExport, SaveOutcome>('orvanta:chat:save-dashboard-html'),
-  chatEngineEvent: push<EngineEvent>('orvanta:chat:engine-event'),
+  chatEngineEvent: push<RelayedEvent>('orvanta:chat:engine-event'),
   chatEngineResumed: push<void>('orvanta:chat:engine-resumed'),
 
   filesList: request<LibraryListQuery | undefined, Result<readonly LibraryFile[]>>('orvanta:files:list'),

@@ -49,7 +49,6 @@ const NOT_STARTED = {
   blender: null,
   scriptApprovals: null,
   exports: null,
-  eventRelay: null,
 };
 
 /** Builds what must stand before anything else, so that every failure can be reported and every quit is orderly. */

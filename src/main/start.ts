@@ -1,7 +1,10 @@
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { thisPerson } from './engine/paths/app-places.ts';
+import { cachedHostNames } from './engine/paths/host-names.ts';
 import type { Program } from './prepare.ts';
 import { DEVICE_ID_FILE_NAME, loadDeviceIdentity } from './server/device-identity.ts';
+import { engineStart } from './shell/account/engine-start.ts';
 import { openServerLink } from './shell/account/open-server-link.ts';
 import { createSignInChanges } from './shell/account/sign-in-changes.ts';
 import { createHandlers } from './shell/channels/handlers.ts';
@@ -31,7 +34,7 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
   const { app, reporting, lifetime, tray, end } = program;
   const { desktop, logger, settings } = app;
   const { application } = desktop;
-  const { data: dataFolder, resources } = application.paths;
+  const { data: dataFolder } = application.paths;
   const location = rendererLocation(env.rendererDevUrl);
 
   app.revealWindow = createProgramWindow(app, { lifetime, location, interfaceFolder, workArea }).reveal;
@@ -69,14 +72,14 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
   app.browserTabs = null;
   app.spiritBorder = null;
   program.engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
-  app.eventRelay = null;
   const identity = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
   logger.info(`Device identity ${identity.id} (${identity.platform})`);
   app.deviceIdentity = identity.id;
   program.device = {
     identity,
-    engineExecutable: env.opencodeBin ?? join(resources, 'opencode', 'opencode'),
-    engineOutput: createLogger('engine', program.engineLog),
+    engine: engineStart(app, env, reporting.reportError, createLogger('engine', program.engineLog)),
+    person: thisPerson(),
+    hostNames: cachedHostNames(),
   };
   if (app.serverLink.session().state().authenticated) void app.seating.seatAccount();
 

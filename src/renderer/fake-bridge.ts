@@ -2,7 +2,7 @@ import { createBridge } from '../bridge/bridge.ts';
 import { createFakeMainProcess, type FakeAnswers } from '../bridge/fake-main-process.ts';
 import type { ChatResult } from '../shared/chat-result.ts';
 import type { EngineMessage } from '../shared/chat-session.ts';
-import type { EngineEvent } from '../shared/engine-event.ts';
+import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { EngineStatus } from '../shared/engine-state.ts';
 import type { ServerCheck, SessionState, SignInResult } from '../shared/session-state.ts';
 
@@ -76,8 +76,8 @@ export const main = {
     push('chatEngineStateChanged', { status, reason: null });
   },
   resumeEngineStream: () => push('chatEngineResumed'),
-  event(type: string, properties: EngineEvent['properties'] = {}) {
-    push('chatEngineEvent', { id: null, type, sessionID: SESSION.id, directory: null, project: null, properties });
+  event(type: string, properties: RelayedEvent['properties'] = {}) {
+    push('chatEngineEvent', { type, sessionID: SESSION.id, directory: null, properties });
   },
   /** The engine begins an answer whose text then grows by `write`. */
   beginAnswer(id = 'answer-1') {

@@ -7,3 +7,6 @@ export interface EngineEvent {
   readonly project: string | null;
   readonly properties: Readonly<Record<string, unknown>>;
 }
+
+/** What the interface learns of one. */
+export type RelayedEvent = Pick<EngineEvent, 'type' | 'sessionID' | 'directory' | 'properties'>;

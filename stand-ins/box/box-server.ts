@@ -22,7 +22,10 @@ import { recordRoutes } from './dashboards/record-routes.ts';
 import { addExamples } from './examples.ts';
 import { createFaultSwitch, type FaultSwitch } from './fault-switch.ts';
 import { fileRoutes } from './files/file-routes.ts';
+import { createConnectorGateway } from './gateway/connector-gateway.ts';
 import { groupRoutes } from './groups/group-routes.ts';
+import { completionRoutes } from './model/completion-routes.ts';
+import { createModelRequests, type ModelRequests, modelRequestRoutes } from './model/model-requests.ts';
 import { modelAdministration } from './models/model-administration.ts';
 import { modelRoutes } from './models/model-routes.ts';
 import { presetRoutes } from './presets/preset-routes.ts';
@@ -40,6 +43,7 @@ const healthSchema = z.object({ contract: z.int(), box: z.string() });
 export interface BoxServer extends LocalServer, Pick<FaultSwitch, 'fail'>, Pick<RequestList, 'requests'> {
   /** What people have reported, oldest first. */
   bugReports(): readonly BugReportRecord[];
+  modelRequests: ModelRequests['list'];
 }
 
 interface BoxServerOptions {
@@ -60,19 +64,26 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
   if (examples) addExamples(parts);
   const faults = createFaultSwitch();
   const received = createRequestList();
+  const modelRequests = createModelRequests();
+  const gateway = createConnectorGateway(parts);
   const server = await startLocalServer({
     port,
     certificate,
     around: (question, answer) =>
       question.request.url === CONTROL_PATH
         ? answer()
-        : received.remember(question, () => faults.meet(question, answer)),
+        : received
+            .remember(question, () => faults.meet(question, answer))
+            .finally(() => {
+              if (question.request.method !== 'GET') gateway.tellChanges();
+            }),
     routes: {
       [`GET ${HEALTH_PATH}`]: routes.forAnybody({ answer: healthSchema }, () => ({
         contract: CONTRACT_VERSION,
         box: folder.id,
       })),
       ...(control && controlRoutes(routes, faults, received)),
+      ...(control && modelRequestRoutes(routes, modelRequests)),
       ...accountRoutes(parts),
       ...peopleRoutes(parts),
       ...groupRoutes(parts),
@@ -89,8 +100,10 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...connectorAdministration(parts),
       ...connectorRoutes(parts),
       ...toolAdministration(parts),
+      ...gateway.routes,
       ...modelAdministration(parts),
       ...modelRoutes(parts),
+      ...completionRoutes(parts, modelRequests),
       ...presetRoutes(parts),
       ...skillAdministration(parts),
       ...folderAdministration(parts),
@@ -101,6 +114,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
     fail: faults.fail,
     requests: received.requests,
     bugReports: () => storedReports(database),
+    modelRequests: modelRequests.list,
     async close() {
       await server.close();
       database.close();

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { z } from 'zod';
-import type { Call, Reply, Routes } from '../local-server.ts';
+import type { Call, Reply, Routes, Stream } from '../local-server.ts';
 import type { Person, Sessions } from './accounts/sessions.ts';
 
 /** The body of a request whose type isn't JSON. */
@@ -27,8 +27,8 @@ export interface Asked<Body, Query, Asker> {
 
 /** A reply that stands as it is, in place of the route's answer. */
 export class ReadyReply {
-  readonly reply: Reply;
-  constructor(reply: Reply) {
+  readonly reply: Reply | Stream;
+  constructor(reply: Reply | Stream) {
     this.reply = reply;
   }
 }
@@ -76,7 +76,7 @@ async function exchange<Body, Query, Answer>(
   { body, query, answer, status = 200 }: RouteShape<Body, Query, Answer>,
   call: Call,
   respond: (asked: Omit<Asked<Body, Query, null>, 'person'>) => Answer | ReadyReply | Promise<Answer | ReadyReply>,
-): Promise<Reply> {
+): Promise<Reply | Stream> {
   const { request } = call;
   const params = decoded(call.params);
   const readBody = read(body, call.body);

@@ -7,7 +7,7 @@ import type { RequestList } from './request-list.ts';
 export const CONTROL_PATH = '/control';
 
 const controlSchema = z.strictObject({
-  route: z.string().regex(/^(\*|[A-Z]+) \/[\w./{}*-]*$/),
+  route: z.string().regex(/^(\*|[A-Z]+) \/[\w./{}*-]*(#[\w/]+)?$/),
   fault: faultSchema,
   times: z.int().min(1).exactOptional(),
 });

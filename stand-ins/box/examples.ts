@@ -1,10 +1,10 @@
 import type { Person } from './accounts/sessions.ts';
 import type { BoxParts, ExamplePeople } from './box-parts.ts';
-import { addConnectorExamples } from './connectors/connector-examples.ts';
+import { addConnectionExamples, addConnectorExamples } from './connectors/connector-examples.ts';
 import { addDashboardExamples } from './dashboards/dashboard-examples.ts';
 import { addFileExamples } from './files/file-examples.ts';
 import { addGroupExamples } from './groups/group-examples.ts';
-import { addModelExamples } from './models/model-examples.ts';
+import { addChatModelExamples, addModelExamples } from './models/model-examples.ts';
 import { addPresetExamples } from './presets/preset-examples.ts';
 import { addSkillExamples } from './skills/skill-examples.ts';
 import { addThreadExamples } from './threads/thread-examples.ts';
@@ -14,7 +14,9 @@ const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople)
   groups: addGroupExamples,
   skills: addSkillExamples,
   connectors: addConnectorExamples,
+  connections: addConnectionExamples,
   models: addModelExamples,
+  'chat models': addChatModelExamples,
   presets: addPresetExamples,
   threads: addThreadExamples,
   files: addFileExamples,

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
+import { asJsonObject } from '../../src/contract/json-object.ts';
 import { type Question, type Reply, routeMatcher, type Stream } from '../local-server.ts';
 
 const delayMs = z.int().min(0);
@@ -33,7 +34,7 @@ export type Fault = z.infer<typeof faultSchema>;
 export interface FaultSwitch {
   /**
    * From now on requests such as `POST /v1/bug-reports`, `PUT /v1/bug-reports/{id}/bundle` or `* /v1/*` meet the fault,
-   * or only the next `times`. The returned function mends it.
+   * or only the next `times`. `POST /v1/mcp#tools/list` means the calls of that method. The returned function mends it.
    */
   fail(route: string, fault: Fault, times?: number): () => void;
   mendAll(): void;
@@ -41,16 +42,20 @@ export interface FaultSwitch {
 }
 
 export function createFaultSwitch(): FaultSwitch {
-  const faults = new Set<{ matches: ReturnType<typeof routeMatcher>; fault: Fault; left: number }>();
+  const faults = new Set<{ matches(question: Question): boolean; fault: Fault; left: number }>();
   return {
     fail(route, fault, times = Number.POSITIVE_INFINITY) {
-      const entry = { matches: routeMatcher(route), fault, left: times };
+      const [place = '', called] = route.split('#');
+      const matchesPlace = routeMatcher(place);
+      const matches = ({ request, body }: Question) =>
+        matchesPlace(request) !== null && (called === undefined || asJsonObject(body).method === called);
+      const entry = { matches, fault, left: times };
       faults.add(entry);
       return () => faults.delete(entry);
     },
     mendAll: () => faults.clear(),
-    async meet({ request }, answer) {
-      const entry = [...faults].find(({ matches, left }) => left > 0 && matches(request));
+    async meet(question, answer) {
+      const entry = [...faults].find(({ matches, left }) => left > 0 && matches(question));
       if (!entry) return answer();
       entry.left -= 1;
       const { fault } = entry;

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseArgs } from 'node:util';
 import { messageOf } from '../../src/shared/message-of.ts';
+import { outsideModelIn } from './model/outside-model.ts';
 import { serveBox } from './serve-box.ts';
 
 const USAGE = `Options:
@@ -11,9 +12,10 @@ const USAGE = `Options:
   --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it
   --secure                https, with a certificate of its own: certificate.pem in the data folder
   --client-config FILE    what the organisation sets for its applications, as JSON
-  --update-feed FILE      the update feed, as YAML`;
+  --update-feed FILE      the update feed, as YAML
+With STAND_MODEL_URL, STAND_MODEL_KEY and STAND_MODEL_NAME set, that OpenAI-compatible model answers.`;
 
-const { values } = readOptions();
+const { values, outsideModel } = readOptions();
 // Whoever started the box holds this pipe; its end is theirs.
 process.stdin.on('end', () => process.exit()).on('error', () => process.exit());
 process.stdin.resume();
@@ -29,6 +31,7 @@ await serveBox({
     browserSignIn: values['browser-sign-in'] ?? false,
     ...(clientConfig && { clientConfig: JSON.parse(readFileSync(clientConfig, 'utf8')) }),
     ...(updateFeed && { updateFeed: readFileSync(updateFeed, 'utf8') }),
+    outsideModel,
   },
   onAddress: (address, accounts) => console.log(JSON.stringify({ address, accounts })),
 }).catch((error: unknown) => {
@@ -38,7 +41,7 @@ await serveBox({
 
 function readOptions() {
   try {
-    return parseArgs({
+    const { values } = parseArgs({
       options: {
         data: { type: 'string' },
         port: { type: 'string' },
@@ -50,6 +53,7 @@ function readOptions() {
         'update-feed': { type: 'string' },
       },
     });
+    return { values, outsideModel: outsideModelIn(process.env) };
   } catch (error) {
     return fail(messageOf(error));
   }

@@ -4,6 +4,7 @@ import { EXPORT_TABLES } from './application/export-tables.ts';
 import { CONNECTOR_TABLES } from './connectors/connector-tables.ts';
 import { DASHBOARD_TABLES } from './dashboards/dashboard-tables.ts';
 import { FILE_TABLES } from './files/file-tables.ts';
+import { SERVICE_TABLES } from './gateway/service-tables.ts';
 import { GROUP_TABLES, MEMBERSHIP_ORIGIN } from './groups/group-tables.ts';
 import { MODEL_TABLES } from './models/model-tables.ts';
 import { REPORT_TABLES } from './reports/report-tables.ts';
@@ -26,4 +27,5 @@ export const MIGRATIONS: readonly Migration[] = [
   CONNECTOR_TABLES,
   MODEL_TABLES,
   THREAD_TABLES,
+  SERVICE_TABLES,
 ];

@@ -1,9 +1,9 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { DESKTOP_SIGN_IN_EXCHANGE_PATH } from '../../src/contract/sign-in.ts';
 import type { Question, Reply, Stream } from '../local-server.ts';
+import { createRecentList } from './recent-list.ts';
 
 const MOST_REQUESTS = 1000;
-const MOST_BYTES = 64 * 1024 * 1024;
 
 const REMOVED = '[removed]';
 /** The last can repeat the address of a page, with its secrets. */
@@ -34,31 +34,23 @@ export interface RequestList {
 }
 
 export function createRequestList(): RequestList {
-  const received: { request: ReceivedRequest; bytes: number }[] = [];
-  let bytes = 0;
+  const received = createRecentList<ReceivedRequest>(MOST_REQUESTS);
   return {
-    requests: () => received.map(({ request }) => ({ ...request })),
+    requests: () => received.all().map((request) => ({ ...request })),
     async remember({ request: { method = '', url = '', headers }, body }, answer) {
       const [path = ''] = url.split('?', 1);
       const secretHere = SECRETS_BY_PATH.filter(([pattern]) => pattern.test(path)).map(([, field]) => field);
       const isSecret = (name: string) => SECRET_FIELDS.test(name) || secretHere.includes(name);
       const entry = {
-        request: {
-          method,
-          path: url.replace(/([?&](\w+)=)[^&]*/g, (all, start, name) => (isSecret(name) ? start + REMOVED : all)),
-          status: null as number | null,
-          headers: withoutSecrets(headers, (name) => SECRET_HEADERS.test(name)) as IncomingHttpHeaders,
-          body: Buffer.isBuffer(body) ? { bytes: body.length } : withoutSecrets(body, isSecret),
-        },
-        bytes: Number(headers['content-length'] ?? 0),
+        method,
+        path: url.replace(/([?&](\w+)=)[^&]*/g, (all, start, name) => (isSecret(name) ? start + REMOVED : all)),
+        status: null as number | null,
+        headers: withoutSecrets(headers, (name) => SECRET_HEADERS.test(name)) as IncomingHttpHeaders,
+        body: Buffer.isBuffer(body) ? { bytes: body.length } : withoutSecrets(body, isSecret),
       };
-      received.push(entry);
-      bytes += entry.bytes;
-      while (received.length > MOST_REQUESTS || (bytes > MOST_BYTES && received.length > 1)) {
-        bytes -= received.shift()?.bytes ?? 0;
-      }
+      received.add(entry, Number(headers['content-length'] ?? 0));
       const reply = await answer();
-      if (typeof reply !== 'function') entry.request.status = reply.status;
+      if (typeof reply !== 'function') entry.status = reply.status;
       return reply;
     },
   };

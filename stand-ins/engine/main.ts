@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
-import { practiceWords } from '../box/model/practice-answer.ts';
 import { announcement, DATA_FOLDER, DATA_VARIABLE, PASSWORD_VARIABLE } from './protocol.ts';
 import { startEngineServer } from './server/engine-server.ts';
 
@@ -20,8 +19,6 @@ const { positionals, values } = parseArgs({
     hostname: { type: 'string', default: '127.0.0.1' },
     // Only there to be seen in the list of processes: it tells which engine program this is.
     launcher: { type: 'string' },
-    /** Answers with the time at which each word is written, to measure its way to the screen. */
-    clock: { type: 'boolean', default: false },
   },
 });
 const password = process.env[PASSWORD_VARIABLE];
@@ -35,7 +32,7 @@ const { origin } = await startEngineServer({
   port: Number(values.port),
   password,
   dataFolder: join(data, DATA_FOLDER),
-  answerWords: values.clock ? clockWords : practiceWords,
+  environment: process.env,
 });
 console.log(announcement(origin));
 
@@ -47,8 +44,4 @@ function starterLives(): boolean {
   } catch {
     return false;
   }
-}
-
-function* clockWords() {
-  for (let written = 0; written < 150; written += 1) yield `${Date.now()} `;
 }

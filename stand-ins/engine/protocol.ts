@@ -1,6 +1,8 @@
 // What the application expects of an engine program: its variables, its first line, its version.
 export const ENGINE_VERSION = '1.18.4';
 export const PASSWORD_VARIABLE = 'OPENCODE_SERVER_PASSWORD';
+/** The path of the configuration file. */
+export const CONFIG_VARIABLE = 'OPENCODE_CONFIG';
 export const DATA_VARIABLE = 'XDG_DATA_HOME';
 export const DATA_FOLDER = 'opencode';
 export const BASIC_AUTH_USER = 'opencode';

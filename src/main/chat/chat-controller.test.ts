@@ -1,44 +1,38 @@
 import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { EngineEvent } from '../../shared/engine-event.ts';
+import { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import { readLockFile } from '../engine/process/engine-lock.ts';
-import { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
-import { temporaryFolder, testEngine } from '../engine/test-engine.ts';
-import { ChatController } from './chat-controller.ts';
+import { startTestEngine } from '../engine/test-engine.ts';
+import { addSkill, administer } from '../server/test-administration.ts';
+import { startTestBox } from '../server/test-box.ts';
+import { createTestLog } from '../server/test-log.ts';
+import { createChatController } from './chat-controller.ts';
 import { TemporaryChats } from './temporary-chats.ts';
 
-const PATIENCE = { timeout: 4000, interval: 5 };
-const engines: OpencodeSupervisor[] = [];
-afterEach(async () => {
-  await Promise.all(engines.splice(0).map((engine) => engine.dispose()));
-});
+const PATIENCE = { timeout: 10_000, interval: 5 };
 
 async function openChat() {
-  const folder = temporaryFolder();
   const events: EngineEvent[] = [];
-  const logger = { info() {}, warn() {}, error() {} };
-  const engine = new OpencodeSupervisor({
-    binaryPath: await testEngine(),
-    folder,
-    logger,
-    output: logger,
-  });
+  const server = await startTestBox();
+  const { supervisor: engine, directories } = await startTestEngine({ server });
   engine.onEvent((event) => events.push(event));
-  engines.push(engine);
-  const chatsRoot = join(folder, 'chats');
-  const readCatalog = async () => ({ outcome: 'unreachable' }) as const;
+  const { logger } = createTestLog();
+  const { chats: chatsRoot, lockFile } = directories;
+  const sandboxes = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
   const waiting = new Set<string>();
   const deletedThreads: string[] = [];
-  const chat = new ChatController({
+  const chat = createChatController({
     engine,
-    readCatalog,
+    grantedFolders: new GrantedFolders(),
+    readCatalog: async () => ({ outcome: 'unreachable' }),
     chatsRoot,
     logger,
     temporary: new TemporaryChats(),
     boxThreads: { messages: async () => ({ ok: false, reason: 'not_found' }) },
     recordFork() {},
     onBoxSeen() {},
+    onTurnFolder() {},
     engineDeletions: {
       remember: (id) => void waiting.add(id),
       forget: (id) => void waiting.delete(id),
@@ -66,10 +60,23 @@ async function openChat() {
     return messages.value.filter(({ info }) => info.role === 'assistant');
   };
   const killEngine = async () => {
-    process.kill(readLockFile(join(folder, 'instance.lock'))!.pid, 'SIGKILL');
-    await vi.waitFor(() => expect(chat.engineState().status).toBe('idle'), PATIENCE);
+    process.kill(readLockFile(lockFile)!.pid, 'SIGKILL');
+    await vi.waitFor(() => expect(chat.engineState().status).toBe('restarting'), PATIENCE);
   };
-  return { chat, engine, session, say, written, ended, answers, killEngine, chatsRoot, waiting, deletedThreads };
+  return {
+    signIn: server.signIn,
+    chat,
+    engine,
+    session,
+    say,
+    written,
+    ended,
+    answers,
+    killEngine,
+    sandboxes,
+    waiting,
+    deletedThreads,
+  };
 }
 
 test('an answer arrives word by word and stands in the history afterwards', async () => {
@@ -111,21 +118,21 @@ test('an engine that dies costs its unfinished answer and nothing else', async (
 });
 
 test('a chat that could not be made leaves no folder', async () => {
-  const { chat, chatsRoot } = await openChat();
-  await engines[0]!.dispose();
+  const { chat, engine, sandboxes } = await openChat();
+  await engine.dispose();
   expect(await chat.createSession(null)).toMatchObject({ ok: false });
-  expect(readdirSync(chatsRoot)).toHaveLength(1);
+  expect(sandboxes()).toHaveLength(1);
 });
 
 test('a deleted chat goes from the engine with its folder, also one deleted while the engine was down', async () => {
-  const { chat, engine, session, killEngine, chatsRoot, waiting, deletedThreads } = await openChat();
+  const { chat, engine, session, killEngine, sandboxes, waiting, deletedThreads } = await openChat();
   const other = await chat.createSession(null);
   if (!other.ok) throw new Error(other.reason);
   const sessions = async () => (await engine.client().request({ method: 'GET', path: '/session' })).body;
 
   expect(await chat.deleteSession(session)).toEqual({ ok: true, value: null });
   expect(await sessions()).toMatchObject([{ id: other.value.id }]);
-  expect(readdirSync(chatsRoot)).toHaveLength(1);
+  expect(sandboxes()).toHaveLength(1);
 
   await killEngine();
   const { id: sessionID, directory } = other.value;
@@ -133,6 +140,32 @@ test('a deleted chat goes from the engine with its folder, also one deleted whil
   expect([...waiting]).toEqual([sessionID]);
   await chat.ensureEngine();
   await chat.finishDeletions();
-  expect([waiting.size, await sessions(), readdirSync(chatsRoot)]).toEqual([0, [], []]);
+  expect([waiting.size, await sessions(), sandboxes()]).toEqual([0, [], []]);
   expect(deletedThreads).toEqual([session.sessionID, sessionID]);
+});
+
+test('a skill taken away at the server is gone before the next turn, and not in the middle of another chat', async () => {
+  const { chat, engine, session, signIn, ended } = await openChat();
+  const admin = await signIn('admin');
+  const id = await addSkill(admin, 'offer');
+  const send = (busyElsewhere: boolean) =>
+    chat.prompt({
+      ...session,
+      modelID: 'practice',
+      parts: [{ type: 'text', text: 'Привет' }],
+      workingDirectory: null,
+      busyElsewhere,
+    });
+  const names = async () => (await chat.skills()).ok && engine.provisionedSkills().map(({ name }) => name);
+  expect(await send(false)).toEqual({ ok: true, value: null });
+  expect(await names()).toContain('offer');
+  await ended();
+
+  await administer(admin, { operation: 'skillUpdate', params: { id }, body: { enabled: false } });
+  const { generation } = engine.currentState();
+  expect(await send(true)).toMatchObject({ ok: false, reason: expect.stringMatching('^Доступ к навыку изменился') });
+  expect(engine.currentState().generation).toBe(generation);
+  expect(await send(false)).toEqual({ ok: true, value: null });
+  expect(await names()).not.toContain('offer');
+  expect(engine.currentState().generation).toBe(generation + 1);
 });

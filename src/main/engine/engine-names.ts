@@ -5,9 +5,18 @@ export const PORT_LINE = /opencode server listening on http:\/\/[^:/]+:(\d+)(?=\
 
 export const ENGINE_BASIC_AUTH_USER = 'opencode';
 
+/** Its program's file name, without what Windows appends. */
+export const ENGINE_PROGRAM = 'opencode';
+/** What plugins import to describe their tools. */
+export const ENGINE_PLUGIN_PACKAGE = '@opencode-ai/plugin';
+
 /** Below the engine's configuration home. */
 export const ENGINE_CONFIG_FOLDER = 'opencode';
 export const ENGINE_CONFIG_FILE = 'orvanta-opencode.json';
+/** Where its makers publish the form of that file. */
+export const ENGINE_CONFIG_SCHEMA_URL = 'https://opencode.ai/config.json';
+/** The skill by which it would change its own configuration. */
+export const ENGINE_CONFIG_SKILL = 'customize-opencode';
 
 export const ENGINE_VARIABLES = {
   config: 'OPENCODE_CONFIG',

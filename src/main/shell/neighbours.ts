@@ -13,7 +13,6 @@ import type { ChatResult } from '../../shared/chat-result.ts';
 import type { CreatedSession, PlantedPreset } from '../../shared/chat-session.ts';
 import type { CursorFrame, Point } from '../../shared/cursor-frame.ts';
 import type { DashboardTarget } from '../../shared/dashboard-requests.ts';
-import type { EngineEvent } from '../../shared/engine-event.ts';
 import type { CellLink, OfficeAddinStatus, OfficeApplication } from '../../shared/local-applications.ts';
 import type { Result } from '../../shared/result.ts';
 import type { AccountSeat, SeatedBlock } from '../server/account/account-seat.ts';
@@ -224,9 +223,6 @@ export interface DashboardExports {
   saveDashboardHtml(request: unknown): Promise<Answer<'chatSaveDashboardHtml'>>;
 }
 
-/** Makes an engine event fit for the window: the engine's own paths become the person's. */
-export type EventRelay = (event: EngineEvent, account: AccountPaths) => Promise<EngineEvent>;
-
 /** What the shell asks of the rest of the main process. What isn't there yet, or never will be on this system, is null. */
 export interface Neighbours {
   readonly serverLink: ServerLink | null;
@@ -239,5 +235,4 @@ export interface Neighbours {
   readonly blender: BlenderApp | null;
   readonly scriptApprovals: ScriptApprovals | null;
   readonly exports: DashboardExports | null;
-  readonly eventRelay: EventRelay | null;
 }

@@ -1,7 +1,7 @@
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { bridge } from '../bridge.ts';
 
-export type EngineEventListener = (event: EngineEvent) => void;
+export type EngineEventListener = (event: RelayedEvent) => void;
 
 export interface EngineEventHub {
   subscribe(listener: EngineEventListener): () => void;
@@ -13,8 +13,8 @@ export const STREAM_RESUMED_EVENT = pageEvent('orvanta.stream.resumed');
 /** The engine itself went away, and the running turn with it. */
 export const ENGINE_LOST_EVENT = pageEvent('orvanta.engine.lost');
 
-function pageEvent(type: string): EngineEvent {
-  return { id: null, type, sessionID: null, directory: null, project: null, properties: {} };
+function pageEvent(type: string): RelayedEvent {
+  return { type, sessionID: null, directory: null, properties: {} };
 }
 
 let hub: EngineEventHub | null = null;
@@ -27,7 +27,7 @@ export function engineEventHub(): EngineEventHub {
 
 function wireHub(): EngineEventHub {
   const listeners = new Set<EngineEventListener>();
-  const publish = (event: EngineEvent) => {
+  const publish = (event: RelayedEvent) => {
     for (const listener of listeners) listener(event);
   };
   const { chat } = bridge();

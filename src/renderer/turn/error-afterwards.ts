@@ -1,4 +1,4 @@
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { recordOf, textOf } from './engine-record.ts';
 
 /** Tells whether the engine got past an error it reported: the turn may go on with a new attempt. */
@@ -10,7 +10,7 @@ export class ErrorAfterwards {
     return this.#seenAtError !== null;
   }
 
-  note(event: EngineEvent): void {
+  note(event: RelayedEvent): void {
     const id = assistantMessageId(event);
     if (id !== null) this.#seen.add(id);
   }
@@ -20,7 +20,7 @@ export class ErrorAfterwards {
   }
 
   /** Whether this event shows that the turn went on after the error, which then is no longer pending. */
-  wentOn(event: EngineEvent): boolean {
+  wentOn(event: RelayedEvent): boolean {
     if (this.#seenAtError === null) return false;
     const id = assistantMessageId(event);
     const startedAgain = id !== null && !this.#seenAtError.has(id);
@@ -34,11 +34,11 @@ export class ErrorAfterwards {
   }
 }
 
-function assistantMessageId({ type, properties }: EngineEvent): string | null {
+function assistantMessageId({ type, properties }: RelayedEvent): string | null {
   const info = type === 'message.updated' ? recordOf(properties.info) : null;
   return info?.role === 'assistant' ? textOf(info.id) || null : null;
 }
 
-export function busyStatus({ type, properties }: EngineEvent): boolean {
+export function busyStatus({ type, properties }: RelayedEvent): boolean {
   return type === 'session.status' && recordOf(properties.status)?.type === 'busy';
 }

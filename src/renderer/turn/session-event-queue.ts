@@ -1,12 +1,12 @@
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { type EngineEventHub, engineEventHub, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
 
 /** The events of one session, kept from the moment it opens until its single reader takes them. */
 export interface SessionEventQueue {
   /** The oldest event, or the next to arrive; null once the queue is closed and empty. */
-  next(): Promise<EngineEvent | null>;
-  drain(): EngineEvent[];
-  add(event: EngineEvent): void;
+  next(): Promise<RelayedEvent | null>;
+  drain(): RelayedEvent[];
+  add(event: RelayedEvent): void;
   close(): void;
 }
 
@@ -19,16 +19,16 @@ export function sessionEventQueue(
   sessionID: string,
   signal: AbortSignal,
 ): SessionEventQueue {
-  const buffered: EngineEvent[] = [];
-  let wakeReader: ((event: EngineEvent | null) => void) | null = null;
+  const buffered: RelayedEvent[] = [];
+  let wakeReader: ((event: RelayedEvent | null) => void) | null = null;
   let closed = false;
 
-  const hand = (event: EngineEvent | null) => {
+  const hand = (event: RelayedEvent | null) => {
     const wake = wakeReader;
     wakeReader = null;
     wake?.(event);
   };
-  const add = (event: EngineEvent) => {
+  const add = (event: RelayedEvent) => {
     if (closed) return;
     if (wakeReader) hand(event);
     else buffered.push(event);

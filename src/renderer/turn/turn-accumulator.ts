@@ -1,4 +1,4 @@
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { MessagePart } from '../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf, stampOf, textOf } from './engine-record.ts';
 
@@ -24,7 +24,7 @@ export class TurnAccumulator {
   /** In the order in which the parts were first seen. */
   readonly #parts = new Map<string, HeldPart>();
 
-  ingest({ type, properties }: EngineEvent): void {
+  ingest({ type, properties }: RelayedEvent): void {
     if (type === 'message.updated') this.#updateMessage(recordOf(properties.info));
     else if (type === 'message.part.updated') this.#updatePart(recordOf(properties.part));
     else if (type === 'message.part.delta') this.#growPart(properties);

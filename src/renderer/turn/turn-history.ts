@@ -1,5 +1,5 @@
 import type { EngineMessage, SessionRef } from '../../shared/chat-session.ts';
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { bridge } from '../bridge.ts';
 import { recordOf, stampOf } from './engine-record.ts';
 import { TurnAccumulator } from './turn-accumulator.ts';
@@ -7,7 +7,7 @@ import { abortedByEngine, turnFailure } from './turn-failure.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
 /** Where a turn stands after the event stream was away: it ended meanwhile, or this much of it is recorded. */
-export type CaughtUp = { readonly ended: TurnProgress } | { readonly recorded: readonly EngineEvent[] };
+export type CaughtUp = { readonly ended: TurnProgress } | { readonly recorded: readonly RelayedEvent[] };
 
 const ENDED_UNRECORDED: TurnProgress = {
   status: 'complete',
@@ -45,13 +45,11 @@ function latestTurnEntries(entries: readonly EngineMessage[]): readonly EngineMe
 }
 
 /** The entries as events, for replaying into an accumulator. */
-function turnEvents(entries: readonly EngineMessage[], { sessionID }: SessionRef): EngineEvent[] {
-  const event = (type: string, properties: EngineEvent['properties']): EngineEvent => ({
-    id: null,
+function turnEvents(entries: readonly EngineMessage[], { sessionID }: SessionRef): RelayedEvent[] {
+  const event = (type: string, properties: RelayedEvent['properties']): RelayedEvent => ({
     type,
     sessionID,
     directory: null,
-    project: null,
     properties: { ...properties, sessionID },
   });
   return entries.flatMap(({ info, parts }) => [

@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { EngineEventListener } from './engine-event-hub.ts';
 import { sessionEventQueue } from './session-event-queue.ts';
 import { type FollowOptions, turnSteps } from './turn-steps.ts';
 
-const event = (type: string, properties: EngineEvent['properties'] = {}): EngineEvent => ({
-  id: null,
+const event = (type: string, properties: RelayedEvent['properties'] = {}): RelayedEvent => ({
   type,
   sessionID: 'ours',
   directory: null,
-  project: null,
   properties,
 });
 const message = (id: string) => event('message.updated', { info: { id, role: 'assistant', time: { created: 1 } } });
@@ -20,7 +18,7 @@ const aborted = event('session.error', { error: { name: 'MessageAbortedError' } 
 const idle = event('session.idle');
 
 /** The steps of a turn whose events arrive within one frame, after which the person stops it. */
-async function stepsOf(events: EngineEvent[]): Promise<string[]> {
+async function stepsOf(events: RelayedEvent[]): Promise<string[]> {
   const closing = new AbortController();
   const publishAll = (listener: EngineEventListener) => {
     events.forEach(listener);

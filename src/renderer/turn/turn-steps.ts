@@ -1,4 +1,4 @@
-import type { EngineEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
 import { recordOf, stampOf } from './engine-record.ts';
 import { busyStatus, ErrorAfterwards } from './error-afterwards.ts';
@@ -32,7 +32,7 @@ export async function* turnSteps(
   const errors = new ErrorAfterwards();
   const soFar = () => ({ content: turn.content(), timing: turn.timing() });
   const withContentSoFar = (ended: TurnProgress) => (ended.content.length > 0 ? ended : { ...ended, ...soFar() });
-  const replay = (event: EngineEvent) => {
+  const replay = (event: RelayedEvent) => {
     errors.note(event);
     turn.ingest(event);
   };
@@ -99,7 +99,7 @@ async function* eventBatches(
   queue: SessionEventQueue,
   waitFrame: () => Promise<void>,
   silenceMs: number,
-): AsyncGenerator<EngineEvent[]> {
+): AsyncGenerator<RelayedEvent[]> {
   let waiting = queue.next();
   while (true) {
     const event = await nextOrSilence(waiting, silenceMs);
@@ -118,7 +118,7 @@ async function* eventBatches(
   }
 }
 
-function startsTurn(event: EngineEvent): boolean {
+function startsTurn(event: RelayedEvent): boolean {
   if (event.type === 'session.error') return !abortedByEngine(event.properties);
   if (event.type !== 'message.updated') return busyStatus(event);
   const info = recordOf(event.properties.info);

@@ -15,7 +15,7 @@ test('an administrator sees what somebody can use, and why', async () => {
       expect.objectContaining({ name: 'document-summary', shadowed: false, sources: [{ kind: 'personal' }] }),
       expect.objectContaining({ name: 'press-release', sources: [{ kind: 'group', groupId: group.id }] }),
     ]),
-    models: [{ id: 'practice', kind: 'chat' }],
+    models: expect.arrayContaining([expect.objectContaining({ id: 'practice', kind: 'chat' })]),
     connectors: [{ name: 'Справочник сотрудников' }, { name: 'Сделки' }, { name: 'Календарь' }],
   });
   expect((await anna('GET /v1/presets')).body.presets).toHaveLength(3);

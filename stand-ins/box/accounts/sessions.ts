@@ -43,4 +43,4 @@ export const newSecret = () => randomBytes(32).toString('base64url');
 /** What is kept of a random secret: whoever reads the tables can't use it. */
 export const hashSecret = (secret: string) => createHash('sha256').update(secret).digest('hex');
 
-const tokenOf = (authorization = '') => authorization.replace(/^Bearer /i, '');
+export const tokenOf = (authorization = '') => authorization.replace(/^Bearer /i, '');

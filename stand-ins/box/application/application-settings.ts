@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { clientConfigSchema } from '../../../src/contract/client-config.ts';
+import type { OutsideModel } from '../model/outside-model.ts';
 
 /** What the organisation has set for its applications; looked up at each request. */
 export interface ApplicationSettings {
@@ -10,4 +11,6 @@ export interface ApplicationSettings {
   browserSignIn?: boolean;
   /** A larger checkpoint of a chat is refused. */
   checkpointLimitBytes?: number;
+  /** Answers in place of the practice model. */
+  outsideModel?: OutsideModel | null;
 }

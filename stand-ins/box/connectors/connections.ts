@@ -17,6 +17,20 @@ export function connectionOf(database: BoxDatabase, connectorId: string, personI
   return row ? { status: row.status, connectedAt: new Date(row.connected_ms).toISOString() } : null;
 }
 
+/** The values that the person entered to open the service; none for whoever signed in there. */
+export function enteredValues(
+  { database, secrets }: Pick<BoxParts, 'database' | 'secrets'>,
+  connectorId: string,
+  personId: string,
+): readonly string[] {
+  const row = database.first<{ credentials: string }>(
+    'SELECT credentials FROM connections WHERE connector_id = ? AND person_id = ?',
+    connectorId,
+    personId,
+  );
+  return row ? Object.values(JSON.parse(secrets.unseal(row.credentials))) : [];
+}
+
 interface NewConnection {
   readonly connectorId: string;
   readonly personId: string;

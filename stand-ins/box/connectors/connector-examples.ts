@@ -1,5 +1,6 @@
 import type { PersonalAccess } from '../../../src/contract/personal-access.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
+import { connectionOf, keepConnection } from './connections.ts';
 import { type ConnectorDetails, openConnectors } from './connector-catalogue.ts';
 import { takeOverTools } from './connector-tools.ts';
 import { outsideServiceAt } from './outside-services.ts';
@@ -65,4 +66,14 @@ export function addConnectorExamples(parts: BoxParts, { administrator }: Example
     personalAccess: CRM_ACCESS,
   });
   add('Календарь', 'calendar.example', { slug: 'calendar', description: 'Встречи и приглашения' });
+}
+
+/** One personal service is connected from the start, so that the assistant has something to change. */
+export function addConnectionExamples(parts: BoxParts, { member }: ExamplePeople): void {
+  const connector = openConnectors(parts.database)
+    .all()
+    .find(({ details }) => details.slug === 'crm' && details.personalAccess);
+  if (!connector || connectionOf(parts.database, connector.id, member.id)) return;
+  keepConnection(parts, { connectorId: connector.id, personId: member.id, credentials: { key: 'demo-key' } });
+  probeConnector(parts, connector);
 }

@@ -1,6 +1,27 @@
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
-import { openModels } from './model-catalogue.ts';
-import { PRACTICE_PROVIDER } from './model-tables.ts';
+import { type ModelDetails, openModels } from './model-catalogue.ts';
+import { PRACTICE_MODEL, PRACTICE_PROVIDER } from './model-tables.ts';
+
+/** Beside the model that every box has: one whose window is soon full, and one that sees. */
+export function addChatModelExamples({ database }: BoxParts, { administrator }: ExamplePeople): void {
+  const add = (name: string, own: Partial<ModelDetails>) =>
+    openModels(database).add(
+      { name, enabled: true, scope: { kind: 'box' }, details: { ...PRACTICE_MODEL, ...own } },
+      administrator.id,
+    );
+  add('Пробная модель с малым окном', {
+    providerModelId: 'practice-small',
+    description: 'Быстро заполняется, и разговор сжимается',
+    contextWindow: 48_000,
+    maxOutputTokens: 8000,
+  });
+  add('Пробная модель с картинками', {
+    providerModelId: 'practice-vision',
+    description: 'Принимает картинки и PDF',
+    acceptsImage: true,
+    acceptsPdf: true,
+  });
+}
 
 /** Switched off: while it is on, applications offer dictation, and the box can't write down speech yet. */
 export function addModelExamples({ database }: BoxParts, { administrator }: ExamplePeople): void {

@@ -3,7 +3,7 @@ import type { ModelDetails } from './model-catalogue.ts';
 /** The provider that every box has: this machine itself. */
 export const PRACTICE_PROVIDER = { id: 'practice', name: 'Этот компьютер' };
 
-const PRACTICE_MODEL: ModelDetails = {
+export const PRACTICE_MODEL: ModelDetails = {
   description: 'Отвечает на этом компьютере по простым правилам',
   providerId: PRACTICE_PROVIDER.id,
   providerModelId: 'practice',

@@ -24,12 +24,23 @@ export interface Skill {
   readonly location: string;
 }
 
+export interface ConfiguredToolServer {
+  readonly name: string;
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+  /** How long a call may last. */
+  readonly timeoutMs: number;
+}
+
 /** The file that the engine was started with, read once, and what a conversation's own folder adds to it. */
 export interface EngineConfiguration {
   /** What the model requests go to. */
   readonly provider: { readonly id: string; readonly baseURL: string; readonly chunkTimeoutMs: number };
   /** Goes on after a refusal instead of ending the turn. */
   readonly continuesAfterRefusal: boolean;
+  /** Absolute paths, in the order in which their hooks are called. */
+  readonly plugins: readonly string[];
+  readonly toolServers: readonly ConfiguredToolServer[];
   model(id: string): ConfiguredModel | null;
   /** As the API shows it. */
   effective(directory: string): JsonObject;

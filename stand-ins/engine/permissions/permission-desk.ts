@@ -11,6 +11,8 @@ export interface PermissionRequest extends PermissionQuestion {
 /** The call that asks, and the rules that hold for it. */
 export interface AskingCall {
   readonly sessionID: string;
+  /** What the person allows for good holds in this project. */
+  readonly projectID: string;
   readonly directory: string;
   readonly tool: PermissionRequest['tool'];
   readonly rules: readonly PermissionRule[];

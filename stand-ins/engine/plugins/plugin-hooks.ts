@@ -1,3 +1,4 @@
+import type { ToolDefinition } from '@opencode-ai/plugin';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Entry, Part, Session } from '../conversations/conversation.ts';
 import type { EngineTool } from '../tools/engine-tool.ts';
@@ -26,6 +27,23 @@ export interface HookTypes {
   };
 }
 
+interface EngineEvent {
+  readonly id: string;
+  readonly type: string;
+  readonly properties: JsonObject;
+}
+
+export type Hooks = {
+  readonly [Hook in keyof HookTypes]?: (input: HookTypes[Hook]['input'], output: HookTypes[Hook]['output']) => unknown;
+};
+
+/** What a plugin's `server` gives the engine. */
+export interface PluginHooks extends Hooks {
+  readonly event?: (input: { readonly event: EngineEvent }) => unknown;
+  /** By name, made with the plugin package. */
+  readonly tool?: Readonly<Record<string, ToolDefinition>>;
+}
+
 export interface Plugins {
   readonly tools: readonly EngineTool[];
   /** Calls the hook of every plugin in the order of the configuration; fails with the first failure. */
@@ -34,8 +52,8 @@ export interface Plugins {
     input: HookTypes[Hook]['input'],
     output: HookTypes[Hook]['output'],
   ): Promise<void>;
-  /** Nobody waits for what a plugin does with it. */
-  tell(event: { readonly id: string; readonly type: string; readonly properties: JsonObject }): void;
+  /** Gives `{ event }` to the `event` hook of every plugin; nobody waits for what it does with it. */
+  tell(event: EngineEvent): void;
 }
 
 interface ClientAnswer<Data> {

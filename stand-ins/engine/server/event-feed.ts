@@ -1,34 +1,52 @@
 import type { ServerResponse } from 'node:http';
+import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Stream } from '../../local-server.ts';
 import { identifier } from '../conversations/identifier.ts';
 
 /** The application expects something at least every ten seconds. */
 const SIGN_OF_LIFE_MS = 8000;
 
+export interface FeedEvent {
+  readonly id: string;
+  readonly type: string;
+  readonly properties: JsonObject;
+}
+
+/** Everything that happens, told in order to the application and to the plugins. */
 export interface EventFeed {
-  publish(directory: string, type: string, properties: Readonly<Record<string, unknown>>): void;
+  /** The application files an event under `properties.sessionID`, and looks nowhere else for it. */
+  publish(directory: string, type: string, properties: JsonObject): void;
+  listen(listener: (event: FeedEvent) => void): void;
   readonly subscribe: Stream;
   dispose(): void;
 }
 
 export function createEventFeed(): EventFeed {
-  const listeners = new Set<ServerResponse>();
-  const frame = (type: string, properties: object, place: object = {}) =>
-    `data: ${JSON.stringify({ ...place, payload: { id: identifier('evt'), type, properties } })}\n\n`;
-  const signOfLife = setInterval(() => {
-    for (const listener of listeners) listener.write(frame('server.heartbeat', {}));
-  }, SIGN_OF_LIFE_MS);
+  const subscribers = new Set<ServerResponse>();
+  const listeners: ((event: FeedEvent) => void)[] = [];
+  const send = (payload: FeedEvent, place: object = {}) => {
+    const frame = `data: ${JSON.stringify({ ...place, payload })}\n\n`;
+    for (const subscriber of subscribers) subscriber.write(frame);
+  };
+  const event = (type: string, properties: JsonObject = {}): FeedEvent => ({
+    id: identifier('evt'),
+    type,
+    properties,
+  });
+  const signOfLife = setInterval(() => send(event('server.heartbeat')), SIGN_OF_LIFE_MS);
 
   return {
     publish(directory, type, properties) {
-      const text = frame(type, properties, { directory });
-      for (const listener of listeners) listener.write(text);
+      const published = event(type, properties);
+      send(published, { directory });
+      for (const listener of listeners) listener(published);
     },
+    listen: (listener) => void listeners.push(listener),
     subscribe(response) {
       response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-cache' });
-      response.write(frame('server.connected', {}));
-      listeners.add(response);
-      response.once('close', () => listeners.delete(response));
+      response.write(`data: ${JSON.stringify({ payload: event('server.connected') })}\n\n`);
+      subscribers.add(response);
+      response.once('close', () => subscribers.delete(response));
     },
     dispose: () => clearInterval(signOfLife),
   };

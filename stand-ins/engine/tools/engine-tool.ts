@@ -44,7 +44,7 @@ export interface ToolCall {
 export interface EngineTool {
   readonly id: string;
   readonly description: string;
-  /** A JSON schema; the arguments are checked against it before the call. */
+  /** A JSON schema; the tool itself refuses arguments that don't fit it. */
   readonly parameters: JsonObject;
   execute(args: JsonObject, call: ToolCall): Promise<ToolAnswer>;
 }

@@ -2,6 +2,6 @@ import type { PermissionRule } from '../permissions/permission-rule.ts';
 import type { EngineTool } from './engine-tool.ts';
 
 export interface Toolbox {
-  /** What the model is offered under these rules in this folder, plugins and tool servers included. */
-  offered(turn: { readonly directory: string; readonly rules: readonly PermissionRule[] }): readonly EngineTool[];
+  /** What the model is offered under these rules, plugins and tool servers included. */
+  offered(rules: readonly PermissionRule[]): readonly EngineTool[];
 }

@@ -1,183 +1,155 @@
-import { setTimeout as pause } from 'node:timers/promises';
-import type {
-  AssistantMessage,
-  Entry,
-  Message,
-  Part,
-  PartContent,
-  Session,
-  UserMessage,
-} from '../conversations/conversation.ts';
-import { textOf } from '../conversations/conversation.ts';
-import type { ConversationStore } from '../conversations/conversation-store.ts';
+import { setMaxListeners } from 'node:events';
+import { messageOf } from '../../../src/shared/message-of.ts';
+import type { Entry, MessageError, ModelName, PartContent, UserMessage } from '../conversations/conversation.ts';
+import { type Conversations, UNTITLED } from '../conversations/conversations.ts';
 import { identifier } from '../conversations/identifier.ts';
+import { titleOfQuestion } from '../conversations/title-of-question.ts';
 import type { EventFeed } from '../server/event-feed.ts';
+import { AnswerFailed, type Answering } from './answer-question.ts';
+import type { Question, SessionStatus, Turn } from './turn.ts';
 
-const WORD_MS = { shortest: 20, longest: 40 };
-
-interface Prompt {
-  readonly model: { readonly providerID: string; readonly modelID: string };
+export interface Prompt extends Pick<Question, 'model' | 'agent' | 'system' | 'tools'> {
   readonly parts: readonly PartContent[];
 }
 
-export interface Turns {
-  /** Answers in the background; a message that arrives during an answer is answered after it. */
-  prompt(session: Session, prompt: Prompt): void;
-  abort(sessionID: string): void;
-  running(): readonly string[];
-}
+/** Null when the work was done to its end. */
+type Outcome = MessageError | null;
 
-/** The words of an answer, each made when it is written. */
-export type AnswerWords = (question: string, answersBefore: number) => Iterable<string>;
+export interface Turns {
+  /** Keeps the question and answers it in the background, after whatever the conversation is busy with. */
+  ask(sessionID: string, prompt: Prompt): Promise<Outcome>;
+  /** Keeps a message that asks for nothing. */
+  note(sessionID: string, parts: readonly PartContent[]): Entry;
+  compact(sessionID: string, model: ModelName): Promise<Outcome>;
+  /** Done once nothing of the turn runs any more. */
+  stop(sessionID: string): Promise<void>;
+  /** Of the conversations that are busy. */
+  statuses(): Readonly<Record<string, SessionStatus>>;
+}
 
 interface TurnsDeps {
-  readonly conversations: ConversationStore;
+  readonly conversations: Conversations;
   readonly events: EventFeed;
-  readonly answerWords: AnswerWords;
+  readonly answering: Answering;
 }
 
-interface Question extends Entry {
-  readonly info: UserMessage;
+/** Something to do in a conversation, one after another. */
+interface Job {
+  /** The message that waits for it. */
+  readonly message?: UserMessage;
+  run(turn: Turn): Promise<void>;
+  settle(outcome: Outcome): void;
 }
 
-interface Turn {
-  readonly stop: AbortController;
-  readonly waiting: Question[];
+interface Running {
+  readonly abort: AbortController;
+  readonly waiting: Job[];
+  status: SessionStatus;
+  ended: Promise<void>;
 }
 
-export function createTurns({ conversations, events, answerWords }: TurnsDeps): Turns {
-  const turns = new Map<string, Turn>();
+const STOPPED: MessageError = { name: 'MessageAbortedError', data: { message: 'Stopped before it began' } };
 
-  const saveMessage = (session: Session, info: Message) => {
-    conversations.saveMessage(info);
-    events.publish(session.directory, 'message.updated', { sessionID: session.id, info });
+export function createTurns({ conversations, events, answering }: TurnsDeps): Turns {
+  const running = new Map<string, Running>();
+
+  const publish = (sessionID: string, type: string, properties: object = {}) => {
+    const session = conversations.session(sessionID);
+    if (session) events.publish(session.directory, type, { sessionID, ...properties });
   };
-  const savePart = (session: Session, part: Part) => {
-    conversations.savePart(part);
-    events.publish(session.directory, 'message.part.updated', { sessionID: session.id, part });
-  };
-  const setStatus = (session: Session, type: 'busy' | 'idle') =>
-    events.publish(session.directory, 'session.status', { sessionID: session.id, status: { type } });
 
-  function begin(session: Session, waiting: Question[]): void {
-    const turn: Turn = { stop: new AbortController(), waiting };
-    turns.set(session.id, turn);
-    void run(session, turn);
+  function enqueue(sessionID: string, job: Omit<Job, 'settle'>): Promise<Outcome> {
+    return new Promise((settle) => {
+      const queued = { ...job, settle };
+      const current = running.get(sessionID);
+      if (current) current.waiting.push(queued);
+      else begin(sessionID, [queued]);
+    });
   }
 
-  async function run(session: Session, turn: Turn): Promise<void> {
-    setStatus(session, 'busy');
+  function begin(sessionID: string, waiting: Job[]): void {
+    const abort = new AbortController();
+    // Every call of a step listens, and so do the tools.
+    setMaxListeners(0, abort.signal);
+    const current: Running = { abort, waiting, status: { type: 'busy' }, ended: Promise.resolve() };
+    running.set(sessionID, current);
+    current.ended = work(sessionID, current);
+  }
+
+  async function work(sessionID: string, current: Running): Promise<void> {
+    const { abort, waiting } = current;
+    const report = (status: SessionStatus) => {
+      current.status = status;
+      publish(sessionID, 'session.status', { status });
+    };
+    report({ type: 'busy' });
+    const turn: Turn = { sessionID, signal: abort.signal, report };
+    while (waiting.length > 0 && !abort.signal.aborted) {
+      const { message, run, settle } = waiting.shift()!;
+      if (message) conversations.saveMessage(message);
+      settle(await outcomeOf(sessionID, () => run(turn)));
+    }
+    running.delete(sessionID);
+    // The list of chats and the copy at the organisation's server go by the time of the last change.
+    conversations.change(sessionID, {});
+    publish(sessionID, 'session.status', { status: { type: 'idle' } });
+    publish(sessionID, 'session.idle');
+    // Asked while the turn was being stopped.
+    if (waiting.length > 0) begin(sessionID, waiting);
+  }
+
+  async function outcomeOf(sessionID: string, run: () => Promise<void>): Promise<Outcome> {
     try {
-      for (let next = turn.waiting.shift(); next && !turn.stop.signal.aborted; next = turn.waiting.shift()) {
-        await answer(session, next, turn.stop.signal);
-      }
+      await run();
+      return null;
     } catch (fault) {
-      console.error(fault);
-      const error = { name: 'UnknownError', data: { message: String(fault) } };
-      events.publish(session.directory, 'session.error', { sessionID: session.id, error });
+      if (!(fault instanceof AnswerFailed)) console.error(fault);
+      const unknown = { name: 'UnknownError', data: { message: messageOf(fault) } };
+      const error = fault instanceof AnswerFailed ? fault.error : unknown;
+      publish(sessionID, 'session.error', { error });
+      return error;
     }
-    turns.delete(session.id);
-    setStatus(session, 'idle');
-    events.publish(session.directory, 'session.idle', { sessionID: session.id });
-    // Asked while the turn before was being stopped.
-    if (turn.waiting.length > 0) begin(session, turn.waiting);
   }
 
-  async function answer(session: Session, question: Question, stopped: AbortSignal): Promise<void> {
-    const history = conversations.entries(session.id);
-    const answersBefore = history.filter(({ info }) => info.role === 'assistant').length;
-    const message: AssistantMessage = {
+  /** A message that waits is told at once, too, and keeps its place at the end. */
+  function write(sessionID: string, parts: readonly PartContent[], model?: ModelName): Entry<UserMessage> {
+    conversations.forgetTakenBack(sessionID);
+    const info: UserMessage = {
       id: identifier('msg'),
-      sessionID: session.id,
-      role: 'assistant',
-      parentID: question.info.id,
-      ...question.info.model,
+      sessionID,
+      role: 'user',
       time: { created: Date.now() },
-      tokens: { input: 0, output: 0, reasoning: 0, cache: { read: 0, write: 0 } },
+      ...(model && { model }),
     };
-    saveMessage(session, message);
-
-    const part: Part = {
-      id: identifier('prt'),
-      sessionID: session.id,
-      messageID: message.id,
-      type: 'text',
-      text: '',
-      time: { start: Date.now() },
-    };
-    savePart(session, part);
-    let written = '';
-    try {
-      const { shortest, longest } = WORD_MS;
-      const nextWordIsDue = () =>
-        pause(shortest + Math.random() * (longest - shortest), undefined, { signal: stopped });
-      await nextWordIsDue();
-      for (const word of answerWords(textOf(question), answersBefore)) {
-        conversations.appendText(part, word);
-        events.publish(session.directory, 'message.part.delta', {
-          sessionID: session.id,
-          messageID: message.id,
-          partID: part.id,
-          field: 'text',
-          delta: word,
-        });
-        written += word;
-        await nextWordIsDue();
-      }
-    } catch (error) {
-      if (!stopped.aborted) throw error;
-    }
-    const now = Date.now();
-    savePart(session, { ...part, text: written, time: { start: message.time.created, end: now } });
-    const finished: AssistantMessage = {
-      ...message,
-      time: { created: message.time.created, completed: now },
-      tokens: { ...message.tokens, input: tokens(history.map(textOf).join('')), output: tokens(written) },
-    };
-    if (!stopped.aborted) return saveMessage(session, finished);
-    const error = { name: 'MessageAbortedError', data: { message: 'The turn was stopped' } };
-    saveMessage(session, { ...finished, error });
-    events.publish(session.directory, 'session.error', { sessionID: session.id, error });
+    conversations.saveMessage(info, ...(model && running.has(sessionID) ? [{ waits: true } as const] : []));
+    const placed = parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id }));
+    for (const part of placed) conversations.savePart(part);
+    const title = conversations.session(sessionID)?.title === UNTITLED ? titleOfQuestion(parts) : null;
+    conversations.change(sessionID, { ...(title && { title }) });
+    return { info, parts: placed };
   }
 
   return {
-    prompt(session, { model, parts }) {
-      const now = Date.now();
-      const info: UserMessage = {
-        id: identifier('msg'),
-        sessionID: session.id,
-        role: 'user',
-        time: { created: now },
-        model,
-      };
-      const placed = parts.map((part) => ({
-        ...part,
-        id: identifier('prt'),
-        sessionID: session.id,
-        messageID: info.id,
-      }));
-      saveMessage(session, info);
-      for (const part of placed) savePart(session, part);
-      const updated = { ...session, time: { ...session.time, updated: now } };
-      conversations.saveSession(updated);
-      events.publish(session.directory, 'session.updated', { sessionID: session.id, info: updated });
-
-      const question = { info, parts: placed };
-      const current = turns.get(session.id);
-      if (current) {
-        current.waiting.push(question);
-        return;
+    ask(sessionID, { parts, ...prompt }) {
+      const entry = write(sessionID, parts, prompt.model);
+      return enqueue(sessionID, {
+        ...(running.has(sessionID) && { message: entry.info }),
+        run: (turn) => answering.answer(turn, { ...entry, ...prompt }),
+      });
+    },
+    note: (sessionID, parts) => write(sessionID, parts),
+    compact: (sessionID, model) =>
+      enqueue(sessionID, { run: (turn) => answering.compact(turn, model, { auto: false }) }),
+    async stop(sessionID) {
+      const current = running.get(sessionID);
+      if (!current) return;
+      for (const { message, settle } of current.waiting.splice(0)) {
+        if (message) conversations.saveMessage(message);
+        settle(STOPPED);
       }
-      begin(session, [question]);
+      current.abort.abort();
+      await current.ended;
     },
-    abort(sessionID) {
-      const turn = turns.get(sessionID);
-      turn?.waiting.splice(0);
-      turn?.stop.abort();
-    },
-    running: () => [...turns.keys()],
+    statuses: () => Object.fromEntries([...running].map(([id, { status }]) => [id, status])),
   };
 }
-
-/** A rough count: about three letters a token in Russian text. */
-const tokens = (text: string) => Math.ceil(text.length / 3);

@@ -1,9 +1,10 @@
+import { text } from 'node:stream/consumers';
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { ENGINE_BASIC_AUTH_USER } from '../engine-names.ts';
 import { EngineEventStream, type EngineEventStreamOptions } from './engine-event-stream.ts';
+import { ENGINE_EVENT_PATH, ENGINE_HEALTH_PATH } from './engine-paths.ts';
+import { openAnswer } from './open-answer.ts';
 
-const ENGINE_EVENT_PATH = '/global/event';
-const ENGINE_HEALTH_PATH = '/global/health';
 const DEFAULT_REQUEST_TIMEOUT_MS = 30_000;
 
 export interface EngineRequest {
@@ -11,6 +12,7 @@ export interface EngineRequest {
   readonly path: string;
   readonly query?: Readonly<Record<string, string>>;
   readonly body?: unknown;
+  /** Of the whole exchange. */
   readonly timeoutMs?: number;
 }
 
@@ -40,14 +42,21 @@ export class EngineClient {
     const { method, path, query = {}, body, timeoutMs = DEFAULT_REQUEST_TIMEOUT_MS } = request;
     const url = new URL(this.#origin + path);
     for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
-    const answer = await fetch(url, {
-      method,
-      headers: { authorization: this.#authorization, 'content-type': 'application/json' },
-      redirect: 'error',
-      signal: AbortSignal.timeout(timeoutMs),
-      ...(body !== undefined && { body: JSON.stringify(body) }),
-    });
-    return { status: answer.status, body: readBody(await answer.text()) };
+    const limit = new AbortController();
+    const timer = setTimeout(() => limit.abort(), timeoutMs);
+    try {
+      const answer = await openAnswer(url, {
+        method,
+        headers: { authorization: this.#authorization, 'content-type': 'application/json' },
+        signal: limit.signal,
+        ...(body !== undefined && { body: JSON.stringify(body) }),
+      });
+      return { status: answer.statusCode ?? 0, body: readBody(await text(answer)) };
+    } catch (error) {
+      throw limit.signal.aborted ? new Error(`The engine did not answer within ${timeoutMs} ms`) : error;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   async health(timeoutMs: number): Promise<EngineHealth | null> {
@@ -61,15 +70,15 @@ export class EngineClient {
   }
 
   subscribeEvents(options: EngineEventStreamOptions): EngineEventStream {
-    return new EngineEventStream(this.#origin + ENGINE_EVENT_PATH, this.#authorization, options);
+    return new EngineEventStream(new URL(this.#origin + ENGINE_EVENT_PATH), this.#authorization, options);
   }
 }
 
-function readBody(text: string): unknown {
-  if (text === '') return undefined;
+function readBody(body: string): unknown {
+  if (body === '') return undefined;
   try {
-    return JSON.parse(text) ?? undefined;
+    return JSON.parse(body) ?? undefined;
   } catch {
-    return text;
+    return body;
   }
 }

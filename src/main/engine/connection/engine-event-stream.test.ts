@@ -6,7 +6,7 @@ import { runInNewContext } from 'node:vm';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { EngineClient } from './engine-client.ts';
-import type { EngineEventStream } from './engine-event-stream.ts';
+import type { EngineEventStream, EngineEventStreamOptions } from './engine-event-stream.ts';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
@@ -29,14 +29,15 @@ afterEach(() => {
   server.close();
 });
 
-async function subscribe(options: { silenceMs?: number; reconnectDelayMs?: number } = {}) {
+async function subscribe(options: Partial<EngineEventStreamOptions> = {}) {
   if (!server.listening) await once(server.listen(0, '127.0.0.1'), 'listening');
   const events: EngineEvent[] = [];
   const signals: string[] = [];
   const warn = vi.fn<(message: string) => void>();
+  const error = vi.fn<(message: string) => void>();
   const { port } = server.address() as AddressInfo;
   const stream = new EngineClient(`http://127.0.0.1:${port}`, 'secret').subscribeEvents({
-    logger: { info() {}, warn, error() {} },
+    logger: { info() {}, warn, error },
     onEvent: (event) => events.push(event),
     onGap: () => signals.push('gap'),
     onResumed: () => signals.push('resumed'),
@@ -45,7 +46,7 @@ async function subscribe(options: { silenceMs?: number; reconnectDelayMs?: numbe
   });
   stops.push(stream);
   await stream.start();
-  return { stream, events, signals, warnings: () => warn.mock.calls.map(([message]) => message) };
+  return { stream, events, signals, error, warnings: () => warn.mock.calls.map(([message]) => message) };
 }
 
 const frame = (payload: object, place: object = {}) => `data: ${JSON.stringify({ ...place, payload })}\n\n`;
@@ -71,6 +72,25 @@ test('hands on each event of the engine and nothing else', async () => {
     },
   ]);
   expect(warnings()).toEqual(['Engine event stream delivered a frame that is not JSON']);
+});
+
+test('loses nothing to a listener that fails', async () => {
+  const seen: unknown[] = [];
+  const { signals, error } = await subscribe({
+    onEvent({ type, properties }) {
+      seen.push(type, properties.text);
+      throw new Error('A listener with a fault');
+    },
+  });
+  const bytes = Buffer.from(frame({ type: 'a' }) + frame({ type: 'b', properties: { text: 'привет' } }));
+  // Within a letter.
+  const cut = bytes.indexOf('привет') + 3;
+  connections[0]!.write(bytes.subarray(0, cut));
+  await vi.waitFor(() => expect(seen).toHaveLength(2), PATIENCE);
+  connections[0]!.write(bytes.subarray(cut));
+  await vi.waitFor(() => expect(seen).toEqual(['a', undefined, 'b', 'привет']), PATIENCE);
+  expect(signals).toEqual([]);
+  expect(error).toHaveBeenCalledTimes(2);
 });
 
 test('tells a gap at once, subscribes again until the engine takes it, and tells that too', async () => {

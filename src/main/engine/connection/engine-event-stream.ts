@@ -1,8 +1,10 @@
+import type { IncomingMessage } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { normaliseEngineEvent } from './normalise-engine-event.ts';
+import { openAnswer } from './open-answer.ts';
 import { SseDecoder } from './sse-decoder.ts';
 
 /** The engine sends something at least every 10 s: longer silence is a connection that died without closing. */
@@ -22,11 +24,9 @@ export interface EngineEventStreamOptions {
   readonly maxReconnectDelayMs?: number;
 }
 
-type Connection = ReadableStreamDefaultReader<Uint8Array>;
-
 /** One lasting subscription to the engine's events; subscribes again by itself until it is stopped. */
 export class EngineEventStream {
-  readonly #url: string;
+  readonly #url: URL;
   readonly #authorization: string;
   readonly #options: EngineEventStreamOptions;
   readonly #silenceMs: number;
@@ -34,7 +34,7 @@ export class EngineEventStream {
   /** Ends the attempt or the reading that is under way. */
   #drop: () => void = () => {};
 
-  constructor(url: string, authorization: string, options: EngineEventStreamOptions) {
+  constructor(url: URL, authorization: string, options: EngineEventStreamOptions) {
     this.#url = url;
     this.#authorization = authorization;
     this.#options = options;
@@ -52,41 +52,46 @@ export class EngineEventStream {
     this.#drop();
   }
 
-  async #subscribe(): Promise<Connection> {
-    const abort = new AbortController();
-    this.#drop = () => abort.abort();
-    const patience = setTimeout(() => abort.abort(new Error('The engine did not answer in time')), this.#silenceMs);
+  async #subscribe(): Promise<IncomingMessage> {
+    const attempt = new AbortController();
+    this.#drop = () => attempt.abort();
+    let late = false;
+    const patience = setTimeout(() => {
+      late = true;
+      attempt.abort();
+    }, this.#silenceMs);
     patience.unref();
     try {
-      const answer = await fetch(this.#url, {
+      const connection = await openAnswer(this.#url, {
+        method: 'GET',
         headers: { authorization: this.#authorization, accept: 'text/event-stream' },
-        redirect: 'error',
-        signal: abort.signal,
+        signal: attempt.signal,
       });
-      if (!answer.ok || !answer.body) {
-        await answer.body?.cancel();
-        throw new Error(`Engine event stream refused the subscription with ${answer.status}`);
-      }
-      return answer.body.getReader();
+      const { statusCode = 0 } = connection;
+      if (statusCode >= 200 && statusCode <= 299) return connection;
+      connection.destroy();
+      throw new Error(`Engine event stream refused the subscription with ${statusCode}`);
+    } catch (error) {
+      throw late ? new Error('The engine did not answer in time') : error;
     } finally {
       clearTimeout(patience);
     }
   }
 
-  async #keep(first: Connection): Promise<void> {
-    const { logger, onGap, onResumed } = this.#options;
-    for (let connection: Connection | null = first; connection; ) {
+  async #keep(first: IncomingMessage): Promise<void> {
+    const { logger } = this.#options;
+    for (let connection: IncomingMessage | null = first; connection; ) {
       const cause = await this.#read(connection);
       if (this.#stopped.signal.aborted) return;
       logger.warn('Engine event stream broke; resubscribing', { cause });
-      onGap();
+      this.#tell(() => this.#options.onGap());
       connection = await this.#resubscribe();
-      if (connection) onResumed?.();
+      if (connection) this.#tell(() => this.#options.onResumed?.());
     }
   }
 
   /** Null once the stream is stopped. */
-  async #resubscribe(): Promise<Connection | null> {
+  async #resubscribe(): Promise<IncomingMessage | null> {
     const { logger, reconnectDelayMs = DEFAULT_RECONNECT_DELAY_MS } = this.#options;
     const { maxReconnectDelayMs = DEFAULT_MAX_RECONNECT_DELAY_MS } = this.#options;
     const { signal } = this.#stopped;
@@ -97,7 +102,7 @@ export class EngineEventStream {
       try {
         const connection = await this.#subscribe();
         if (!signal.aborted) return connection;
-        await endReading(connection);
+        connection.destroy();
       } catch (error) {
         if (attempt === 0 && !signal.aborted) {
           logger.warn(`Engine event stream resubscription failed: ${messageOf(error)}`);
@@ -108,21 +113,20 @@ export class EngineEventStream {
   }
 
   /** Reads to the connection's end and tells what ended it. */
-  async #read(connection: Connection): Promise<string> {
+  async #read(connection: IncomingMessage): Promise<string> {
     const decoder = new SseDecoder();
-    const text = new TextDecoder();
-    // Once Node has collected the answer's object, its signal no longer ends the reading.
-    this.#drop = () => void endReading(connection);
+    this.#drop = () => connection.destroy();
     if (this.#stopped.signal.aborted) this.#drop();
     const watchdog = setTimeout(() => {
       this.#options.logger.warn(`Engine event stream carried nothing for ${this.#silenceMs} ms; dropping it`);
       this.#drop();
     }, this.#silenceMs);
     watchdog.unref();
+    connection.setEncoding('utf8');
     try {
-      for (let piece = await connection.read(); !piece.done; piece = await connection.read()) {
+      for await (const piece of connection) {
         watchdog.refresh();
-        for (const payload of decoder.push(text.decode(piece.value, { stream: true }))) {
+        for (const payload of decoder.push(piece)) {
           if (this.#stopped.signal.aborted) return 'stopped';
           this.#dispatch(payload);
         }
@@ -132,7 +136,6 @@ export class EngineEventStream {
       return messageOf(error);
     } finally {
       clearTimeout(watchdog);
-      await endReading(connection);
     }
   }
 
@@ -145,11 +148,15 @@ export class EngineEventStream {
       return;
     }
     const event = normaliseEngineEvent(frame);
-    if (event) this.#options.onEvent(event);
+    if (event) this.#tell(() => this.#options.onEvent(event));
   }
-}
 
-/** Also closes the socket; a connection that has ended already needs nothing more. */
-function endReading(connection: Connection): Promise<void> {
-  return connection.cancel().catch(() => {});
+  /** Who listens may fail: what comes next must reach the others all the same. */
+  #tell(call: () => void): void {
+    try {
+      call();
+    } catch (error) {
+      this.#options.logger.error(`Engine event stream: a listener failed: ${messageOf(error)}`);
+    }
+  }
 }

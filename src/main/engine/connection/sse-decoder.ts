@@ -10,8 +10,8 @@ export class SseDecoder {
     const payloads: string[] = [];
     let start = 0;
     for (let end = text.indexOf('\n\n'); end !== -1; end = text.indexOf('\n\n', start)) {
-      this.#frame.push(text.slice(start, end));
-      const payload = frameData(this.#frame.join(''));
+      const last = text.slice(start, end);
+      const payload = frameData(this.#frame.length === 0 ? last : this.#frame.join('') + last);
       if (payload !== null) payloads.push(payload);
       this.#frame = [];
       start = end + 2;
@@ -19,14 +19,19 @@ export class SseDecoder {
     let rest = text.length;
     if (rest > start && text[rest - 1] === '\r') rest--;
     if (rest > start && text[rest - 1] === '\n') rest--;
-    this.#frame.push(text.slice(start, rest));
+    if (rest > start) this.#frame.push(text.slice(start, rest));
     this.#lineEnd = text.slice(rest);
     return payloads;
   }
 }
 
 function frameData(frame: string): string | null {
-  const lines = frame.split('\n').filter((line) => line.startsWith('data:'));
-  if (lines.length === 0) return null;
-  return lines.map((line) => line.slice(line[5] === ' ' ? 6 : 5)).join('\n');
+  if (!frame.includes('\n')) return lineData(frame);
+  const data = frame.split('\n').flatMap((line) => lineData(line) ?? []);
+  return data.length === 0 ? null : data.join('\n');
+}
+
+function lineData(line: string): string | null {
+  if (!line.startsWith('data:')) return null;
+  return line.slice(line[5] === ' ' ? 6 : 5);
 }

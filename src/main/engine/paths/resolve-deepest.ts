@@ -1,4 +1,5 @@
 import { realpathSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
 
 /**
@@ -6,7 +7,7 @@ import { posix, win32 } from 'node:path';
  * follow. Never fails.
  */
 export function resolveDeepest(path: string, platform: NodeJS.Platform = process.platform): string {
-  const { resolve, dirname, basename, join } = platform === 'win32' ? win32 : posix;
+  const { resolve, dirname, basename, join } = pathRules(platform);
   const absolute = resolve(path);
   const missing: string[] = [];
   for (let existing = absolute; ; existing = dirname(existing)) {
@@ -18,3 +19,20 @@ export function resolveDeepest(path: string, platform: NodeJS.Platform = process
     }
   }
 }
+
+/** The same without holding the process up, for places that may answer late or never. */
+export async function resolveDeepestAsync(path: string): Promise<string> {
+  const { resolve, dirname, basename, join } = pathRules(process.platform);
+  const absolute = resolve(path);
+  const missing: string[] = [];
+  for (let existing = absolute; ; existing = dirname(existing)) {
+    try {
+      return join(await realpath(existing), ...missing);
+    } catch {
+      if (dirname(existing) === existing) return absolute;
+      missing.unshift(basename(existing));
+    }
+  }
+}
+
+export const pathRules = (platform: NodeJS.Platform) => (platform === 'win32' ? win32 : posix);

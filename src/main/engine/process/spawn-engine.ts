@@ -1,5 +1,4 @@
-import { type ChildProcessByStdio, spawn } from 'node:child_process';
-import type { Readable } from 'node:stream';
+import { ChildProcess, spawn } from 'node:child_process';
 import { PORT_LINE } from '../engine-names.ts';
 import { LineTee } from './line-tee.ts';
 
@@ -17,7 +16,7 @@ export interface SpawnEngineInput {
 }
 
 export interface SpawnedEngine {
-  readonly child: ChildProcessByStdio<null, Readable, Readable>;
+  readonly child: Pick<ChildProcess, 'pid' | 'kill'>;
   /** Settles when the process has ended or could not be started. */
   readonly exited: Promise<void>;
   hasExited(): boolean;
@@ -27,27 +26,26 @@ export interface SpawnedEngine {
   port(timeoutMs: number): Promise<number>;
 }
 
-export function spawnEngine({ binaryPath, env, cwd, onOutput }: SpawnEngineInput): SpawnedEngine {
-  // Windows starts a launcher script only through its shell.
-  const throughShell = binaryPath.endsWith('.cmd');
-  const child = spawn(throughShell ? `"${binaryPath}"` : binaryPath, ENGINE_SERVE_ARGS, {
-    env,
-    cwd,
-    stdio: ['ignore', 'pipe', 'pipe'],
-    shell: throughShell,
-    windowsHide: true,
-  });
-  child.stdout.setEncoding('utf8');
-  child.stderr.setEncoding('utf8');
+/** Never fails: an engine that could not be started is one that has ended. */
+export function spawnEngine(input: SpawnEngineInput): SpawnedEngine {
+  const { onOutput } = input;
+  const child = startProcess(input);
+  child.stdout?.setEncoding('utf8');
+  child.stderr?.setEncoding('utf8');
 
   let ended = false;
+  let diagnostics = '';
   const exited = new Promise<void>((resolve) => {
     const settle = () => {
       ended = true;
       resolve();
     };
     child.once('exit', settle);
-    child.once('error', settle);
+    child.on('error', ({ message }) => {
+      diagnostics += message;
+      // A signal that could not be sent is such an event too.
+      if (child.pid === undefined) settle();
+    });
   });
 
   let port: number | null = null;
@@ -65,23 +63,19 @@ export function spawnEngine({ binaryPath, env, cwd, onOutput }: SpawnEngineInput
       output = '';
       resolve(port);
     };
-    child.stdout.on('data', search);
+    child.stdout?.on('data', search);
     // The number counts once something follows it, and so does the output's end.
-    child.stdout.once('end', () => search('\n'));
+    child.stdout?.once('end', () => search('\n'));
   });
 
-  let diagnostics = '';
-  child.stderr.on('data', (piece: string) => {
+  child.stderr?.on('data', (piece: string) => {
     diagnostics = (diagnostics + piece).slice(-DIAGNOSTICS_CHARS);
-  });
-  child.once('error', ({ message }) => {
-    diagnostics += message;
   });
 
   if (onOutput) {
     const tees = (['stdout', 'stderr'] as const).map((stream) => {
       const tee = new LineTee((line) => onOutput(stream, line));
-      child[stream].on('data', (piece: string) => tee.push(piece));
+      child[stream]?.on('data', (piece: string) => tee.push(piece));
       return tee;
     });
     child.once('close', () => {
@@ -110,4 +104,23 @@ export function spawnEngine({ binaryPath, env, cwd, onOutput }: SpawnEngineInput
       }
     },
   };
+}
+
+function startProcess({ binaryPath, env, cwd }: SpawnEngineInput): ChildProcess {
+  // Windows starts a launcher script only through its shell.
+  const throughShell = binaryPath.endsWith('.cmd');
+  try {
+    return spawn(throughShell ? `"${binaryPath}"` : binaryPath, ENGINE_SERVE_ARGS, {
+      env,
+      cwd,
+      stdio: ['ignore', 'pipe', 'pipe'],
+      shell: throughShell,
+      windowsHide: true,
+    });
+  } catch (error) {
+    // Node tells some failures at once, and others by this event.
+    const child = new ChildProcess();
+    process.nextTick(() => child.emit('error', error));
+    return child;
+  }
 }

@@ -1,47 +1,36 @@
 import { randomBytes } from 'node:crypto';
-import { homedir } from 'node:os';
-import { setTimeout as pause } from 'node:timers/promises';
-import { createListeners, type Dispose, type Listeners } from '../../../platform/listeners.ts';
+import type { Dispose } from '../../../platform/listeners.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
-import type { EngineStatus, PublicEngineState } from '../../../shared/engine-state.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
-import { EngineClient, type EngineHealth } from '../connection/engine-client.ts';
-import type { EngineEventStream } from '../connection/engine-event-stream.ts';
-import { clearLockFile, readLockFile, readOrphanFile, writeLockFile, writeOrphanFile } from '../process/engine-lock.ts';
-import { killOrphanEngine } from '../process/kill-orphan-engine.ts';
-import { ENGINE_LOOPBACK_HOST, type SpawnedEngine, spawnEngine } from '../process/spawn-engine.ts';
-import { terminate } from '../process/terminate.ts';
-import { type EngineDirectories, engineDirectories, makeEngineDirectories } from '../workspace/engine-directories.ts';
-import { buildEngineEnv } from '../workspace/engine-env.ts';
+import type { ConfigMismatch } from '../configuration/config-mismatch.ts';
+import type { EngineModel } from '../configuration/engine-models.ts';
+import type { EngineClient } from '../connection/engine-client.ts';
+import { EngineEventJournal } from '../connection/engine-event-journal.ts';
+import type { ProvisionedSkill } from '../skills/provisioned-skills.ts';
+import { createBusySessions } from './busy-sessions.ts';
+import { readDocumentTools, readOfficeApps, sameDocumentTools } from './document-tools.ts';
+import { createEngineEvents, type EngineGap } from './engine-events.ts';
+import { createEngineWorkspace } from './engine-workspace.ts';
+import { checkFolder, engineMissing } from './folder-check.ts';
+import { folderQuestions } from './folder-question.ts';
+import { resyncGateway } from './gateway-resync.ts';
+import { createLeftOverEngines } from './left-over-engines.ts';
+import { type ModelVerdict, syncModel } from './model-sync.ts';
+import { phaseTiming } from './phase-timing.ts';
+import { createPublishedState, type EngineState } from './published-state.ts';
+import { reprovisioning } from './reprovisioning.ts';
+import { checkRipgrep } from './ripgrep-check.ts';
+import { createRunningEngine } from './running-engine.ts';
+import { createSkillProvisioning } from './skill-provisioning.ts';
+import { type SyncVerdict, syncSkills } from './skill-sync.ts';
+import { createStartAttempt } from './start-attempt.ts';
+import { createStartRoad } from './start-road.ts';
+import { DEFAULT_ENGINE_TIMINGS, type OfficeApps, type SupervisorOptions } from './supervisor-options.ts';
+import { writtenModels } from './written-models.ts';
+
+export type { EngineGap, EngineState, SupervisorOptions };
 
 const PASSWORD_BYTES = 32;
-const PORT_TIMEOUT_MS = 20_000;
-const READINESS_TIMEOUT_MS = 10_000;
-const READINESS_INTERVAL_MS = 200;
-const HEALTH_PROBE_TIMEOUT_MS = 2500;
-const SHUTDOWN_GRACE_MS = 4000;
-
-export interface EngineState extends PublicEngineState {
-  /** Counts the starts of this account's engine. */
-  readonly generation: number;
-}
-
-export interface SupervisorOptions {
-  /** The engine executable. */
-  readonly binaryPath: string;
-  /** The engine's own tree of folders for this account. */
-  readonly folder: string;
-  readonly logger: Logger;
-  /** Takes what the engine itself says. */
-  readonly output: Logger;
-}
-
-/** Events are being missed: the subscription broke, or the engine ended. */
-export interface EngineGap {
-  readonly reason: 'stream' | 'process';
-  readonly generation: number;
-}
 
 /** The engine was asked something while it isn't ready. */
 export class EngineNotReady extends Error {
@@ -52,206 +41,196 @@ export class EngineNotReady extends Error {
 }
 
 /**
- * Owns one account's engine: starts it on demand, knows when it is usable, and ends it with the account. Listeners of one
- * kind are called in the order in which they came.
+ * Owns one account's engine: starts it on demand, proves and watches it, replaces it when it dies, and ends it with the
+ * account. Listeners of one kind are called in the order in which they came.
  */
-export class OpencodeSupervisor {
-  readonly #options: SupervisorOptions;
-  readonly #states: Listeners<EngineState>;
-  readonly #events: Listeners<EngineEvent>;
-  readonly #gaps: Listeners<EngineGap>;
-  readonly #resumptions: Listeners;
-  readonly #directories: EngineDirectories;
-  #state: EngineState = { status: 'idle', reason: null, generation: 0 };
-  #password: string | null = null;
-  #startup: Promise<void> | null = null;
-  #spawned: SpawnedEngine | null = null;
-  #client: EngineClient | null = null;
-  #missedEvents = false;
-  #disposed = false;
-
-  constructor(options: SupervisorOptions) {
-    this.#options = options;
-    this.#directories = engineDirectories(options.folder);
-    // A listener's fault must cost neither the event stream nor a healthy engine.
-    const onFault = (error: unknown) =>
-      options.logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
-    this.#states = createListeners(onFault);
-    this.#events = createListeners(onFault);
-    this.#gaps = createListeners(onFault);
-    this.#resumptions = createListeners(onFault);
-  }
-
-  currentState(): EngineState {
-    return this.#state;
-  }
-
-  onStateChange(listener: (state: EngineState) => void): Dispose {
-    return this.#states.add(listener);
-  }
-
-  onEvent(listener: (event: EngineEvent) => void): Dispose {
-    return this.#events.add(listener);
-  }
-
-  onGap(listener: (gap: EngineGap) => void): Dispose {
-    return this.#gaps.add(listener);
-  }
-
+export interface OpencodeSupervisor {
+  currentState(): EngineState;
+  onStateChange(listener: (state: EngineState) => void): Dispose;
+  onEvent(listener: (event: EngineEvent) => void): Dispose;
+  onGap(listener: (gap: EngineGap) => void): Dispose;
   /** Events flow again after a gap: whoever follows a turn reads it again. */
-  onResumed(listener: () => void): Dispose {
-    return this.#resumptions.add(listener);
-  }
-
-  /** Made for this start of the engine; reports are searched for it before they leave the machine. */
-  currentEnginePassword(): string | null {
-    return this.#password;
-  }
-
-  /** Fails with `EngineNotReady`. */
-  client(): EngineClient {
-    if (!this.#client) throw new EngineNotReady();
-    return this.#client;
-  }
+  onResumed(listener: () => void): Dispose;
 
   /** Starts the engine unless it runs; fails when it could not be started. */
-  async ensureRunning(): Promise<void> {
-    if (this.#client) return;
-    if (this.#disposed) throw new Error('Engine supervisor is disposed');
-    this.#startup ??= this.#start().finally(() => {
-      this.#startup = null;
-    });
-    await this.#startup;
-    if (!this.#client) throw new Error(this.#state.reason ?? 'Engine start was cancelled');
-  }
+  ensureRunning(): Promise<void>;
+  restart(): Promise<void>;
+  /** Done when the engine's process has ended. */
+  dispose(): Promise<void>;
+  /** Fails with `EngineNotReady`. */
+  client(): EngineClient;
+  /** Made for the latest start; reports are searched for it before they leave the machine. */
+  currentEnginePassword(): string | null;
+  /** Done once no turn is running, or when that takes too long. */
+  untilIdle(): Promise<void>;
 
-  async dispose(): Promise<void> {
-    this.#disposed = true;
-    this.#client = null;
-    if (this.#spawned) await terminate(this.#spawned, SHUTDOWN_GRACE_MS, this.#options.logger);
-    await this.#startup;
-    this.#publish('idle', null);
-  }
+  /** The server's skills that the person can pick. */
+  provisionedSkills(): readonly ProvisionedSkill[];
+  /** Applies what the person has switched on and off. */
+  reprovisionSkills(): Promise<void>;
+  /** Before a turn: the engine restarts if its skills or document tools have changed, and if it may. */
+  syncSkillsIfChanged(mayRestart: boolean): Promise<SyncVerdict>;
+  /** The same for what the turn's model accepts. */
+  syncModelsIfChanged(modelID: string, mayRestart: boolean): Promise<ModelVerdict>;
+  documentToolsStale(): Promise<boolean>;
+  officeApps(): Promise<OfficeApps>;
 
-  async #start(): Promise<void> {
-    const { logger } = this.#options;
-    const generation = this.#state.generation + 1;
-    this.#state = { ...this.#state, generation };
-    this.#publish('starting', null);
-    let stream: EngineEventStream | null = null;
-    try {
-      this.#evictOrphans();
-      makeEngineDirectories(this.#directories);
-      const password = randomBytes(PASSWORD_BYTES).toString('hex');
-      this.#password = password;
-      const spawned = this.#spawn(password);
-      this.#spawned = spawned;
-      const port = await spawned.port(PORT_TIMEOUT_MS);
-      this.#rememberLock(spawned, port);
+  // What the engine was told of the models, answered without a request.
+  runsWith(modelID: string, wanted: EngineModel): boolean;
+  knowsModel(modelID: string): boolean;
+  seesImages(modelID: string): boolean;
+  catalogEntries(): readonly { readonly id: string; readonly name: string }[];
 
-      const client = new EngineClient(`http://${ENGINE_LOOPBACK_HOST}:${port}`, password);
-      const { version } = await this.#awaitHealth(client, spawned);
-      stream = client.subscribeEvents({
-        logger,
-        onEvent: this.#events.tell,
-        onGap: () => this.#gaps.tell({ reason: 'stream', generation }),
-        onResumed: () => this.#resumptions.tell(),
+  /** How the engine would work otherwise in this folder than it was told; fails when it doesn't answer. */
+  folderConfigMismatches(directory: string): Promise<readonly ConfigMismatch[]>;
+  /** Makes the engine look whether the connectors can be reached. Gives the answer's status; never fails. */
+  resyncGateway(): Promise<number | null>;
+}
+
+export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSupervisor {
+  const { directories, platform, engineOutput, logger } = options;
+  const timings = { ...DEFAULT_ENGINE_TIMINGS, ...options.timings };
+  const timePhase = phaseTiming(logger);
+  const ask = folderQuestions(timings.configCheckTimeoutMs);
+  const isEnabled = (name: string) => options.skillEnabled?.(name) ?? true;
+  // A listener's fault must cost neither the event stream nor a healthy engine.
+  const onListenerFault = (error: unknown) =>
+    logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
+  const disposing = new AbortController();
+  const disposal = disposing.signal;
+
+  const leftOvers = createLeftOverEngines(options);
+  const state = createPublishedState(leftOvers.unverified, onListenerFault);
+  const skills = createSkillProvisioning({ ...options, isEnabled });
+  const workspace = createEngineWorkspace(options, skills.provision, timePhase);
+
+  const busy = createBusySessions(logger, options.idleWaitCapMs);
+  const journal = engineOutput && new EngineEventJournal(engineOutput);
+  const events = createEngineEvents(onListenerFault);
+  events.onEvent((event) => {
+    busy.track(event);
+    journal?.record(event);
+  });
+
+  const engine = createRunningEngine({
+    timings,
+    platform,
+    logger,
+    onReleased: busy.clear,
+    onEnded: leftOvers.forget,
+    onCrash(generation) {
+      if (disposal.aborted) return;
+      events.tellGap({ reason: 'process', generation });
+      road.start('crashed').catch((error: unknown) => {
+        if (!disposal.aborted) logger.error(`Engine did not come back: ${messageOf(error)}`);
       });
-      await stream.start();
-      if (spawned.hasExited() || this.#disposed) throw new Error('Engine exited while it was being started');
+    },
+  });
+  const isRunning = () => engine.client() !== null;
 
-      this.#client = client;
-      void spawned.exited.then(() => this.#handleExit(generation, stream));
-      this.#publish('ready', null);
-      logger.info(`Engine is ready (generation ${generation}, version ${version})`);
-      if (this.#missedEvents) this.#resumptions.tell();
-      this.#missedEvents = false;
-    } catch (error) {
-      const reason = messageOf(error);
-      stream?.stop();
-      await this.#abandon();
-      if (this.#disposed) return;
-      logger.error(`Engine failed to start: ${reason}`);
-      this.#publish('idle', reason);
-    }
-  }
+  let password: string | null = null;
+  const attempt = createStartAttempt({
+    options,
+    timings,
+    leftOvers,
+    workspace,
+    skills,
+    events,
+    ask,
+    timePhase,
+    drawPassword() {
+      password = randomBytes(PASSWORD_BYTES).toString('hex');
+      return password;
+    },
+  });
+  const road = createStartRoad({
+    async attempt(cancelled) {
+      const generation = state.publishAttempt();
+      if (generation === 1) checkRipgrep(options);
+      await attempt(generation, cancelled, (ready, version) => {
+        engine.take(ready);
+        state.publish('ready');
+        logger.info(`Engine is ready (generation ${generation}, version ${version})`);
+        events.tellFlowing();
+      });
+    },
+    stopRunning: () => timePhase('stop', engine.stop),
+    disposal,
+    state,
+    restartLimits: options.restartLimits,
+    logger,
+  });
 
-  #spawn(serverPassword: string): SpawnedEngine {
-    const { binaryPath, output } = this.#options;
-    return spawnEngine({
-      binaryPath,
-      cwd: this.#directories.cwd,
-      env: buildEngineEnv({
-        directories: this.#directories,
-        home: homedir(),
-        serverPassword,
-        platform: process.platform,
-        systemRoot: process.env.SystemRoot,
-      }),
-      onOutput: (stream, line) => output.info(line, { stream }),
-    });
-  }
-
-  async #awaitHealth(client: EngineClient, spawned: SpawnedEngine): Promise<EngineHealth> {
-    const deadline = Date.now() + READINESS_TIMEOUT_MS;
-    for (;;) {
-      const health = await client.health(HEALTH_PROBE_TIMEOUT_MS);
-      if (health?.healthy) return health;
-      if (spawned.hasExited()) throw new Error('Engine exited while it was being started');
-      if (Date.now() > deadline) throw new Error('Engine health did not answer in time');
-      await pause(READINESS_INTERVAL_MS);
-    }
-  }
-
-  /** Ends what a failed start has left. */
-  async #abandon(): Promise<void> {
-    const { logger } = this.#options;
-    if (!this.#spawned) return;
-    const said = this.#spawned.diagnostics().trim();
-    if (said && !this.#disposed) logger.error(`Engine said before failing: ${said}`);
-    await terminate(this.#spawned, SHUTDOWN_GRACE_MS, logger);
-    this.#spawned = null;
-    clearLockFile(this.#directories.lockFile);
-  }
-
-  #handleExit(generation: number, stream: EngineEventStream | null): void {
-    stream?.stop();
-    this.#client = null;
-    this.#spawned = null;
-    clearLockFile(this.#directories.lockFile);
-    if (this.#disposed) return;
-    this.#missedEvents = true;
-    this.#options.logger.warn(`Engine generation ${generation} exited`);
-    this.#gaps.tell({ reason: 'process', generation });
-    this.#publish('idle', 'Engine exited');
-  }
-
-  /** Ends engines that a killed run of the application has left. */
-  #evictOrphans(): void {
-    const { lockFile, orphansFile } = this.#directories;
-    const current = readLockFile(lockFile);
-    const deps = { platform: process.platform, logger: this.#options.logger };
-    const left = [...readOrphanFile(orphansFile), ...(current ? [current] : [])];
-    writeOrphanFile(
-      orphansFile,
-      left.filter((lock) => killOrphanEngine(lock, deps) === 'unverifiable'),
+  const { provision: provisionSkills } = skills;
+  const reprovision = reprovisioning({ disposal, road, isRunning, untilIdle: busy.untilIdle, provisionSkills });
+  const models = writtenModels(workspace, isRunning);
+  const documentToolsStale = async () => {
+    const written = workspace.written();
+    return (
+      isRunning() && written !== null && !sameDocumentTools(await readDocumentTools(options), written.documentTools)
     );
-    clearLockFile(lockFile);
-  }
+  };
 
-  #rememberLock({ child }: SpawnedEngine, port: number): void {
-    if (child.pid === undefined) return;
-    const { binaryPath } = this.#options;
-    writeLockFile(this.#directories.lockFile, {
-      pid: child.pid,
-      port,
-      binaryPath,
-      startedAt: new Date().toISOString(),
-    });
-  }
+  const dispose = async () => {
+    disposing.abort(new Error('Engine supervisor is disposed'));
+    await road.cancel();
+    await engine.stop();
+    state.publish('idle');
+  };
+  let disposed: Promise<void> | null = null;
 
-  #publish(status: EngineStatus, reason: string | null): void {
-    this.#state = { ...this.#state, status, reason };
-    this.#states.tell(this.#state);
-  }
+  return {
+    currentState: state.current,
+    onStateChange: state.onChange,
+    onEvent: events.onEvent,
+    onGap: events.onGap,
+    onResumed: events.onResumed,
+
+    async ensureRunning() {
+      disposal.throwIfAborted();
+      const { status, reason } = state.current();
+      if (status === 'fatal') throw new Error(`Engine is not usable: ${reason}`);
+      if (!isRunning()) await road.start('asked');
+    },
+    async restart() {
+      disposal.throwIfAborted();
+      await road.restart();
+    },
+    dispose() {
+      disposed ??= dispose();
+      return disposed;
+    },
+    client() {
+      const client = engine.client();
+      if (!client) throw new EngineNotReady();
+      return client;
+    },
+    currentEnginePassword: () => password,
+    untilIdle: busy.untilIdle,
+
+    provisionedSkills: skills.provisioned,
+    reprovisionSkills: () => reprovision(() => true),
+    syncSkillsIfChanged: (mayRestart) =>
+      syncSkills({ options, disposal, isEnabled, skills, documentToolsStale, reprovision }, mayRestart),
+    syncModelsIfChanged: (modelID, mayRestart) =>
+      syncModel({ options, disposal, models, isRunning, reprovision }, modelID, mayRestart),
+    documentToolsStale,
+    officeApps: () => readOfficeApps(options),
+
+    runsWith: models.runsWith,
+    knowsModel: models.knows,
+    seesImages: models.seesImages,
+    catalogEntries: models.entries,
+
+    async folderConfigMismatches(directory) {
+      const client = engine.client();
+      const written = workspace.written();
+      if (!client || !written) return [engineMissing(state.current().status)];
+      return checkFolder({ client, written, directories, ask }, directory);
+    },
+    async resyncGateway() {
+      const client = engine.client();
+      return client && resyncGateway(client, logger);
+    },
+  };
 }

@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
 import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_FOLDER } from '../engine-names.ts';
 
 /** The engine's private tree: it sees nothing of the person's own set-up of such a program. */
@@ -43,11 +42,4 @@ export function engineDirectories(root: string): EngineDirectories {
     orphansFile: join(root, 'unverified-orphans.json'),
     npmrcFile: join(root, '.npmrc'),
   };
-}
-
-export function makeEngineDirectories(directories: EngineDirectories): void {
-  const { root, data, config, state, cache, tmp, cwd, chats, skills, systemSkills } = directories;
-  for (const folder of [root, data, config, state, cache, tmp, cwd, chats, skills, systemSkills]) {
-    makePrivateDirectory(folder);
-  }
 }

@@ -1,6 +1,7 @@
-import { join, win32 } from 'node:path';
 import { ENGINE_VARIABLES } from '../engine-names.ts';
+import { pathRules } from '../paths/resolve-deepest.ts';
 import type { EngineDirectories } from './engine-directories.ts';
+import { ripgrepDirAccepted } from './ripgrep-folder.ts';
 
 export interface EngineEnvInput {
   readonly directories: EngineDirectories;
@@ -9,13 +10,21 @@ export interface EngineEnvInput {
   readonly serverPassword: string;
   readonly platform: NodeJS.Platform;
   /** The application's own `SystemRoot`, on Windows. */
-  readonly systemRoot: string | undefined;
+  readonly systemRoot?: string | undefined;
+  readonly ripgrepDir: string;
 }
 
 /** The engine's whole environment: nothing of the application's own is passed on. */
 export function buildEngineEnv(input: EngineEnvInput): Readonly<Record<string, string>> {
-  const { directories, home, serverPassword, platform } = input;
+  const { directories, home, serverPassword, platform, ripgrepDir } = input;
   const { root, data, config, state, cache, tmp, configFile, npmrcFile } = directories;
+  const { join, delimiter } = pathRules(platform);
+  const systemRoot = platform === 'win32' ? settleSystemRoot(input.systemRoot) : null;
+  const systemFolders =
+    systemRoot === null
+      ? ['/usr/local/bin', '/usr/bin', '/bin', '/usr/sbin', '/sbin']
+      : ['System32', '', 'System32\\Wbem', 'System32\\WindowsPowerShell\\v1.0'].map((at) => join(systemRoot, at));
+  const searched = ripgrepDirAccepted(ripgrepDir, platform) ? [ripgrepDir, ...systemFolders] : systemFolders;
   return {
     XDG_DATA_HOME: data,
     XDG_CONFIG_HOME: config,
@@ -30,21 +39,19 @@ export function buildEngineEnv(input: EngineEnvInput): Readonly<Record<string, s
     // Never created, so no machine-wide configuration is merged over ours.
     [ENGINE_VARIABLES.managedConfig]: join(root, 'managed'),
     npm_config_cache: join(cache, 'npm'),
+    // Plugins find their package in place; an unreachable registry would hold the first chat up for a minute.
     npm_config_offline: 'true',
+    // The person's own settings may hold a login, which would reach the engine's log.
     npm_config_userconfig: npmrcFile,
     [ENGINE_VARIABLES.disableModelsFetch]: '1',
     [ENGINE_VARIABLES.disableLanguageServerDownload]: '1',
     HOME: home,
     TMPDIR: tmp,
-    ...(platform === 'win32'
-      ? windowsPaths(input.systemRoot)
-      : { PATH: '/usr/local/bin:/usr/bin:/bin:/usr/sbin:/sbin' }),
+    PATH: searched.join(delimiter),
+    ...(systemRoot !== null && { SystemRoot: systemRoot }),
   };
 }
 
-function windowsPaths(systemRoot = ''): Readonly<Record<string, string>> {
-  const root = /^[a-z]:\\[^;]*$/i.test(systemRoot) ? systemRoot : 'C:\\Windows';
-  const system = win32.join(root, 'System32');
-  const folders = [system, root, win32.join(system, 'Wbem'), win32.join(system, 'WindowsPowerShell', 'v1.0')];
-  return { PATH: folders.join(';'), SystemRoot: root };
+function settleSystemRoot(given = ''): string {
+  return /^[a-z]:\\[^;]*$/i.test(given) ? given : 'C:\\Windows';
 }

@@ -2,7 +2,8 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { testEngine } from '../../engine/test-engine.ts';
+import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
+import { testEngineStart } from '../../engine/test-engine.ts';
 import { createBugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
 import { accountPaths } from '../../shell/data-folder/account-paths.ts';
 import { createServerSession } from '../connection/create-server-session.ts';
@@ -38,7 +39,9 @@ async function openBlock() {
     session,
     device: { id: 'device', platform: 'linux' },
     bugReports: createBugReportQueue(paths.bugReports),
-    engine: { executable: await testEngine(), output: logger },
+    engine: { ...(await testEngineStart()), engineOutput: logger },
+    relay: ({ type, sessionID, directory, properties }) => ({ type, sessionID, directory, properties }),
+    grantedFolders: new GrantedFolders(),
     notices,
     logger,
   });

@@ -1,13 +1,21 @@
 import { dirname } from 'node:path';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
-import { ChatController } from '../../chat/chat-controller.ts';
-import { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
+import { type ChatController, createChatController } from '../../chat/chat-controller.ts';
+import { TemporaryChats } from '../../chat/temporary-chats.ts';
+import type { EngineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
+import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
+import {
+  createOpencodeSupervisor,
+  type OpencodeSupervisor,
+  type SupervisorOptions,
+} from '../../engine/supervisor/opencode-supervisor.ts';
 import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import type { BugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
 import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { AccountServices } from '../../shell/neighbours.ts';
+import { ConnectorCallEnrichment } from '../../tools/gateway/connector-call-enrichment.ts';
 import type { ServerSession } from '../connection/server-link.ts';
 import { boxArtifacts } from '../library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../library/box-dataset-snapshots.ts';
@@ -23,10 +31,15 @@ import { boxThreadsReader } from '../threads/box-threads-reader.ts';
 import { createAccountGate } from './account-gate.ts';
 import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
+import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
 import { takeApart } from './teardown.ts';
+import { createWindowEvents } from './window-events.ts';
 
-type OfferedHere = Pick<AccountServices, 'threads' | 'skills' | 'artifacts' | 'files'>;
+type OfferedHere = Pick<
+  AccountServices,
+  'account' | 'contextBreakdowns' | 'threads' | 'skills' | 'artifacts' | 'files'
+>;
 
 /** Every service of one signed-in account. */
 export interface AccountBlock extends SeatedBlock, OfferedHere {
@@ -35,10 +48,22 @@ export interface AccountBlock extends SeatedBlock, OfferedHere {
   readonly chat: ChatController;
   readonly bugReports: BugReportQueue;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
-  readonly account: Pick<AccountServices['account'], 'lookAtBoxState'>;
   /** Writes what isn't on the disk yet, at once: the process may end. */
   saveNow(): void;
 }
+
+/** What the device settles for the engine of every account. */
+export type EngineStart = Omit<
+  SupervisorOptions,
+  | 'directories'
+  | 'serverOrigin'
+  | 'tokenEndpoint'
+  | 'readCatalog'
+  | 'readConnectorLimits'
+  | 'skillSource'
+  | 'skillEnabled'
+  | 'logger'
+>;
 
 export interface AccountBlockInputs {
   readonly userId: string;
@@ -47,11 +72,10 @@ export interface AccountBlockInputs {
   readonly session: ServerSession;
   readonly device: CheckpointDevice;
   readonly bugReports: BugReportQueue;
-  readonly engine: {
-    readonly executable: string;
-    /** Takes what the engine itself says. */
-    readonly output: Logger;
-  };
+  readonly engine: EngineStart;
+  /** The places of this machine by which the paths of permission requests are judged. */
+  readonly relay: EngineEventRelay;
+  readonly grantedFolders: GrantedFolders;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -62,51 +86,108 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   // Its stores lie there side by side, and each would fail by itself.
   makePrivateDirectory(dirname(paths.threadLedger));
   const gate = createAccountGate(session);
-  const { chats: chatsRoot } = engineDirectories(paths.engine);
+  const directories = engineDirectories(paths.engine);
+  const chatsRoot = directories.chats;
+  const temporary = new TemporaryChats();
+  const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
-  const engine = new OpencodeSupervisor({
-    binaryPath: inputs.engine.executable,
-    output: inputs.engine.output,
-    folder: paths.engine,
+  const skillsReader = boxSkillsReader(gate, logger);
+  const tools = createAgentTools({
+    gate,
+    clientVersion,
+    skills: skillsReader,
+    contextFile: paths.contextBreakdowns,
+    isTemporary,
+    onContextChanged: notices.contextBreakdownChanged,
+    logger,
+  });
+  /** Skills that the person has switched off wherever they are offered. */
+  let switchedOff: ReadonlySet<string> = new Set();
+  const engine = createOpencodeSupervisor({
+    ...inputs.engine,
+    directories,
+    serverOrigin: gate.address.origin,
+    tokenEndpoint: () => tools.endpoint,
+    readCatalog: () => gate.request('models'),
+    readConnectorLimits: () => gate.request('connectors'),
+    skillSource: skillsReader,
+    skillEnabled: (name) => !switchedOff.has(name),
+    logger,
+  });
+  const window = createWindowEvents({
+    relay: inputs.relay,
+    connectorCalls: new ConnectorCallEnrichment({
+      async readMessages(sessionID, directory) {
+        const loaded = await chat.loadMessages({ sessionID, directory });
+        return loaded.ok ? loaded.value : null;
+      },
+    }),
+    listPending: (folder) => chat.pendingPermissions(folder),
+    send: notices.engineEvent,
     logger,
   });
   const unsubscribe = [
     engine.onStateChange(notices.engineState),
-    engine.onEvent(notices.engineEvent),
+    engine.onStateChange(({ status }) => {
+      if (status !== 'ready') window.folders.reset();
+    }),
+    engine.onEvent(window.pass),
     engine.onResumed(notices.engineResumed),
   ];
 
-  const mirror = createChatMirror({ gate, engine, paths, chatsRoot, device, clientVersion, notices, logger });
-  const chat = new ChatController({
+  const mirror = createChatMirror({
+    gate,
+    engine,
+    paths,
+    chatsRoot,
+    device,
+    clientVersion,
+    temporary,
+    notices,
+    logger,
+  });
+  const chat = createChatController({
     engine,
     readCatalog: () => gate.request('models'),
     chatsRoot,
-    temporary: mirror.temporary,
+    temporary,
+    grantedFolders: inputs.grantedFolders,
     boxThreads: boxThreadsReader(gate),
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
-    deleteThread: (sessionID) => mirror.sync.deleteThread(sessionID),
+    async deleteThread(sessionID) {
+      tools.contextBreakdowns.discard(sessionID);
+      await mirror.sync.deleteThread(sessionID);
+    },
     engineDeletions: mirror.engineDeletions,
+    onTurnFolder: (directory) => window.folders.note(directory),
     onBoxSeen: notices.boxSeen,
     logger,
   });
   unsubscribe.push(
     ...mirror.unsubscribe,
+    mirror.sync.onThreadDeletedElsewhere((threadId) => tools.contextBreakdowns.discard(threadId)),
     engine.onStateChange(({ status }) => {
       if (status === 'ready') void chat.finishDeletions();
     }),
   );
 
-  const skillsReader = boxSkillsReader(gate, logger);
   const skills = new SkillSettingsController({
     reader: skillsReader,
     prefs: new SkillPrefsSync(new SkillPrefsStore(paths.skillPrefs, logger), boxSkillPrefs(gate), logger),
+    offline: {
+      set(names) {
+        switchedOff = new Set(names);
+      },
+    },
+    reprovision: () => engine.reprovisionSkills(),
     logger,
   });
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skillsReader),
     announce(notice) {
       notices.stateNotice(notice);
+      if (notice.kind === 'box-lost' || notice.kind === 'box-back') void engine.resyncGateway();
       if (notice.kind !== 'box-back') return;
       void mirror.sync.reconcile();
       mirror.drainEdits();
@@ -123,6 +204,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
         await engine.dispose();
         logger.info('Account block: engine stopped');
       },
+      tools.close,
       () => logger.info('Account block: disposed'),
     ]);
   };
@@ -139,11 +221,16 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     artifacts: boxArtifacts(gate),
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),
-    account: { lookAtBoxState: () => stateWatch.look() },
-    suspend: gate.close,
+    contextBreakdowns: tools.contextBreakdowns,
+    account: { pendingPermissions: window.pendingPermissions, lookAtBoxState: () => stateWatch.look() },
+    suspend() {
+      gate.close();
+      void engine.resyncGateway();
+    },
     resume() {
       // The server has refused whatever was sent meanwhile.
       if (gate.open()) void mirror.sync.reconcile();
+      void engine.resyncGateway();
       mirror.drainEdits();
     },
     saveNow: mirror.saveNow,

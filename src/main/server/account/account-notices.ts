@@ -1,6 +1,6 @@
 import type { ThreadMutationRefusalCode } from '../../../contract/threads.ts';
 import type { BrowserReadsSnapshot } from '../../../shared/browser-thread.ts';
-import type { EngineEvent } from '../../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { PublicEngineState } from '../../../shared/engine-state.ts';
 import type { TaskNotice } from '../../../shared/scheduled-task.ts';
 import type { StateNotice } from '../../../shared/state-notice.ts';
@@ -9,7 +9,7 @@ import type { ThreadSynced } from '../../../shared/thread-list.ts';
 /** How the services of an account tell the window and the rest of the program what has happened. */
 export interface AccountNotices {
   engineState(state: PublicEngineState & { readonly generation: number }): void;
-  engineEvent(event: EngineEvent): void;
+  engineEvent(event: RelayedEvent): void;
   /** The engine's events flow again after a gap. */
   engineResumed(): void;
   contextBreakdownChanged(sessionID: string): void;

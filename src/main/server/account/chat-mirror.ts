@@ -1,6 +1,6 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import type { Dispose } from '../../../platform/listeners.ts';
-import { TemporaryChats } from '../../chat/temporary-chats.ts';
+import type { TemporaryChats } from '../../chat/temporary-chats.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import type { Logger } from '../../shell/log/logger.ts';
@@ -25,6 +25,7 @@ interface ChatMirrorDeps {
   readonly chatsRoot: string;
   readonly device: CheckpointDevice;
   readonly clientVersion: string;
+  readonly temporary: TemporaryChats;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -33,7 +34,6 @@ interface ChatMirrorDeps {
 export interface ChatMirror {
   readonly sync: SyncAgent;
   readonly sidebar: ThreadSidebar;
-  readonly temporary: TemporaryChats;
   readonly forks: ForkStore;
   readonly engineDeletions: PendingDeletionsStore;
   /** Sends what waits: the server may answer again. */
@@ -44,12 +44,11 @@ export interface ChatMirror {
 }
 
 export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
-  const { gate, engine, paths, chatsRoot, device, clientVersion, notices, logger } = deps;
+  const { gate, engine, paths, chatsRoot, device, clientVersion, temporary, notices, logger } = deps;
   const forks = new ForkStore(paths.forks, logger);
   const pendingDeletions = new PendingDeletionsStore(paths.pendingDeletions, logger);
   const engineDeletions = new PendingDeletionsStore(paths.engineDeletions, logger);
   const ledger = new ThreadLedgerStore(paths.threadLedger, logger);
-  const temporary = new TemporaryChats();
   const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
   const engineThreads = createEngineThreads({
@@ -121,7 +120,6 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
       pendingDeletions,
       deletedElsewhere: () => sync.deletedElsewhere(),
     }),
-    temporary,
     forks,
     engineDeletions,
     drainEdits: () => edits.drain(),

@@ -11,9 +11,9 @@ export interface SkillSettingsDeps {
   readonly reader: Omit<BoxSkillsReader, 'list' | 'listOffered'>;
   readonly prefs: SkillPrefsSync;
   /** Takes the names of the skills that the engine is to go without. */
-  readonly offline?: { set(names: readonly string[]): void };
-  /** Brings the engine the skills that are switched on; absent while it takes none. */
-  readonly reprovision?: () => Promise<void>;
+  readonly offline: { set(names: readonly string[]): void };
+  /** Brings the engine the skills that are switched on. */
+  reprovision(): Promise<void>;
   readonly logger: Logger;
 }
 
@@ -28,7 +28,7 @@ export class SkillSettingsController {
   async list(): Promise<Result<readonly SkillRow[]>> {
     await this.#deps.prefs.refresh();
     const rows = await this.placements();
-    if (rows.ok) this.#deps.offline?.set(namesSwitchedOff(rows.value));
+    if (rows.ok) this.#deps.offline.set(namesSwitchedOff(rows.value));
     return rows;
   }
 
@@ -59,9 +59,9 @@ export class SkillSettingsController {
 
   /** Lets the engine work with the present choices. */
   async apply(): Promise<Result<null>> {
-    const { reprovision, logger } = this.#deps;
+    const { logger } = this.#deps;
     try {
-      await reprovision?.();
+      await this.#deps.reprovision();
       return success(null);
     } catch (error) {
       const reason = messageOf(error);

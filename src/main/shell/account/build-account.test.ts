@@ -14,13 +14,13 @@ test('settings that can not be written keep nobody from their account', () => {
   const logger = createLogger('test', () => {});
   const app = {
     desktop: createFakeDesktop({ folder }),
-    eventRelay: null,
     logger,
     serverLink: { session: () => ({ address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null }) },
     settings: createSettingsStore({ file, logger }),
   };
   const identity = { id: 'device', platform: 'linux' };
-  const device = { identity, engineExecutable: '', engineOutput: logger };
+  const person = { home: null, temp: [], platform: 'linux', programData: null };
+  const device = { identity, person, hostNames: () => [], engine: { engineOutput: logger } };
   const program = { device, reporting: { accountSeated() {}, refreshConfig() {} } };
   expect(buildAccountBlock(app as never, program as never, 'anna')).toMatchObject({
     userId: 'anna',

@@ -1,7 +1,12 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
-import { type AccountBlock, createAccountBlock } from '../../server/account/account-block.ts';
+import { appPlaces, type Person } from '../../engine/paths/app-places.ts';
+import { shareResolver } from '../../engine/paths/share-resolver.ts';
+import { engineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
+import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
+import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
+import { type AccountBlock, createAccountBlock, type EngineStart } from '../../server/account/account-block.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { currentSession } from '../channels/current-session.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
@@ -15,8 +20,10 @@ import { createWindowNotices } from './window-notices.ts';
 /** What every account on this device shares; known once the program has started. */
 export interface AccountDevice {
   readonly identity: CheckpointDevice;
-  readonly engineExecutable: string;
-  readonly engineOutput: Logger;
+  readonly engine: EngineStart & { readonly engineOutput: Logger };
+  readonly person: Person;
+  /** Every name of this machine. */
+  readonly hostNames: () => readonly string[];
 }
 
 /** Joins the services of the account that signs in to this device and to the window. */
@@ -26,7 +33,7 @@ export function buildAccountBlock(
   userId: string,
 ): AccountBlock {
   if (!device) throw new Error('Device parts are not initialised yet');
-  const { settings, eventRelay } = app;
+  const { settings } = app;
   const dataFolder = app.desktop.application.paths.data;
   const session = currentSession(app);
   const logger = withFields(app.logger, { account: userId });
@@ -39,6 +46,7 @@ export function buildAccountBlock(
   const bugReports = createBugReportQueue(paths.bugReports);
   bugReports.evict(Date.now());
 
+  const grantedFolders = new GrantedFolders();
   const block = createAccountBlock({
     userId,
     clientVersion: app.desktop.application.version,
@@ -46,13 +54,16 @@ export function buildAccountBlock(
     session,
     device: device.identity,
     bugReports,
-    engine: {
-      executable: device.engineExecutable,
-      output: withFields(device.engineOutput, { account: userId }),
-    },
+    engine: { ...device.engine, engineOutput: withFields(device.engine.engineOutput, { account: userId }) },
+    relay: engineEventRelay({
+      places: appPlaces(dataFolder, device.person, engineDirectories(paths.engine)),
+      platform: device.person.platform,
+      hostNames: device.hostNames,
+      shares: { granted: () => grantedFolders.list(), resolve: shareResolver() },
+    }),
+    grantedFolders,
     notices: createWindowNotices(app, {
       userId,
-      relay: eventRelay && ((event) => eventRelay(event, paths)),
       onServerBack: reporting.refreshConfig,
       logger,
     }),

@@ -1,19 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../../platform/fake/fake-desktop.ts';
-import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { createLogger } from '../log/create-logger.ts';
 import { createWindowNotices } from './window-notices.ts';
 
-const event = (id: string): EngineEvent => ({
-  id,
-  type: 'message.updated',
-  sessionID: 'chat',
-  directory: null,
-  project: null,
-  properties: {},
-});
-
-function createNotices(relay: ((event: EngineEvent) => Promise<EngineEvent>) | null = null) {
+function createNotices() {
   const desktop = createFakeDesktop();
   const pushed: unknown[][] = [];
   const log: string[] = [];
@@ -30,28 +20,11 @@ function createNotices(relay: ((event: EngineEvent) => Promise<EngineEvent>) | n
   };
   const notices = createWindowNotices(app as never, {
     userId: 'anna',
-    relay,
     onServerBack() {},
     logger: createLogger('test', (line) => log.push(line)),
   });
   return { notices, desktop, pushed, log, asked, failures, seated };
 }
-
-test('engine events reach the window in their order, though one takes longer and one can not be read', async () => {
-  const { notices, pushed, log } = createNotices(async (one) => {
-    if (one.id === 'broken') throw new Error('no path');
-    if (one.id === 'slow') await new Promise((resolve) => setTimeout(resolve, 20));
-    return one;
-  });
-  for (const id of ['slow', 'broken', 'quick']) notices.engineEvent(event(id));
-  await vi.waitFor(() =>
-    expect(pushed).toEqual([
-      ['chatEngineEvent', event('slow')],
-      ['chatEngineEvent', event('quick')],
-    ]),
-  );
-  expect(log.join()).toContain('Engine event was not delivered: no path');
-});
 
 test('a click on a task notification opens the chat, unless another person is there by now', () => {
   const { notices, desktop, pushed, asked, seated } = createNotices();

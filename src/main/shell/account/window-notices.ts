@@ -1,4 +1,3 @@
-import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
 import type { AccountNotices } from '../../server/account/account-notices.ts';
@@ -12,34 +11,15 @@ type NotifiedApp = Pick<
 export interface NoticeSource {
   /** Whose services tell; another account may be seated when they do. */
   readonly userId: string;
-  /** Makes an engine event fit for the window; null passes events on as they are. */
-  readonly relay: ((event: EngineEvent) => Promise<EngineEvent>) | null;
   onServerBack(): void;
   readonly logger: Logger;
 }
 
 /** What the services of an account tell becomes pushes to the interface page. */
-export function createWindowNotices(
-  app: NotifiedApp,
-  { userId, relay, onServerBack, logger }: NoticeSource,
-): AccountNotices {
+export function createWindowNotices(app: NotifiedApp, { userId, onServerBack, logger }: NoticeSource): AccountNotices {
   const { push } = app;
-  let delivered = Promise.resolve();
   /** What is still under way when the person leaves fails for want of a session, which is no news to anybody. */
   const isHere = () => app.accounts.current()?.userId === userId;
-
-  /** The relay may take its time with one event; the window gets them in the engine's order all the same. */
-  const deliver = (event: EngineEvent) => {
-    if (!relay) return push('chatEngineEvent', event);
-    const rewritten = relay(event).catch((error: unknown) => {
-      logger.warn(`Engine event was not delivered: ${messageOf(error)}`);
-      return null;
-    });
-    delivered = delivered.then(async () => {
-      const ready = await rewritten;
-      if (ready) push('chatEngineEvent', ready);
-    });
-  };
 
   return {
     engineState({ status, reason, generation }) {
@@ -49,18 +29,16 @@ export function createWindowNotices(
       }
       push('chatEngineStateChanged', { status, reason });
     },
-    engineEvent: deliver,
+    engineEvent: (event) => push('chatEngineEvent', event),
     engineResumed: () => push('chatEngineResumed', undefined),
     contextBreakdownChanged: (sessionID) => push('chatContextBreakdownChanged', sessionID),
 
     tasksChanged: () => push('chatScheduledTasksChanged', undefined),
     taskConsentWaiting: (sessionID, waiting) =>
       push('chatEngineEvent', {
-        id: null,
         type: 'orvanta.task.consent-waiting',
         sessionID,
         directory: null,
-        project: null,
         properties: { sessionID, waiting },
       }),
     taskNotice: (notice) => push('chatTaskNotice', notice),

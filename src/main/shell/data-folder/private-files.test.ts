@@ -7,7 +7,6 @@ import {
   makePrivateDirectoryAsync,
   writeFileAtomic,
   writeFileAtomicAsync,
-  writePrivateFile,
   writePrivateFileAsync,
 } from './private-files.ts';
 
@@ -55,9 +54,8 @@ test.skipIf(process.platform === 'win32')('what stood open to others is closed t
   await makePrivateDirectoryAsync(dir);
   expect([modeOf(join(dir, '..')), modeOf(dir)]).toEqual(['700', '700']);
 
-  const files = [join(dir, 'one'), join(dir, 'two')] as const;
-  for (const file of files) writeFileSync(file, 'a longer text than the next', { mode: 0o644 });
-  writePrivateFile(files[0], 'secret');
-  await writePrivateFileAsync(files[1], 'secret');
-  for (const file of files) expect([modeOf(file), readFileSync(file, 'utf8')]).toEqual(['600', 'secret']);
+  const file = join(dir, 'config.json');
+  writeFileSync(file, 'a longer text than the next', { mode: 0o644 });
+  await writePrivateFileAsync(file, 'secret');
+  expect([modeOf(file), readFileSync(file, 'utf8')]).toEqual(['600', 'secret']);
 });

@@ -1,4 +1,4 @@
-import { chmodSync, closeSync, fchmodSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { chmod, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 
 const PRIVATE_DIRECTORY_MODE = 0o700;
@@ -18,16 +18,6 @@ export async function makePrivateDirectoryAsync(path: string): Promise<void> {
 }
 
 /** The mode is narrowed first: what is written is at no moment open to others. */
-export function writePrivateFile(path: string, contents: Contents): void {
-  const file = openSync(path, 'w', PRIVATE_FILE_MODE);
-  try {
-    fchmodSync(file, PRIVATE_FILE_MODE);
-    writeFileSync(file, contents);
-  } finally {
-    closeSync(file);
-  }
-}
-
 export async function writePrivateFileAsync(path: string, contents: Contents): Promise<void> {
   const file = await open(path, 'w', PRIVATE_FILE_MODE);
   try {

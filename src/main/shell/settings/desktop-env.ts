@@ -6,6 +6,8 @@ export interface DesktopEnv {
   readonly serverUrl?: string | undefined;
   /** Development builds only. */
   readonly opencodeBin?: string | undefined;
+  /** The plugin package of that engine, as a folder with its description; development builds only. */
+  readonly pluginBundle?: string | undefined;
   /** Where a development server serves the interface page; development builds only. */
   readonly rendererDevUrl?: string | undefined;
 }
@@ -18,6 +20,7 @@ export function loadDesktopEnv(environment: NodeJS.ProcessEnv, { packaged }: { p
   return {
     serverUrl,
     opencodeBin: environment.ORVANTA_OPENCODE_BIN || undefined,
+    pluginBundle: environment.ORVANTA_OPENCODE_PLUGIN_BUNDLE || undefined,
     rendererDevUrl: rendererUrl ? parseRendererDevUrl(rendererUrl) : undefined,
   };
 }

@@ -19,6 +19,8 @@ const DEVICE_REPORTS_FOLDER = 'device-bug-reports';
 export interface Reporting {
   readonly bugReports: BugReports;
   readonly reportFatal: ReportFatal;
+  /** Something is wrong here that a person may never notice. */
+  reportError(message: string, context: Readonly<Record<string, unknown>>): void;
   /** Reports of somebody who signed in at an earlier run still go out in their name. */
   rememberLastAccount(): void;
   throwAwayOldReports(): void;
@@ -83,6 +85,7 @@ export function createReporting(app: ReportingApp): Reporting {
   return {
     bugReports,
     reportFatal: createFatalReporter({ telemetry, failures, logger: app.logger }),
+    reportError: telemetry.captureError,
     rememberLastAccount() {
       const { lastAccount } = settings.read();
       if (!lastAccount) return;

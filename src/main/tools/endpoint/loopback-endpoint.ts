@@ -1,5 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 
+/** Carries the secret of every request to the endpoint. */
+export const TOKEN_SECRET_HEADER = 'x-orvanta-token-secret';
+
 /** Answers one path of the endpoint; a rejection is a fault, never a refusal. */
 export interface Route {
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;

@@ -1,0 +1,13 @@
+/** One place where a configuration isn't what the application wrote. All three are shown to people: no secret is in them. */
+export interface ConfigMismatch {
+  /** The place as a dotted path. */
+  readonly key: string;
+  readonly expected: string;
+  readonly actual: string;
+}
+
+export function describeMismatches(mismatches: readonly ConfigMismatch[]): string {
+  return mismatches
+    .map(({ key, expected, actual }) => `${key} expected ${expected} but the engine reports ${actual}`)
+    .join('; ');
+}

@@ -1,0 +1,52 @@
+import { asJsonObject } from '../../../contract/json-object.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
+import type { LogFields, Logger } from '../../shell/log/logger.ts';
+
+const TURN_END_EVENT_TYPE = 'session.idle';
+const STATUS_EVENT_TYPE = 'session.status';
+/** Too many to be written down: they are counted. */
+const STREAMED_EVENT_TYPES: ReadonlySet<string> = new Set([
+  'message.part.delta',
+  'message.part.updated',
+  'message.updated',
+  'session.updated',
+  'session.diff',
+]);
+
+/** Writes down how each turn went, in a few lines. */
+export class EngineEventJournal {
+  readonly #output: Pick<Logger, 'info'>;
+  /** Streamed events of each session since its last turn ended. */
+  readonly #streamed = new Map<string | null, number>();
+
+  constructor(output: Pick<Logger, 'info'>) {
+    this.#output = output;
+  }
+
+  record(event: EngineEvent): void {
+    const { type, sessionID } = event;
+    const streamed = this.#streamed.get(sessionID) ?? 0;
+    if (STREAMED_EVENT_TYPES.has(type)) {
+      this.#streamed.set(sessionID, streamed + 1);
+      return;
+    }
+    if (type === TURN_END_EVENT_TYPE) this.#streamed.delete(sessionID);
+    this.#output.info('engine event', {
+      type,
+      sessionID,
+      messageID: messageIdOf(event),
+      ...(type === STATUS_EVENT_TYPE && statusOf(event)),
+      ...(type === TURN_END_EVENT_TYPE && { streamed }),
+    });
+  }
+}
+
+function messageIdOf({ properties }: EngineEvent): string | null {
+  const ids = [properties.messageID, asJsonObject(properties.part).messageID];
+  return ids.find((id): id is string => typeof id === 'string' && id !== '') ?? null;
+}
+
+function statusOf({ properties }: EngineEvent): LogFields {
+  const { type, attempt } = asJsonObject(properties.status);
+  return { ...(typeof type === 'string' && { status: type }), ...(typeof attempt === 'number' && { attempt }) };
+}

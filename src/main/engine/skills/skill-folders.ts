@@ -1,0 +1,38 @@
+import { access, readdir, rm } from 'node:fs/promises';
+import { isAbsolute, join, relative, resolve } from 'node:path';
+import type { Logger } from '../../shell/log/logger.ts';
+import type { ProvisionedFiles } from './skill-manifest.ts';
+
+export const SKILL_FILE = 'SKILL.md';
+
+export function isInside(folder: string, path: string): boolean {
+  const way = relative(folder, path);
+  return way !== '' && !way.startsWith('..') && !isAbsolute(way);
+}
+
+export async function exists(path: string): Promise<boolean> {
+  return access(path).then(
+    () => true,
+    () => false,
+  );
+}
+
+export async function hasBundleFiles(folder: string, { references }: ProvisionedFiles): Promise<boolean> {
+  const files = references.map((path) => resolve(folder, path));
+  if (!files.every((file) => isInside(folder, file))) return false;
+  const present = await Promise.all([join(folder, SKILL_FILE), ...files].map(exists));
+  return present.every(Boolean);
+}
+
+/** Removes the folders of all other skills. */
+export async function pruneStale(
+  skillsRoot: string,
+  kept: { has(name: string): boolean },
+  logger: Logger,
+): Promise<void> {
+  for (const entry of await readdir(skillsRoot, { withFileTypes: true })) {
+    if (!entry.isDirectory() || kept.has(entry.name)) continue;
+    await rm(join(skillsRoot, entry.name), { recursive: true, force: true });
+    logger.info(`Removed skill "${entry.name}"; it is not in the active set`);
+  }
+}

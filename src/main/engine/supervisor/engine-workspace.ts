@@ -1,0 +1,105 @@
+import { messageOf } from '../../../shared/message-of.ts';
+import { refusal } from '../../../shared/result.ts';
+import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
+import { renderBrowserPlugin } from '../../tools/plugin/render-browser-plugin.ts';
+import { FALLBACK_GATEWAY_TIMEOUT_MS, readCallChainTimeout } from '../configuration/call-chain-timeout.ts';
+import { readCatalogModels } from '../configuration/catalog.ts';
+import { type EngineConfig, renderEngineConfig } from '../configuration/engine-config.ts';
+import { type KnowledgeSwitches, systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
+import { provisionEnginePlugin } from '../workspace/engine-plugin-package.ts';
+import { prepareEngineWorkspace } from '../workspace/prepare-engine-workspace.ts';
+import { renderTokenPlugin } from '../workspace/token-plugin.ts';
+import { type DocumentTools, readDocumentTools } from './document-tools.ts';
+import type { TimePhase } from './phase-timing.ts';
+import { CatalogUnavailable, TokenEndpointUnavailable } from './start-failures.ts';
+import type { SupervisorOptions } from './supervisor-options.ts';
+import { unlessAborted } from './waiting.ts';
+
+const DEVELOPMENT_VERSION = '0.0.0-dev';
+
+/** What the engine of the latest attempt was given. */
+export interface WrittenWorkspace {
+  readonly config: EngineConfig;
+  readonly documentTools: DocumentTools;
+  /** Hidden wherever a part of a configuration is shown: a foreign one could have copied them. */
+  readonly secrets: readonly string[];
+}
+
+export interface EngineWorkspace {
+  written(): WrittenWorkspace | null;
+  /** Makes the engine's world anew. Once it writes, it also finishes when the start is cancelled. */
+  write(signal: AbortSignal): Promise<WrittenWorkspace>;
+}
+
+export function createEngineWorkspace(
+  options: SupervisorOptions,
+  provisionSkills: () => Promise<void>,
+  timePhase: TimePhase,
+): EngineWorkspace {
+  const { directories, logger } = options;
+  let written: WrittenWorkspace | null = null;
+
+  const readInputs = async () => {
+    const models = await readModels(options);
+    const endpoint = await options.tokenEndpoint().catch((error: unknown) => {
+      throw new TokenEndpointUnavailable(messageOf(error));
+    });
+    const callChainTimeoutMs = await readCallChainTimeout(() => options.readConnectorLimits());
+    if (callChainTimeoutMs === null) {
+      logger.warn('box did not name its connector call ceiling; using the fallback', {
+        fallbackMs: FALLBACK_GATEWAY_TIMEOUT_MS,
+      });
+    }
+    return { models, endpoint, callChainTimeoutMs, documentTools: await readDocumentTools(options) };
+  };
+
+  return {
+    written: () => written,
+    async write(signal) {
+      const { endpoint, documentTools, ...rest } = await unlessAborted(signal, readInputs());
+      const { documents, spreadsheets, presentations } = documentTools;
+      const knowledge: KnowledgeSwitches = { documents, spreadsheets, presentations, browser: true };
+      const config = renderEngineConfig({
+        ...rest,
+        serverOrigin: options.serverOrigin,
+        pluginPath: directories.pluginFile,
+        browserPluginPath: directories.browserPluginFile,
+        skillsPath: directories.skills,
+        systemSkillsPath: directories.systemSkills,
+        gateway: { url: endpoint.mcpUrl, secret: endpoint.mcpSecret },
+        hub: documentTools.hub ? { url: endpoint.hubUrl, secret: endpoint.hubSecret } : null,
+        instructions: systemInstructionFiles(directories.systemSkills, knowledge),
+      });
+      written = { config, documentTools, secrets: secretsOf(endpoint) };
+
+      await prepareEngineWorkspace(directories, {
+        configJson: JSON.stringify(config, null, 2),
+        pluginSource: renderTokenPlugin(endpoint),
+        browserPluginSource: renderToolsPlugin(endpoint),
+      });
+      await timePhase('plugin-copy', () => provisionEnginePlugin(directories.config, options.pluginBundlePath, logger));
+      await writeSystemSkills(directories.systemSkills, options.appVersion ?? DEVELOPMENT_VERSION, knowledge);
+      await timePhase('skills', provisionSkills);
+      return written;
+    },
+  };
+}
+
+async function readModels(options: SupervisorOptions) {
+  const catalog = await readCatalogModels(() => options.readCatalog()).catch((error) => refusal(messageOf(error)));
+  if (!catalog.ok) throw new CatalogUnavailable(catalog.reason);
+  return catalog.value;
+}
+
+const secretsOf = ({ secret, mcpSecret, hubSecret, browserSecret }: LoopbackEndpoint) => [
+  secret,
+  mcpSecret,
+  hubSecret,
+  browserSecret,
+];
+
+function renderToolsPlugin(endpoint: LoopbackEndpoint): string {
+  const { browserUrl: url, browserSecret: secret } = endpoint;
+  const { artifactUrl, libraryUrl, kernelUrl, tasksUrl, contextUrl, skillsUrl } = endpoint;
+  return renderBrowserPlugin({ url, secret, artifactUrl, libraryUrl, kernelUrl, tasksUrl, contextUrl, skillsUrl });
+}

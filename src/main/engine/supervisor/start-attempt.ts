@@ -1,0 +1,137 @@
+import { EngineClient, type EngineHealth } from '../connection/engine-client.ts';
+import { ENGINE_CONFIG_PATH, ENGINE_SKILL_PATH } from '../connection/engine-paths.ts';
+import { ENGINE_LOOPBACK_HOST, type SpawnedEngine, spawnEngine } from '../process/spawn-engine.ts';
+import { terminate } from '../process/terminate.ts';
+import { buildEngineEnv } from '../workspace/engine-env.ts';
+import type { EngineEvents } from './engine-events.ts';
+import { proveConfigFile, proveEffectiveConfig, proveVersion } from './engine-proofs.ts';
+import type { EngineWorkspace, WrittenWorkspace } from './engine-workspace.ts';
+import type { AskAboutFolder } from './folder-question.ts';
+import type { LeftOverEngines } from './left-over-engines.ts';
+import type { TimePhase } from './phase-timing.ts';
+import type { ReadyEngine } from './running-engine.ts';
+import type { SkillProvisioning } from './skill-provisioning.ts';
+import type { EngineTimings, SupervisorOptions } from './supervisor-options.ts';
+import { pause, unlessAborted } from './waiting.ts';
+
+export interface StartAttemptDeps {
+  readonly options: SupervisorOptions;
+  readonly timings: EngineTimings;
+  readonly leftOvers: LeftOverEngines;
+  readonly workspace: EngineWorkspace;
+  readonly skills: SkillProvisioning;
+  readonly events: EngineEvents;
+  readonly ask: AskAboutFolder;
+  readonly timePhase: TimePhase;
+  /** Makes the secret that opens the next engine. */
+  drawPassword(): string;
+}
+
+/** Takes the engine over at the very moment in which it has passed every proof. */
+type TakeEngine = (engine: ReadyEngine, version: string) => void;
+
+type StartAttempt = (generation: number, cancelled: AbortSignal, take: TakeEngine) => Promise<void>;
+
+/**
+ * One attempt to start: the engine's world is written anew, the engine started in it, and proved to be the one that was
+ * meant before anybody may use it. Whatever ends the attempt, no process of it is left.
+ */
+export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
+  const { options, timings, leftOvers, workspace, skills, events, ask, timePhase } = deps;
+  const { directories, binary, home, platform, engineOutput, logger } = options;
+
+  const prepare = async (cancelled: AbortSignal) => {
+    leftOvers.evict();
+    const swept = leftOvers.sweep(cancelled);
+    const written = await timePhase('writeWorkspace', () => workspace.write(cancelled));
+    await swept;
+    await proveConfigFile(directories.configFile, written);
+    cancelled.throwIfAborted();
+    return written;
+  };
+
+  const spawn = (serverPassword: string) => {
+    const { ripgrepDir } = binary;
+    const systemRoot = process.env.SystemRoot;
+    return spawnEngine({
+      binaryPath: binary.path,
+      cwd: directories.cwd,
+      env: buildEngineEnv({ directories, home, serverPassword, platform, systemRoot, ripgrepDir }),
+      onOutput: (stream, line) => engineOutput?.info(line, { stream }),
+    });
+  };
+
+  const connect = async (spawned: SpawnedEngine, password: string, cancelled: AbortSignal) => {
+    const announced = spawned.port(timings.portTimeoutMs);
+    const port = await timePhase('spawn-to-listening', () => unlessAborted(cancelled, announced));
+    leftOvers.remember(spawned, port);
+    return new EngineClient(`http://${ENGINE_LOOPBACK_HOST}:${port}`, password);
+  };
+
+  const prove = async (client: EngineClient, written: WrittenWorkspace, over: AbortSignal) => {
+    const { version } = await timePhase('health', () => unlessAborted(over, awaitHealth(client, timings, over)));
+    proveVersion(version, options);
+    proveEffectiveConfig(await unlessAborted(over, ask(client, ENGINE_CONFIG_PATH, directories.cwd)), written);
+    await unlessAborted(
+      over,
+      skills.keepListed(() => ask(client, ENGINE_SKILL_PATH, directories.cwd)),
+    );
+    return version;
+  };
+
+  const follow = async (client: EngineClient, generation: number, over: AbortSignal) => {
+    const stream = client.subscribeEvents({
+      logger,
+      onEvent: events.tell,
+      onGap: () => events.tellGap({ reason: 'stream', generation }),
+      onResumed: events.tellFlowing,
+    });
+    try {
+      await unlessAborted(over, stream.start());
+      over.throwIfAborted();
+      return stream;
+    } catch (error) {
+      stream.stop();
+      throw error;
+    }
+  };
+
+  return async (generation, cancelled, take) => {
+    const written = await prepare(cancelled);
+    const password = deps.drawPassword();
+    const spawned = spawn(password);
+    try {
+      const client = await connect(spawned, password, cancelled);
+      const over = endOfStart(spawned, cancelled);
+      const version = await prove(client, written, over);
+      const stream = await follow(client, generation, over);
+      take({ generation, spawned, client, stream }, version);
+    } catch (error) {
+      const said = spawned.diagnostics().trim();
+      if (said && !cancelled.aborted) logger.error(`Engine said before failing: ${said}`);
+      await terminate(spawned, timings.shutdownGraceMs, logger, platform);
+      leftOvers.forget(spawned);
+      throw error;
+    }
+  };
+}
+
+/** Aborted when the start is cancelled or its engine ends: there is nothing more to wait for. */
+function endOfStart({ exited }: SpawnedEngine, cancelled: AbortSignal): AbortSignal {
+  const over = new AbortController();
+  const cancel = () => over.abort(cancelled.reason);
+  cancelled.addEventListener('abort', cancel);
+  if (cancelled.aborted) cancel();
+  void exited.then(() => over.abort(new Error('Engine exited while it was being started')));
+  return over.signal;
+}
+
+async function awaitHealth(client: EngineClient, timings: EngineTimings, over: AbortSignal): Promise<EngineHealth> {
+  const deadline = Date.now() + timings.readinessTimeoutMs;
+  for (;;) {
+    const health = await client.health(timings.healthProbeTimeoutMs);
+    if (health?.healthy) return health;
+    if (over.aborted || Date.now() >= deadline) throw new Error('Engine health did not answer in time');
+    await pause(timings.readinessIntervalMs, over);
+  }
+}

@@ -1,0 +1,29 @@
+import { dirname, join } from 'node:path';
+import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
+import type { EngineDirectories } from './engine-directories.ts';
+
+/** A search for a repository that starts in a chat's folder meets this file first, and it names none. */
+const SANDBOX_MARK = 'Orvanta: chat sandboxes are deliberately not a git repository, and not part of one.\n';
+
+export interface EngineWorkspaceFiles {
+  readonly configJson: string;
+  readonly pluginSource: string;
+  readonly browserPluginSource: string;
+}
+
+/** Every file is written anew for each start: nothing that anybody wrote before it reaches the engine. */
+export async function prepareEngineWorkspace(
+  directories: EngineDirectories,
+  { configJson, pluginSource, browserPluginSource }: EngineWorkspaceFiles,
+): Promise<void> {
+  const { root, data, config, state, cache, tmp, cwd, chats, skills, systemSkills } = directories;
+  for (const folder of [root, data, config, state, cache, tmp, cwd, chats, skills, systemSkills]) {
+    await makePrivateDirectoryAsync(folder);
+  }
+  await writePrivateFileAsync(directories.configFile, configJson);
+  await writePrivateFileAsync(directories.pluginFile, pluginSource);
+  await writePrivateFileAsync(directories.npmrcFile, '');
+  await makePrivateDirectoryAsync(dirname(directories.browserPluginFile));
+  await writePrivateFileAsync(directories.browserPluginFile, browserPluginSource);
+  await writePrivateFileAsync(join(chats, '.git'), SANDBOX_MARK);
+}

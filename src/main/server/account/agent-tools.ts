@@ -1,0 +1,72 @@
+import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import {
+  type ContextBreakdownStore,
+  createContextBreakdownStore,
+} from '../../tools/context/context-breakdown-store.ts';
+import { createContextRoute } from '../../tools/context/context-route.ts';
+import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
+import { startTokenEndpoint } from '../../tools/endpoint/start-token-endpoint.ts';
+import { skillSearchPolicy } from '../../tools/skill-search/skill-search-policy.ts';
+import { createSkillsRoute } from '../../tools/skill-search/skills-route.ts';
+import type { BoxSkillsReader } from '../skills/box-skills-reader.ts';
+import type { AccountGate } from './account-gate.ts';
+
+const GATEWAY_BASE_PATH = '/v1/mcp';
+
+interface AgentToolsDeps {
+  readonly gate: AccountGate;
+  readonly clientVersion: string;
+  readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
+  /** Where the context sizes are kept. */
+  readonly contextFile: string;
+  readonly isTemporary: (sessionID: string) => boolean;
+  readonly onContextChanged: (sessionID: string) => void;
+  readonly logger: Logger;
+}
+
+/** What the engine reaches in the application: the tools, and what it must ask before it works. */
+export interface AgentTools {
+  readonly endpoint: Promise<LoopbackEndpoint>;
+  readonly contextBreakdowns: ContextBreakdownStore;
+  close(): Promise<void>;
+}
+
+export function createAgentTools(deps: AgentToolsDeps): AgentTools {
+  const { gate, clientVersion, skills, contextFile, isTemporary, onContextChanged, logger } = deps;
+  const contextBreakdowns = createContextBreakdownStore({
+    filePath: contextFile,
+    isTemporary,
+    onChanged: onContextChanged,
+    logger,
+  });
+  const searchPolicy = skillSearchPolicy({
+    read: () => gate.request('clientConfig'),
+    listOffered: skills.listOffered,
+    clientVersion,
+    logger,
+  });
+  const endpoint = startTokenEndpoint({
+    context: createContextRoute(contextBreakdowns),
+    skills: createSkillsRoute(searchPolicy),
+    getToken: gate.getToken,
+    gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
+    clientVersion,
+    onToolsList: contextBreakdowns.setConnectorTools,
+    onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
+    log: logger,
+  });
+  endpoint.then(
+    ({ url }) => logger.info(`Loopback token endpoint listening on ${url}`),
+    (error: unknown) => logger.error(`Loopback token endpoint failed to start: ${messageOf(error)}`),
+  );
+  return {
+    endpoint,
+    contextBreakdowns,
+    async close() {
+      const started = await endpoint.catch(() => null);
+      await started?.close();
+      await contextBreakdowns.flush();
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import { readIfPresent } from '../../shell/data-folder/read-if-present.ts';
+import { setAside } from '../../shell/data-folder/stored-json.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import { contextSnapshotSchema, countSchema } from './context-snapshot.ts';
+
+const FORMAT_VERSION = 1;
+
+const entrySchema = z.object({
+  /** What is shown. */
+  snapshot: contextSnapshotSchema.nullable(),
+  /** Measured after the chat was summarised; shown once the next answer is there. */
+  afterCompaction: contextSnapshotSchema.nullable(),
+  /** Size of the newest answer since the snapshot. */
+  answerTokens: countSchema,
+  /** Size of the summary until the next answer. */
+  summaryTokens: countSchema.nullable(),
+});
+export type ContextBreakdownEntry = z.infer<typeof entrySchema>;
+
+const pairSchema = z.tuple([z.string(), entrySchema]);
+const fileSchema = z.object({ version: z.literal(FORMAT_VERSION), sessions: z.array(z.unknown()) });
+
+/** The entries by chat, the one written longest ago first. Never fails: what can't be read is kept beside its place. */
+export function readContextBreakdowns(file: string, logger?: Logger): ReadonlyMap<string, ContextBreakdownEntry> {
+  let text: string | null;
+  try {
+    text = readIfPresent(file);
+  } catch {
+    logger?.warn('Context breakdowns file could not be opened, starting empty');
+    setAside(file);
+    return new Map();
+  }
+  if (text === null) return new Map();
+  const stored = fileSchema.safeParse(parsed(text));
+  if (!stored.success) {
+    logger?.warn('Context breakdowns file is unreadable, starting empty');
+    setAside(file);
+    return new Map();
+  }
+  const pairs = stored.data.sessions.map((pair) => pairSchema.safeParse(pair).data);
+  return new Map(pairs.filter((pair) => pair !== undefined));
+}
+
+/** Encodes each entry once, since every model step of every chat leads to another writing of the file. */
+const encodedPairs = new WeakMap<ContextBreakdownEntry, string>();
+
+export function encodePair(sessionID: string, entry: ContextBreakdownEntry): string {
+  const encoded = encodedPairs.get(entry) ?? JSON.stringify([sessionID, entry]);
+  encodedPairs.set(entry, encoded);
+  return encoded;
+}
+
+export function encodeFile(pairs: readonly string[]): string {
+  return `{"version":${FORMAT_VERSION},"sessions":[${pairs.join()}]}`;
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

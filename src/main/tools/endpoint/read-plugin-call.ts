@@ -1,0 +1,43 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { z } from 'zod';
+import { answerJson } from './answer-json.ts';
+import { BodyTooLarge, readLimitedBody } from './read-limited-body.ts';
+
+/** The chat's own session: a subtask calls in its chat's name. */
+export const chatSessionIdSchema = z.string().min(1).max(256);
+
+export interface PluginCallRules<Call> {
+  readonly schema: z.ZodType<Call>;
+  readonly limitBytes: number;
+  /** The code that a call gets which doesn't fit; without one, the status has to do. */
+  readonly unreadable?: string;
+}
+
+/** What the engine's plugin has posted, or null: then the response has already said why. */
+export async function readPluginCall<Call>(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { schema, limitBytes, unreadable }: PluginCallRules<Call>,
+): Promise<Call | null> {
+  if (request.method !== 'POST') {
+    answerJson(response, 405);
+    return null;
+  }
+  try {
+    const call = schema.safeParse(parsed(await readLimitedBody(request, limitBytes)));
+    if (call.success) return call.data;
+    answerJson(response, 400, unreadable && { error: unreadable });
+  } catch (error) {
+    if (!(error instanceof BodyTooLarge)) throw error;
+    answerJson(response, 413);
+  }
+  return null;
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,73 @@
+import { isJsonObject } from '../../../../contract/json-object.ts';
+import { type Result, refusal, success } from '../../../../shared/result.ts';
+
+// All that the plugin asks of the engine's own client goes through the three functions of this file.
+
+interface ClientAnswer {
+  readonly data?: unknown;
+  readonly error?: unknown;
+  readonly response?: { readonly status: number };
+}
+
+interface ConversationRequest {
+  readonly sessionID: string;
+  readonly signal: AbortSignal;
+}
+
+export interface EngineClient {
+  readonly session: {
+    get(request: ConversationRequest): Promise<ClientAnswer>;
+    update(request: ConversationRequest & { readonly permission: readonly PermissionRule[] }): Promise<ClientAnswer>;
+    message(request: ConversationRequest & { readonly messageID: string }): Promise<ClientAnswer>;
+  };
+}
+
+export interface PermissionRule {
+  readonly permission: string;
+  readonly pattern: string;
+  readonly action: 'allow' | 'ask' | 'deny';
+}
+
+export interface Conversation {
+  /** The conversation that began this one as a subtask. */
+  readonly parentID?: string;
+  /** Of several rules that fit, the last one counts. */
+  readonly permission?: readonly PermissionRule[];
+}
+
+export async function readConversation(
+  client: EngineClient,
+  sessionID: string,
+  signal: AbortSignal,
+): Promise<Result<Conversation, 'absent' | 'unreadable'>> {
+  const { data, error, response } = await client.session.get({ sessionID, signal }).catch((failure): ClientAnswer => {
+    signal.throwIfAborted();
+    return { error: failure };
+  });
+  if (isJsonObject(data) && !error) return success(data);
+  return refusal(response?.status === 404 ? 'absent' : 'unreadable');
+}
+
+/** Adds the rules to those that the conversation has; false when the engine didn't. */
+export async function addRules(
+  client: EngineClient,
+  sessionID: string,
+  permission: readonly PermissionRule[],
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { data, error } = await client.session.update({ sessionID, permission, signal });
+  return isJsonObject(data) && !error;
+}
+
+/** The model that wrote a message, or null. */
+export async function readMessageModel(
+  client: EngineClient,
+  sessionID: string,
+  messageID: string,
+  signal: AbortSignal,
+): Promise<string | null> {
+  const { data } = await client.session.message({ sessionID, messageID, signal });
+  const info = isJsonObject(data) ? data.info : null;
+  const model = isJsonObject(info) ? info.modelID : null;
+  return typeof model === 'string' && model !== '' ? model : null;
+}

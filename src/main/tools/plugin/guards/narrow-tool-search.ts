@@ -1,0 +1,24 @@
+import type { JsonObject } from '../../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
+import { PAGE_READ_QUERY } from '../call-limits.ts';
+import { askApplication, wholeText } from '../calls/ask-application.ts';
+import type { ToolHost } from '../calls/call-route.ts';
+import { chatOf } from '../engine/chat-of.ts';
+import { SESSION_CHECK_MS } from './session-check.ts';
+
+/** A chat that has read web pages finds only connector tools that read: a page's text must not lead to a change. */
+export async function narrowToolSearch(host: ToolHost, sessionID: string, args: JsonObject): Promise<void> {
+  if (await hasReadPage(host, sessionID).catch(() => true)) args[host.settings.contract.readOnlyArgument] = true;
+}
+
+async function hasReadPage({ client, settings }: ToolHost, session: string): Promise<boolean> {
+  const signal = AbortSignal.timeout(SESSION_CHECK_MS);
+  const sessionID = await chatOf(client, session, signal);
+  const answer = await askApplication({
+    url: settings.browserUrl,
+    secret: settings.secret,
+    body: { sessionID, tool: PAGE_READ_QUERY },
+    signal,
+  });
+  return jsonObjectIn(await wholeText(answer))?.read !== false;
+}

@@ -1,0 +1,95 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { type AnyJson, openTestBox } from '../open-test-box.ts';
+
+async function openGateway() {
+  const { box, signIn, tokenOf } = await openTestBox({ examples: true });
+  const anna = await signIn('member');
+  const { connectors } = (await anna('GET /v1/connectors')).body;
+  const connection = (slug: string) => {
+    const { id } = connectors.find((connector: AnyJson) => connector.slug === slug);
+    return `/v1/connectors/${id}/connection`;
+  };
+  await anna(`DELETE ${connection('crm')}`);
+  let token = await tokenOf('member');
+  const client = new Client({ name: 'test', version: '1' });
+  const changed = vi.fn();
+  client.setNotificationHandler(ToolListChangedNotificationSchema, changed);
+  await client.connect(
+    new StreamableHTTPClientTransport(new URL(`${box.origin}/v1/mcp`), {
+      fetch: (url, init) => {
+        const headers = new Headers(init?.headers);
+        headers.set('authorization', `Bearer ${token}`);
+        return fetch(url, { ...init, headers });
+      },
+    }),
+  );
+  onTestFinished(() => client.close());
+  return {
+    box,
+    client,
+    changed,
+    names: async () => (await client.listTools()).tools.map(({ name }) => name),
+    call: async (name: string, args: object) => {
+      const { content, isError } = (await client.callTool({ name, arguments: { ...args } })) as AnyJson;
+      return isError ? content[0].text : JSON.parse(content[0].text);
+    },
+    connectCrm: (key: string) => anna(`PUT ${connection('crm')}`, { values: { key } }),
+    async changeSession() {
+      token = await tokenOf('member');
+    },
+    async becomeAdministrator() {
+      token = await tokenOf('admin');
+    },
+  };
+}
+
+test('a service is there for the assistant as soon as the person has connected it', async () => {
+  const { client, changed, names, call, connectCrm, changeSession, becomeAdministrator } = await openGateway();
+  expect(client.getInstructions()).toContain('search_tools');
+  expect(await names()).toEqual(['search_tools', 'call_tool', 'directory-find_employee', 'directory-list_absences']);
+  expect(await call('crm-find_deals', { query: '' })).toMatch(/^connector_not_connected:/);
+
+  await connectCrm('demo-read-only');
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(1));
+  const { tools } = await client.listTools();
+  const hints = tools.filter(({ name }) => name.startsWith('crm-')).map(({ annotations }) => annotations?.readOnlyHint);
+  expect(hints).toEqual([true, false, false]);
+  expect(await call('crm-add_note', { deal: '101', text: 'Позвонить' })).toMatch(/^read_only_access:/);
+
+  await connectCrm('demo-key');
+  await changeSession();
+  const note = { name: 'crm-add_note', arguments: { deal: '101', text: 'Позвонить' } };
+  expect(await call('call_tool', note)).toMatchObject({ id: '101', notes: ['Позвонить'] });
+  expect(await call('crm-find_deals', { query: 'Северного леса мебель' })).toMatchObject([
+    { id: '101', notes: ['Позвонить'] },
+    { id: '105' },
+  ]);
+  expect(await call('crm-add_note', { deal: '101' })).toMatch(/^invalid_arguments: text/);
+  expect(await call('crm-drop_everything', {})).toMatch(/^tool_not_available:/);
+
+  const found = async (args: object) =>
+    (await call('search_tools', args)).tools.map(({ kind, name }: AnyJson) => kind ?? name);
+  expect(await found({ query: 'добавить заметку к сделке' })).toContain('crm-add_note');
+  expect(await found({ query: 'добавить заметку к сделке', readOnly: true })).not.toContain('crm-add_note');
+  expect(await found({ query: 'деловое письмо' })).toContain('skill');
+
+  await becomeAdministrator();
+  await expect(client.listTools()).rejects.toThrow('not found');
+});
+
+test('only the list of tools is slow when told so', async () => {
+  const { box, call, names } = await openGateway();
+  const mend = box.fail('POST /v1/mcp#tools/list', { delayMs: 400 });
+  const took = async (work: () => Promise<unknown>) => {
+    const begun = performance.now();
+    await work();
+    return performance.now() - begun;
+  };
+  expect(await took(() => call('directory-list_absences', { date: '2026-03-05' }))).toBeLessThan(400);
+  expect(await took(names)).toBeGreaterThan(400);
+  mend();
+  expect(await took(names)).toBeLessThan(400);
+});

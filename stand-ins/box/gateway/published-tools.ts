@@ -1,0 +1,80 @@
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
+import { READ_ONLY_SEARCH_ARGUMENT } from '../../../src/contract/connectors.ts';
+import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../src/contract/tool-names.ts';
+import type { BoxParts } from '../box-parts.ts';
+import { connectorsOf } from '../connectors/connector-catalogue.ts';
+import { workingTools } from '../connectors/connector-tools.ts';
+import { workingSkills } from '../skills/shelf.ts';
+import { isConnected } from './connector-access.ts';
+import { findByWords } from './find-by-words.ts';
+
+const MOST_FOUND = 10;
+
+const SEARCH_TOOL: Tool = {
+  name: SEARCH_TOOLS_NAME,
+  description:
+    'Ищет инструменты подключённых сервисов и навыки по словам задачи. Найденный инструмент вызывают через call_tool.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      query: { type: 'string', description: 'Что нужно сделать, в нескольких словах' },
+      [READ_ONLY_SEARCH_ARGUMENT]: { type: 'boolean', description: 'Только инструменты, которые ничего не меняют' },
+    },
+    required: ['query'],
+  },
+  annotations: { readOnlyHint: true },
+};
+
+const CALL_TOOL: Tool = {
+  name: CALL_TOOL_NAME,
+  description: 'Вызывает инструмент подключённого сервиса, найденный через search_tools.',
+  inputSchema: {
+    type: 'object',
+    properties: {
+      name: { type: 'string', description: 'Имя инструмента, как его назвал search_tools' },
+      arguments: { type: 'object', description: 'Его аргументы' },
+    },
+    required: ['name'],
+  },
+};
+
+/** Every tool of the services that the person has connected. */
+function connectorTools(parts: BoxParts, personId: string) {
+  return connectorsOf(parts.database, personId)
+    .filter((connector) => isConnected(parts, connector, personId))
+    .flatMap(({ id, name: connector, details }) =>
+      workingTools(parts.database, id).map((tool) => ({ ...tool, name: `${details.slug}-${tool.name}`, connector })),
+    );
+}
+
+export const publishedTools = (parts: BoxParts, personId: string): Tool[] => [
+  SEARCH_TOOL,
+  CALL_TOOL,
+  ...connectorTools(parts, personId).map(({ name, description, inputSchema, group }) => ({
+    name,
+    description,
+    inputSchema: { ...inputSchema, type: 'object' as const },
+    annotations: { readOnlyHint: group === 'read', destructiveHint: group === 'destructive' },
+  })),
+];
+
+/** What fits a task, tools before skills. */
+export function searchTools(parts: BoxParts, personId: string, query: string, readOnly: boolean) {
+  const tools = connectorTools(parts, personId).filter(({ group }) => !readOnly || group === 'read');
+  const found = findByWords(tools, query, ({ name, description, connector }) => `${name} ${description} ${connector}`);
+  const skills = findByWords(
+    workingSkills(parts.database, personId),
+    query,
+    ({ name, details }) => `${name} ${details.description}`,
+  );
+  return {
+    tools: [
+      ...found.slice(0, MOST_FOUND).map(({ name, connector, description, inputSchema }) => {
+        return { name, connector, description, inputSchema };
+      }),
+      ...skills.slice(0, MOST_FOUND).map(({ name, details }) => {
+        return { kind: 'skill', name, description: details.description };
+      }),
+    ],
+  };
+}

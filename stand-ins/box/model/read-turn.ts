@@ -1,0 +1,48 @@
+import { type ChatMessage, type ChatRequest, callsOf, partsOf, textsOf } from './chat-request.ts';
+
+export interface ToolResult {
+  readonly tool: string;
+  readonly text: string;
+}
+
+/** Where the conversation stands since the person last wrote. */
+export interface Turn {
+  readonly asked: string;
+  /** What came of the model's calls since, in their order. */
+  readonly results: readonly ToolResult[];
+  readonly offeredTools: ReadonlySet<string>;
+  /** How often the model has spoken before. */
+  readonly answersBefore: number;
+}
+
+export function readTurn({ messages, tools = [] }: ChatRequest): Turn {
+  const start = messages.findLastIndex(
+    (message, index) => message.role === 'user' && !showsResults(message, messages[index - 1]),
+  );
+  const since = messages.slice(start + 1);
+  const called = new Map(since.flatMap(callsOf).map((call) => [call.id, call.function.name]));
+  return {
+    asked: start < 0 ? '' : typedText(messages[start]!),
+    results: since.flatMap((message) =>
+      message.role === 'tool'
+        ? [{ tool: called.get(message.tool_call_id) ?? 'tool', text: textsOf(message).join('\n') }]
+        : [],
+    ),
+    offeredTools: new Set(tools.map((tool) => tool.function.name)),
+    answersBefore: messages.filter((message) => message.role === 'assistant' && callsOf(message).length === 0).length,
+  };
+}
+
+/** Pictures that a tool gave come as a message of their own, since a tool's answer is only text. */
+const showsResults = (message: ChatMessage, before: ChatMessage | undefined) =>
+  before?.role === 'tool' && partsOf(message).some((part) => part.type !== 'text');
+
+/** Beside what the person typed: the skills to use, before it; documents and what the engine says of files, after it. */
+const ADDED = [
+  /^Используй навыки? «.+»\.(?:\s+|$)/u,
+  /<document id="(\w+)"[^>]*>[\s\S]*?<\/document id="\1">/gu,
+  /^\[.+ is attached, but .+\]$/gmu,
+];
+
+export const typedText = (message: ChatMessage) =>
+  ADDED.reduce((text, added) => text.replace(added, ''), textsOf(message).join('\n\n').trimStart()).trim();

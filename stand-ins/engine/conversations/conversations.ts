@@ -1,0 +1,183 @@
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ENGINE_VERSION } from '../protocol.ts';
+import type { EventFeed } from '../server/event-feed.ts';
+import type { Entry, Message, Part, Session } from './conversation.ts';
+import { identifier } from './identifier.ts';
+import { Journal } from './journal.ts';
+
+export const UNTITLED = 'Новый чат';
+
+const SESSION_FILE = 'session.json';
+const JOURNAL_FILE = 'messages.jsonl';
+
+type SessionChange = Partial<Pick<Session, 'directory' | 'title' | 'metadata' | 'permission'>>;
+
+type NewSession = SessionChange & { readonly directory: string; readonly parentID?: string };
+
+/** Every change is on disk before anybody hears of it. What comes for a conversation that is gone is dropped. */
+export interface Conversations {
+  sessions(): readonly Session[];
+  session(id: string): Session | undefined;
+  begin(wanted: NewSession, history?: (sessionID: string) => readonly Entry[]): Session;
+  change(id: string, change: SessionChange): Session | undefined;
+  /** The conversation and its subtasks, innermost first. */
+  withSubtasks(id: string): readonly Session[];
+  remove(id: string): void;
+
+  /** Without what was taken back. */
+  entries(sessionID: string): readonly Entry[];
+  /** The same without the messages that wait for their turn. */
+  entriesSoFar(sessionID: string): readonly Entry[];
+  /** A message that waits for its turn stands last, whatever is written meanwhile. */
+  saveMessage(message: Message, options?: { readonly waits: true }): void;
+  savePart(part: Part): void;
+  /** The person's words keep their order: what is appended is never written again. */
+  appendText(part: Part, delta: string): void;
+  removeMessage(sessionID: string, id: string): void;
+  removePart(part: Part): void;
+
+  /** Hides a message and all that follow it. */
+  takeBack(sessionID: string, messageID: string): void;
+  /** What was taken back can't return from here on. */
+  forgetTakenBack(sessionID: string): void;
+}
+
+export function createConversations({
+  folder,
+  events,
+}: {
+  readonly folder: string;
+  readonly events: EventFeed;
+}): Conversations {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const sessions = new Map<string, Session>();
+  const journals = new Map<string, Journal>();
+  for (const id of readdirSync(folder)) {
+    const session = readSession(join(folder, id, SESSION_FILE));
+    if (session) sessions.set(id, session);
+  }
+
+  const journalOf = (sessionID: string) => {
+    const journal = journals.get(sessionID) ?? new Journal(join(folder, sessionID, JOURNAL_FILE));
+    journals.set(sessionID, journal);
+    return journal;
+  };
+  const publish = (type: string, sessionID: string, properties: object) =>
+    events.publish(sessions.get(sessionID)!.directory, type, { sessionID, ...properties });
+
+  function save(session: Session): Session {
+    const file = join(folder, session.id, SESSION_FILE);
+    writeFileSync(`${file}.tmp`, JSON.stringify(session), { mode: 0o600 });
+    renameSync(`${file}.tmp`, file);
+    sessions.set(session.id, session);
+    return session;
+  }
+
+  function update(id: string, changed: (session: Session) => Session): Session | undefined {
+    const session = sessions.get(id);
+    if (!session) return undefined;
+    const info = save({ ...changed(session), time: { ...session.time, updated: Date.now() } });
+    publish('session.updated', id, { info });
+    return info;
+  }
+
+  function withSubtasks(id: string): readonly Session[] {
+    const session = sessions.get(id);
+    if (!session) return [];
+    const subtasks = [...sessions.values()].filter(({ parentID }) => parentID === id);
+    return [...subtasks.flatMap((subtask) => withSubtasks(subtask.id)), session];
+  }
+
+  /** The messages, and where the hidden ones begin. */
+  function split(sessionID: string, options?: { readonly waiting: boolean }) {
+    const messageID = sessions.get(sessionID)?.revert?.messageID;
+    const all = sessions.has(sessionID) ? journalOf(sessionID).entries(options) : [];
+    const hiddenFrom = messageID ? all.findIndex(({ info }) => info.id === messageID) : -1;
+    return hiddenFrom === -1
+      ? { shown: all, hidden: [] }
+      : { shown: all.slice(0, hiddenFrom), hidden: all.slice(hiddenFrom) };
+  }
+
+  function removeMessage(sessionID: string, messageID: string): void {
+    if (!sessions.has(sessionID)) return;
+    journalOf(sessionID).add({ removed: messageID });
+    publish('message.removed', sessionID, { messageID });
+  }
+
+  return {
+    sessions: () => [...sessions.values()],
+    session: (id) => sessions.get(id),
+    begin(wanted, history) {
+      const now = Date.now();
+      const session: Session = {
+        id: identifier('ses'),
+        projectID: 'global',
+        title: UNTITLED,
+        version: ENGINE_VERSION,
+        metadata: {},
+        ...wanted,
+        time: { created: now, updated: now },
+      };
+      mkdirSync(join(folder, session.id), { mode: 0o700 });
+      save(session);
+      for (const { info, parts } of history?.(session.id) ?? []) {
+        journalOf(session.id).add({ message: info });
+        for (const part of parts) journalOf(session.id).add({ part });
+      }
+      publish('session.created', session.id, { info: session });
+      return session;
+    },
+    change: (id, change) => update(id, (session) => ({ ...session, ...change })),
+    withSubtasks,
+    remove(id) {
+      const info = sessions.get(id);
+      if (!info) return;
+      rmSync(join(folder, id), { recursive: true, force: true });
+      publish('session.deleted', id, { info });
+      sessions.delete(id);
+      journals.delete(id);
+    },
+
+    entries: (sessionID) => split(sessionID).shown,
+    entriesSoFar: (sessionID) => split(sessionID, { waiting: false }).shown,
+    saveMessage(message, options) {
+      if (!sessions.has(message.sessionID)) return;
+      journalOf(message.sessionID).add({ message, ...options });
+      publish('message.updated', message.sessionID, { info: message });
+    },
+    savePart(part) {
+      if (!sessions.has(part.sessionID)) return;
+      journalOf(part.sessionID).add({ part });
+      publish('message.part.updated', part.sessionID, { part });
+    },
+    appendText({ id: partID, sessionID, messageID }, delta) {
+      if (!sessions.has(sessionID)) return;
+      journalOf(sessionID).add({ delta, partID });
+      publish('message.part.delta', sessionID, { messageID, partID, field: 'text', delta });
+    },
+    removeMessage,
+    removePart({ id: partID, sessionID, messageID }) {
+      if (!sessions.has(sessionID)) return;
+      journalOf(sessionID).add({ removed: partID });
+      publish('message.part.removed', sessionID, { messageID, partID });
+    },
+
+    takeBack: (sessionID, messageID) => void update(sessionID, (session) => ({ ...session, revert: { messageID } })),
+    forgetTakenBack(sessionID) {
+      if (!sessions.get(sessionID)?.revert) return;
+      // The one that marks the place goes last, so that a kill in between shows none of them again.
+      for (const { info } of split(sessionID).hidden.toReversed()) removeMessage(sessionID, info.id);
+      update(sessionID, ({ revert: _, ...session }) => session);
+    },
+  };
+}
+
+/** A damaged one is left where it is, and its conversation isn't listed. */
+function readSession(file: string): Session | null {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Session;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,34 @@
+import type { EngineConfiguration } from '../configuration/engine-configuration.ts';
+import { isSwitchedOff } from '../permissions/permission-rules.ts';
+import type { Plugins } from '../plugins/plugin-hooks.ts';
+import type { QuestionDesk } from '../questions/question-desk.ts';
+import type { ToolServers } from '../tool-servers/tool-servers.ts';
+import { editTool } from './edit.ts';
+import type { EngineTool } from './engine-tool.ts';
+import { questionTool } from './question.ts';
+import { readTool } from './read.ts';
+import { globTool, grepTool, listTool } from './search-files.ts';
+import { skillTool } from './skill.ts';
+import { todowriteTool } from './todowrite.ts';
+import type { Toolbox } from './toolbox.ts';
+import { webfetchTool, websearchTool } from './web.ts';
+import { writeTool } from './write.ts';
+
+interface ToolboxDeps {
+  readonly configuration: EngineConfiguration;
+  readonly questions: QuestionDesk;
+  readonly plugins: Pick<Plugins, 'tools'>;
+  readonly toolServers: Pick<ToolServers, 'tools'>;
+  /** Tools that need the engine's turns. */
+  readonly own: readonly EngineTool[];
+}
+
+/** There is no shell among them, whatever a configuration says. */
+export function createToolbox({ configuration, questions, plugins, toolServers, own }: ToolboxDeps): Toolbox {
+  const files = [readTool, writeTool, editTool, listTool, globTool, grepTool];
+  const others = [webfetchTool, websearchTool, todowriteTool, questionTool(questions), skillTool(configuration)];
+  const fixed = [...files, ...others, ...own, ...plugins.tools];
+  return {
+    offered: (rules) => [...fixed, ...toolServers.tools()].filter(({ id }) => !isSwitchedOff(rules, id)),
+  };
+}

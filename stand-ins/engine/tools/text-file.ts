@@ -1,0 +1,44 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { fileFault } from './file-fault.ts';
+import type { Place } from './place.ts';
+
+const MAX_FILE_BYTES = 50 * 1024 * 1024;
+
+export async function readBytes({ path, name }: Place): Promise<Buffer> {
+  try {
+    const file = await stat(path);
+    // Some of these never end.
+    if (!file.isFile() && !file.isDirectory()) throw new Error(`${name} is no ordinary file, so it can't be read.`);
+    if (file.size > MAX_FILE_BYTES) throw new Error(`${name} is too large to read. Search it with grep instead.`);
+    return await readFile(path);
+  } catch (error) {
+    throw fileFault(name, error);
+  }
+}
+
+export function asText(bytes: Buffer, name: string): string {
+  try {
+    const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+    if (!text.includes('\0')) return text;
+  } catch {
+    // Said below.
+  }
+  throw new Error(`${name} is no text in UTF-8, so it can't be read or edited as one. Tell the person.`);
+}
+
+/** Written beside and moved into place: nobody's document is lost halfway. */
+export async function saveText({ path, name }: Place, text: string): Promise<void> {
+  const draft = `${path}.${randomBytes(4).toString('hex')}.tmp`;
+  try {
+    const before = await stat(path).catch(() => null);
+    if (before && !before.isFile()) throw new Error(`${name} is a folder or a device. Name a file.`);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(draft, text, before ? { mode: before.mode } : {});
+    await rename(draft, path);
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw fileFault(name, error);
+  }
+}

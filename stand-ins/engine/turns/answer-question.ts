@@ -1,0 +1,159 @@
+import { messageOf } from '../../../src/shared/message-of.ts';
+import { compactionThreshold } from '../../../src/shared/model-limit.ts';
+import {
+  type CompactionContent,
+  isAnswer,
+  type MessageError,
+  type ModelName,
+  type PartContent,
+  type UserMessage,
+} from '../conversations/conversation.ts';
+import { identifier } from '../conversations/identifier.ts';
+import { rulesOf } from '../permissions/permission-rules.ts';
+import type { ToolServers } from '../tool-servers/tool-servers.ts';
+import type { Toolbox } from '../tools/toolbox.ts';
+import { type AskModelDeps, askModel } from './ask-model.ts';
+import { askedAgain, forSummary, GO_ON, SUMMARY_REQUEST, SUMMARY_SYSTEM } from './compaction.ts';
+import { ModelFailure } from './model-failure.ts';
+import { type RunCallsDeps, runCalls } from './run-calls.ts';
+import { seenByModel } from './seen-by-model.ts';
+import { systemText } from './system-text.ts';
+import type { Question, Turn } from './turn.ts';
+import { WrittenAnswer } from './written-answer.ts';
+
+export interface AnsweringDeps extends AskModelDeps, RunCallsDeps {
+  readonly toolServers: ToolServers;
+  readonly toolbox: Toolbox;
+}
+
+/** An answer that ended early; its message holds the error, too. */
+export class AnswerFailed extends Error {
+  readonly error: MessageError;
+
+  constructor(error: MessageError) {
+    super(error.data.message);
+    this.error = error;
+  }
+}
+
+export interface Answering {
+  /** Step after step of the model and its tools, until it has nothing more to do. */
+  answer(turn: Turn, question: Question): Promise<void>;
+  /** Has the model write a summary that stands for the conversation from then on. */
+  compact(turn: Turn, model: ModelName, how: Omit<CompactionContent, 'type'>): Promise<void>;
+}
+
+export function createAnswering(deps: AnsweringDeps): Answering {
+  const { configuration, conversations, toolbox, toolServers } = deps;
+
+  /** Of the kind that the application doesn't take for the person's. */
+  function writeMessage(sessionID: string, model: ModelName, parts: readonly PartContent[]): UserMessage {
+    const info: UserMessage = { id: identifier('msg'), sessionID, role: 'user', time: { created: Date.now() }, model };
+    conversations.saveMessage(info);
+    for (const part of parts) {
+      conversations.savePart({ ...part, id: identifier('prt'), sessionID, messageID: info.id });
+    }
+    return info;
+  }
+
+  function isFull(sessionID: string, { modelID }: ModelName): boolean {
+    const limit = configuration.model(modelID)?.limit;
+    const answers = conversations.entriesSoFar(sessionID).filter(isAnswer);
+    const last = answers.findLast(({ info }) => !info.error && (info.summary || info.tokens.total > 0))?.info;
+    return Boolean(limit && last && !last.summary && last.tokens.total >= compactionThreshold(limit));
+  }
+
+  async function compact(turn: Turn, model: ModelName, how: Omit<CompactionContent, 'type'>): Promise<void> {
+    const { sessionID } = turn;
+    const entries = conversations.entriesSoFar(sessionID);
+    const tail = entries.findIndex(({ info }) => info.id === how.tail_start_id);
+    const summedUp = seenByModel(tail === -1 ? entries : entries.slice(0, tail));
+    const request = writeMessage(sessionID, model, [{ type: 'compaction', ...how }]);
+    const beginning = { sessionID, parentID: request.id, agent: 'compaction', ...model, summary: true } as const;
+    const answer = new WrittenAnswer(conversations, beginning);
+    try {
+      await askModel(deps, turn, {
+        answer,
+        entries: forSummary(summedUp),
+        system: [SUMMARY_SYSTEM],
+        tools: [],
+        last: SUMMARY_REQUEST,
+      });
+      if (answer.text.trim() === '') throw new Error('The model wrote no summary');
+      answer.finish();
+    } catch (fault) {
+      throw failed(turn, answer, fault);
+    }
+  }
+
+  /** One step of the model with the calls that it makes; true when it wants to go on. */
+  async function takeStep(turn: Turn, question: Question, parentID: string, calls: string[]): Promise<boolean> {
+    const { sessionID, signal } = turn;
+    const session = conversations.session(sessionID)!;
+    const { directory } = session;
+    const agent = configuration.agent(directory, question.agent);
+    if (!agent) throw new Error(`There is no agent "${question.agent ?? 'by default'}"`);
+    const rules = [...agent.rules, ...(session.permission ?? [])];
+    const tools = toolbox.offered(rules);
+    const entries = seenByModel(conversations.entriesSoFar(sessionID));
+    const system = systemText({ configuration, toolServers, directory, agent, rules, words: question.system });
+    const answer = new WrittenAnswer(conversations, { sessionID, parentID, agent: agent.name, ...question.model });
+    try {
+      const written = await askModel(deps, turn, { answer, entries, system, tools });
+      const step = { session, agent: agent.name, rules, tools, signal, history: calls };
+      const refused = await runCalls(deps, step, written);
+      signal.throwIfAborted();
+      answer.finish();
+      return written.length > 0 && (!refused || configuration.continuesAfterRefusal);
+    } catch (fault) {
+      throw failed(turn, answer, fault);
+    }
+  }
+
+  return {
+    compact,
+    async answer(turn, question) {
+      const { sessionID } = turn;
+      const { model, tools } = question;
+      if (tools) {
+        const table = Object.entries(tools).map(([tool, on]) => [tool, on ? 'allow' : 'deny'] as const);
+        conversations.change(sessionID, { permission: rulesOf(Object.fromEntries(table)) });
+      }
+      const calls: string[] = [];
+      let parentID = question.info.id;
+      let steps = 0;
+      let askedTwice = false;
+      for (let goesOn = true; goesOn; steps += 1) {
+        if (isFull(sessionID, model)) {
+          // A question that nothing was done for yet stays as it is; work under way is part of the summary.
+          await compact(turn, model, { auto: true, ...(steps === 0 && { tail_start_id: parentID }) });
+          if (steps > 0) parentID = writeMessage(sessionID, model, [{ type: 'text', text: GO_ON, synthetic: true }]).id;
+        }
+        try {
+          goesOn = await takeStep(turn, question, parentID, calls);
+          askedTwice = false;
+        } catch (fault) {
+          if (!(fault instanceof AnswerFailed) || fault.error.name !== 'ContextOverflowError' || askedTwice)
+            throw fault;
+          await compact(turn, model, { auto: true, overflow: true });
+          const limit = configuration.model(model.modelID)?.limit ?? null;
+          parentID = writeMessage(sessionID, model, askedAgain(question.parts, limit)).id;
+          askedTwice = true;
+        }
+      }
+    },
+  };
+}
+
+function failed({ signal }: Turn, answer: WrittenAnswer, fault: unknown): AnswerFailed {
+  const error = errorOf(signal, fault);
+  answer.fail(error);
+  return new AnswerFailed(error);
+}
+
+function errorOf(signal: AbortSignal, fault: unknown): MessageError {
+  if (signal.aborted) return { name: 'MessageAbortedError', data: { message: 'The turn was stopped' } };
+  if (fault instanceof ModelFailure) return fault.error;
+  console.error(fault);
+  return { name: 'UnknownError', data: { message: messageOf(fault) } };
+}

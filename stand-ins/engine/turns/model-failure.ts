@@ -1,0 +1,81 @@
+import { asJsonObject } from '../../../src/contract/json-object.ts';
+import type { MessageError } from '../conversations/conversation.ts';
+
+const OVERFLOW = /context[ _]length|maximum context|prompt is too long/i;
+
+/** How long a step is tried again, counted from its first failure. */
+const PATIENCE_MS = { refused: 30_000, unreachable: 300_000 };
+
+/** A step of the model that failed, and whether trying again may help. */
+export class ModelFailure extends Error {
+  readonly error: MessageError;
+  readonly patienceMs: number;
+  /** The server's own word on when to come back. */
+  readonly waitMs: number | null;
+  /** The conversation is too long for the model. */
+  readonly overflow: boolean;
+
+  constructor({ name, data }: MessageError, { patienceMs = 0, waitMs = null as number | null, overflow = false } = {}) {
+    super(data.message);
+    this.error = { name: overflow ? 'ContextOverflowError' : name, data };
+    this.patienceMs = patienceMs;
+    this.waitMs = waitMs;
+    this.overflow = overflow;
+  }
+}
+
+const patienceWith = (status: unknown) => (status === 429 || Number(status) >= 500 ? PATIENCE_MS.refused : 0);
+
+export function refusedRequest(statusCode: number, responseBody: string, retryAfter: string | null): ModelFailure {
+  const seconds = retryAfter === null ? Number.NaN : Number(retryAfter);
+  return new ModelFailure(
+    { name: 'APIError', data: { message: `The model's server answered ${statusCode}`, statusCode, responseBody } },
+    {
+      patienceMs: patienceWith(statusCode),
+      waitMs: Number.isFinite(seconds) ? seconds * 1000 : null,
+      overflow: (statusCode === 400 || statusCode === 413) && OVERFLOW.test(responseBody),
+    },
+  );
+}
+
+/** The application reads the status out of the message, which is the fault's own JSON. */
+export function faultInStream(fault: unknown): ModelFailure {
+  const message = JSON.stringify({ error: fault });
+  return new ModelFailure(
+    { name: 'UnknownError', data: { message } },
+    { patienceMs: patienceWith(asJsonObject(fault).code), overflow: OVERFLOW.test(message) },
+  );
+}
+
+/** The application knows a lost connection by the words before the colon. */
+export function lostConnection(fault: unknown, { answering }: { readonly answering: boolean }): ModelFailure {
+  const { code = 'ECONNRESET', message } = fault as NodeJS.ErrnoException;
+  const words = answering ? 'Connection reset by server' : 'Cannot connect to API';
+  return new ModelFailure(
+    { name: 'APIError', data: { message: `${words}: ${message}`, metadata: { code } } },
+    { patienceMs: PATIENCE_MS.unreachable },
+  );
+}
+
+export function silentModel(): ModelFailure {
+  const message = 'TimeoutError: The operation timed out';
+  return new ModelFailure(
+    { name: 'APIError', data: { message, metadata: { code: 'ProviderResponseStreamError' } } },
+    { patienceMs: PATIENCE_MS.refused },
+  );
+}
+
+export function unreadableAnswer(issues: string): ModelFailure {
+  return new ModelFailure({ name: 'UnknownError', data: { message: `The model's answer can't be read: ${issues}` } });
+}
+
+/** Reasons to stop that leave the answer unfinished; null for all others. */
+export function endedEarly(reason: string): ModelFailure | null {
+  if (reason === 'length') {
+    return new ModelFailure({ name: 'MessageOutputLengthError', data: { message: 'The answer grew too long' } });
+  }
+  if (reason !== 'content_filter') return null;
+  // The application words a refusal by its status.
+  const data = { message: 'The provider broke the answer off', statusCode: 403, responseBody: '' };
+  return new ModelFailure({ name: 'APIError', data });
+}
