@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { launchApp, type RunningApp } from './app.ts';
-import { isAlive } from './process-tree.ts';
+import { isAlive, type RunningProcess } from './process-tree.ts';
 
 const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
   ['quitting by its shortcut', (app) => app.page.keyboard.press('Control+q').catch(() => {})],
@@ -20,22 +20,36 @@ async function killBrowserTwice(app: RunningApp) {
   app.kill('browser');
 }
 
-test.concurrent.each(ENDINGS)('%s leaves no process, and the next start is not held up', async (_, end) => {
+const isEngine = ({ command }: RunningProcess) => command.includes('engine.js');
+
+async function signIn({ page, email, password, log }: RunningApp) {
+  await page.getByLabel('Почта').fill(email);
+  await page.getByLabel('Пароль').fill(password);
+  const isReady = () => log().split('Engine is ready').length;
+  const readyBefore = isReady();
+  await page.keyboard.press('Enter');
+  await expect.poll(isReady, { timeout: 10_000 }).toBe(readyBefore + 1);
+}
+
+test.concurrent.each(ENDINGS)('%s leaves nothing that outlives the next start', async (_, end) => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-ending-'));
   const app = await launchApp({ dataFolder });
-  await app.page.getByLabel('Почта').fill(app.email);
-  await app.page.getByLabel('Пароль').fill(app.password);
-  await app.page.keyboard.press('Enter');
-  await expect.poll(() => app.log()).toContain('Engine is ready');
+  await signIn(app);
   const processes = app.processes();
-  expect(processes.some(({ command }) => command.includes('engine.js'))).toBe(true);
+  expect(processes.filter(isEngine)).toHaveLength(1);
 
   await end(app);
   await app.ended();
 
-  await expect.poll(() => processes.filter(isAlive)).toEqual([]);
+  // Nobody can end the engine of a program that was killed but its next run.
+  await expect.poll(() => processes.filter((left) => isAlive(left) && !isEngine(left))).toEqual([]);
   expect(app.log()).not.toContain('Shutdown step');
+  const leftEngine = processes.find((left) => isAlive(left));
   const next = await launchApp({ dataFolder });
+  await signIn(next);
+  await expect.poll(() => processes.filter(isAlive), { timeout: 5000 }).toEqual([]);
+  expect(next.processes().filter(isEngine)).toHaveLength(1);
+  if (leftEngine) expect(next.log()).toContain(`Killed an orphaned engine process ${leftEngine.pid}`);
   await next.quit();
   expect(readdirSync(dataFolder).filter((name) => name.startsWith('instance'))).toEqual([]);
   rmSync(dataFolder, { recursive: true });

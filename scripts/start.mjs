@@ -36,6 +36,8 @@ await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
 const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
 if (server) env.ORVANTA_SERVER_URL = server.address;
+// The key of a real model is the practice server's alone.
+for (const name of Object.keys(env)) if (name.startsWith('STAND_MODEL_')) delete env[name];
 
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
   stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit', 'ipc'],

@@ -13,8 +13,8 @@ export const ENGINE_PLUGIN_PACKAGE = '@opencode-ai/plugin';
 /** Below the engine's configuration home. */
 export const ENGINE_CONFIG_FOLDER = 'opencode';
 export const ENGINE_CONFIG_FILE = 'orvanta-opencode.json';
-/** Where its makers publish the form of that file. */
-export const ENGINE_CONFIG_SCHEMA_URL = 'https://opencode.ai/config.json';
+/** Tells editors the form of that file; the engine reads past it. */
+export const ENGINE_CONFIG_SCHEMA_URL = 'urn:orvanta:engine-config';
 /** The skill by which it would change its own configuration. */
 export const ENGINE_CONFIG_SKILL = 'customize-opencode';
 

@@ -17,7 +17,7 @@ let launcher: Promise<string> | null = null;
 let pluginBundle: string | null = null;
 
 /** The practice engine, built from its sources: the path of a program that starts it. */
-export function testEngine(): Promise<string> {
+function testEngine(): Promise<string> {
   launcher ??= buildEngine();
   return launcher;
 }

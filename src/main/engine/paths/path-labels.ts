@@ -32,7 +32,7 @@ export function resolveRequested(
 }
 
 /** In which of the places a real path lies; the first that fits. */
-export function classifyPath(path: string, places: Places, platform: NodeJS.Platform): LocalArea {
+function classifyPath(path: string, places: Places, platform: NodeJS.Platform): LocalArea {
   const same = maybeSameName(platform);
   const { appData, sandboxes, engineStorage, secretNames, temp } = places;
   const fileName = segmentsOf(path, platform).at(-1) ?? '';
@@ -46,7 +46,7 @@ export function classifyPath(path: string, places: Places, platform: NodeJS.Plat
 }
 
 /** What makes a path more than a document. Without a session folder every folder counts as one. */
-export function guardsOf(
+function guardsOf(
   path: string,
   area: PermissionArea,
   places: Places,

@@ -7,7 +7,7 @@ export interface RestartLimits {
   readonly maxDelayMs: number;
 }
 
-export const DEFAULT_RESTART_LIMITS: RestartLimits = {
+const DEFAULT_RESTART_LIMITS: RestartLimits = {
   maxAttempts: 4,
   windowMs: 60_000,
   baseDelayMs: 500,

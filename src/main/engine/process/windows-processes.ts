@@ -36,7 +36,7 @@ $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
 [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
 $epoch = New-Object DateTime 1970, 1, 1, 0, 0, 0, ([DateTimeKind]::Utc)
-$processes = @(Get-CimInstance -ClassName Win32_Process | ForEach-Object {
+$processes = Get-CimInstance -ClassName Win32_Process | ForEach-Object {
   $created = $null
   if ($_.CreationDate) { $created = [long]($_.CreationDate.ToUniversalTime() - $epoch).TotalMilliseconds }
   [pscustomobject]@{
@@ -45,8 +45,8 @@ $processes = @(Get-CimInstance -ClassName Win32_Process | ForEach-Object {
     ExecutablePath = $_.ExecutablePath
     Created = $created
   }
-})
-$json = ConvertTo-Json -InputObject $processes -Compress
+}
+$json = $processes | ConvertTo-Json -Compress
 [regex]::Replace($json, '[^\x00-\x7F]', { param($match) '\u{0:x4}' -f [int][char]$match.Value })
 `;
 

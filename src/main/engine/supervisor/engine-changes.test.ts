@@ -51,6 +51,15 @@ test('a skill that can not be written is not tried again before every turn', asy
   expect(verdicts).toEqual(['synced', 'unchanged']);
 });
 
+test('tells when a change could not be applied', async () => {
+  const { texts, source } = skillShelf();
+  const { supervisor } = supervise(smallEngine({}, { version: '2.0.0' }), { skillSource: source });
+  await supervisor.ensureRunning();
+  texts.set('offer', 'Новый');
+  expect(await supervisor.syncSkillsIfChanged(true)).toBe('failed');
+  expect(supervisor.currentState().status).toBe('fatal');
+});
+
 test('a switch of the document tools reaches the engine, also while the server is gone', async () => {
   const { source } = skillShelf();
   let documents = true;

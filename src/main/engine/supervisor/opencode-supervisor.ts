@@ -24,6 +24,7 @@ import { createRunningEngine } from './running-engine.ts';
 import { createSkillProvisioning } from './skill-provisioning.ts';
 import { type SyncVerdict, syncSkills } from './skill-sync.ts';
 import { createStartAttempt } from './start-attempt.ts';
+import { StartCancelled } from './start-failures.ts';
 import { createStartRoad } from './start-road.ts';
 import { DEFAULT_ENGINE_TIMINGS, type OfficeApps, type SupervisorOptions } from './supervisor-options.ts';
 import { writtenModels } from './written-models.ts';
@@ -122,7 +123,10 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
       if (disposal.aborted) return;
       events.tellGap({ reason: 'process', generation });
       road.start('crashed').catch((error: unknown) => {
-        if (!disposal.aborted) logger.error(`Engine did not come back: ${messageOf(error)}`);
+        // A start that was given up makes room for another, or for the account's end.
+        if (!(error instanceof StartCancelled || disposal.aborted)) {
+          logger.error(`Engine did not come back: ${messageOf(error)}`);
+        }
       });
     },
   });

@@ -1,56 +1,10 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
-import { testEngineStart } from '../../engine/test-engine.ts';
-import { createBugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
-import { accountPaths } from '../../shell/data-folder/account-paths.ts';
-import { createServerSession } from '../connection/create-server-session.ts';
-import { startTestBox } from '../test-box.ts';
-import { createTestLog } from '../test-log.ts';
-import { createAccountBlock } from './account-block.ts';
-import type { AccountNotices } from './account-notices.ts';
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
 import { takeApart } from './teardown.ts';
-
-async function openBlock() {
-  const { box, signIn } = await startTestBox();
-  const { address, getToken } = await signIn();
-  const { lines, logger } = createTestLog();
-  const prompts = vi.fn<() => void>();
-  const session = createServerSession({
-    address,
-    tokenStore: { persistenceEnabled: false, load: getToken, save() {}, clear() {} },
-    logger,
-    onLoginRequired: prompts,
-    onStateChanged() {},
-  });
-  const told: string[] = [];
-  const notices = new Proxy({} as AccountNotices, {
-    get: (_, name) => (value: unknown) => {
-      told.push([name, (value as { status?: string } | undefined)?.status].filter(Boolean).join(' '));
-    },
-  });
-  const paths = accountPaths(mkdtempSync(join(tmpdir(), 'orvanta-account-')), 'anna', null);
-  const block = createAccountBlock({
-    userId: 'anna',
-    clientVersion: '1.0.0',
-    paths,
-    session,
-    device: { id: 'device', platform: 'linux' },
-    bugReports: createBugReportQueue(paths.bugReports),
-    engine: { ...(await testEngineStart()), engineOutput: logger },
-    relay: ({ type, sessionID, directory, properties }) => ({ type, sessionID, directory, properties }),
-    grantedFolders: new GrantedFolders(),
-    notices,
-    logger,
-  });
-  onTestFinished(() => block.dispose());
-  return { block, box, lines, told, prompts, paths };
-}
+import { openTestAccount } from './test-account.ts';
 
 test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
-  const { block, box, prompts, paths } = await openBlock();
+  const { block, box, prompts, paths } = await openTestAccount();
   const { threads, files, skills, artifacts, chat } = block;
   block.suspend(false);
   const before = box.requests().length;
@@ -72,7 +26,7 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
 });
 
 test('with every message, the server is looked at', async () => {
-  const { block, told } = await openBlock();
+  const { block, told } = await openTestAccount();
   const created = await block.chat.createSession(null);
   if (!created.ok) throw new Error(created.reason);
   const { id: sessionID, directory } = created.value;
@@ -90,7 +44,7 @@ test('with every message, the server is looked at', async () => {
 });
 
 test('an account is taken apart once, and its engine ends without a word to the window', async () => {
-  const { block, lines, told } = await openBlock();
+  const { block, lines, told } = await openTestAccount();
   await block.engine.ensureRunning();
   expect(told).toContain('engineState ready');
   told.length = 0;

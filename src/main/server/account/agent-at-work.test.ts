@@ -1,0 +1,165 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
+import { startTestBox } from '../test-box.ts';
+import { openTestAccount } from './test-account.ts';
+
+const PATIENCE = { timeout: 15_000, interval: 10 };
+
+/** A chat with the practice model, which does what it is told. */
+async function openTestChat(account: Awaited<ReturnType<typeof openTestAccount>>, modelID = 'practice') {
+  const { block, events } = account;
+  const created = await block.chat.createSession(null);
+  if (!created.ok) throw new Error(created.reason);
+  const { id: sessionID, directory } = created.value;
+
+  const seen = (type: string) => events.filter((event) => event.type === type && event.sessionID === sessionID);
+  let asksAnswered = 0;
+  const send = async (text: string) => {
+    const parts = [{ type: 'text' as const, text }];
+    const sent = await block.chat.prompt({
+      sessionID,
+      directory,
+      modelID,
+      parts,
+      workingDirectory: null,
+      busyElsewhere: false,
+    });
+    expect(sent).toEqual({ ok: true, value: null });
+  };
+  const lastAnswer = async () => {
+    const loaded = await block.chat.loadMessages({ sessionID, directory });
+    if (!loaded.ok) throw new Error(loaded.reason);
+    const texts = (loaded.value.at(-1)?.parts ?? []).filter(({ type }) => type === 'text');
+    return texts.map(({ text }) => text).join('');
+  };
+  return {
+    sessionID,
+    directory,
+    send,
+    /** The next request for a permission, from this chat or what it has begun. */
+    async asked(): Promise<JsonObject> {
+      const asks = () => events.filter(({ type }) => type === 'permission.asked');
+      await vi.waitFor(() => expect(asks().length).toBeGreaterThan(asksAnswered), PATIENCE);
+      return { ...asks()[asksAnswered]?.properties };
+    },
+    async reply({ id, sessionID: asker }: JsonObject, response: string, message?: string) {
+      asksAnswered += 1;
+      const reply = {
+        sessionID: String(asker),
+        permissionID: String(id),
+        directory,
+        response,
+        ...(message && { message }),
+      };
+      expect(await block.chat.replyPermission(reply)).toEqual({ ok: true, value: null });
+    },
+    /** What the model says in the end. */
+    async answer(turns = 1): Promise<string> {
+      await vi.waitFor(() => expect(seen('session.idle').length).toBeGreaterThanOrEqual(turns), PATIENCE);
+      return lastAnswer();
+    },
+  };
+}
+
+test('what the agent may not do by itself waits for the person, who learns where it leads', async () => {
+  const account = await openTestAccount();
+  const chat = await openTestChat(account);
+  const note = join(chat.directory, 'заметка.md');
+
+  await chat.send('вызови write {"filePath":"заметка.md","content":"раз"}');
+  const write = await chat.asked();
+  expect(write.metadata).toMatchObject({ resolvedPath: note, resolvedArea: 'sandboxes', resolvedGuards: [] });
+  const listed = await account.block.account.pendingPermissions();
+  expect(listed).toMatchObject({ ok: true, value: [{ properties: { id: write.id, metadata: write.metadata } }] });
+  await chat.reply(write, 'once');
+  expect(await chat.answer()).toContain('`write`');
+  expect(readFileSync(note, 'utf8')).toBe('раз');
+
+  await chat.send('вызови write {"filePath":"другая.md","content":"два"}');
+  await chat.reply(await chat.asked(), 'reject', 'Не создавай файлы');
+  expect(await chat.answer(2)).toContain('Не создавай файлы');
+  expect(existsSync(join(chat.directory, 'другая.md'))).toBe(false);
+
+  await chat.send('вызови read {"filePath":"/etc/passwd"}');
+  const read = await chat.asked();
+  expect(read).toMatchObject({
+    permission: 'external_directory',
+    metadata: { resolvedArea: 'elsewhere', resolvedGuards: ['launch-point'] },
+  });
+  await chat.reply(read, 'reject');
+  expect(await chat.answer(3)).not.toContain('root:');
+});
+
+test('a connector call shows what it will send, and outlives the session that it began with', async () => {
+  const account = await openTestAccount(await startTestBox({ examples: true }));
+  const chat = await openTestChat(account);
+  const call = { name: 'crm-add_note', arguments: { deal: '1', text: 'Перезвонить' } };
+  for (const turn of [1, 2]) {
+    await chat.send(`вызови orvanta_call_tool ${JSON.stringify(call)}`);
+    const ask = await chat.asked();
+    expect(ask).toMatchObject({ permission: 'orvanta_call_tool', metadata: { connectorCall: call } });
+    await chat.reply(ask, 'once');
+    expect(await chat.answer(turn)).toContain('`orvanta_call_tool`');
+    expect((await account.signInAgain()).ok).toBe(true);
+  }
+  expect(account.block.engine.currentState().generation).toBe(1);
+  const hashes = new Set(account.box.modelRequests().map(({ tokenHash }) => tokenHash));
+  expect(hashes.size).toBe(2);
+});
+
+test('a subtask has the tools of its chat, and nobody goes on in the subtask of another', async () => {
+  const account = await openTestAccount();
+  const [chat, other] = [await openTestChat(account), await openTestChat(account)];
+  await chat.send('подзадача: вызови todowrite {"todos":[]}');
+  expect(await chat.answer()).toContain('todowrite');
+  const subtask = account.events
+    .map(({ type, properties }) => (type === 'session.created' ? asJsonObject(properties.info) : {}))
+    .find(({ parentID }) => parentID === chat.sessionID);
+  const resume = { description: 'Ещё', prompt: 'Привет', subagent_type: 'general', task_id: subtask?.id };
+  await other.send(`вызови task ${JSON.stringify(resume)}`);
+  expect(await other.answer()).toContain('This task_id is not a subtask of this chat.');
+  await chat.send(`вызови task ${JSON.stringify(resume)}`);
+  expect(await chat.answer(2)).not.toContain('This task_id is not');
+});
+
+test('a folder with rules of its own is found out, and one with plugins is never named to the engine', async () => {
+  const { block } = await openTestAccount();
+  await block.engine.ensureRunning();
+  const folder = temporaryFolder();
+  expect(await block.engine.folderConfigMismatches(folder)).toEqual([]);
+  writeFileSync(join(folder, 'opencode.json'), '{"permission":{"bash":"allow"}}');
+  expect(await block.engine.folderConfigMismatches(folder)).toMatchObject([{ key: 'permission.bash' }]);
+  mkdirSync(join(folder, '.opencode', 'plugins'), { recursive: true });
+  expect(await block.engine.folderConfigMismatches(folder)).toMatchObject([{ key: 'plugin' }]);
+  expect(await block.chat.loadMessages({ sessionID: 'any', directory: folder })).toMatchObject({ ok: false });
+});
+
+test('the sizes of a conversation are kept, and nothing of an account is left when it is over', async () => {
+  const account = await openTestAccount();
+  const { block, paths, lines, lockFile } = account;
+  const chat = await openTestChat(account);
+  await chat.send('длинно 300');
+  await chat.answer();
+  await vi.waitFor(
+    async () => expect((await block.contextBreakdowns.read(chat.sessionID))?.estimate).toBeTruthy(),
+    PATIENCE,
+  );
+  const { pid } = JSON.parse(readFileSync(lockFile, 'utf8')) as { pid: number };
+  const endpoint = lines
+    .find((line) => line.startsWith('Loopback token endpoint listening on '))!
+    .split(' ')
+    .at(-1)!;
+  const password = block.engine.currentEnginePassword()!;
+  await block.dispose();
+
+  expect(JSON.parse(readFileSync(paths.contextBreakdowns, 'utf8')).sessions).toMatchObject([[chat.sessionID, {}]]);
+  expect(() => process.kill(pid, 0)).toThrow();
+  await expect(fetch(endpoint)).rejects.toThrow('fetch failed');
+  expect(existsSync(lockFile)).toBe(false);
+  const secrets = [password, createHash('sha256').update(password).digest('hex')];
+  expect(lines.filter((line) => secrets.some((secret) => line.includes(secret)))).toEqual([]);
+});

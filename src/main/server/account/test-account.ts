@@ -1,0 +1,73 @@
+import { join } from 'node:path';
+import { onTestFinished, vi } from 'vitest';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { appPlaces, thisPerson } from '../../engine/paths/app-places.ts';
+import { engineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
+import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
+import { temporaryFolder, testEngineStart } from '../../engine/test-engine.ts';
+import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
+import { createBugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
+import { accountPaths } from '../../shell/data-folder/account-paths.ts';
+import { createServerSession } from '../connection/create-server-session.ts';
+import { startTestBox, type TestBox } from '../test-box.ts';
+import { createTestLog } from '../test-log.ts';
+import { createAccountBlock } from './account-block.ts';
+import type { AccountNotices } from './account-notices.ts';
+
+/** Everything that runs for somebody who is signed in to the practice server, until the test is over. */
+export async function openTestAccount(server?: TestBox) {
+  const { box, accounts, signIn } = server ?? (await startTestBox());
+  const { address, getToken } = await signIn();
+  const { lines, logger } = createTestLog();
+  const prompts = vi.fn<() => void>();
+  const session = createServerSession({
+    address,
+    tokenStore: { persistenceEnabled: false, load: getToken, save() {}, clear() {} },
+    logger,
+    onLoginRequired: prompts,
+    onStateChanged() {},
+  });
+  const told: string[] = [];
+  const events: RelayedEvent[] = [];
+  const notices = new Proxy({ engineEvent: (event) => void events.push(event) } as AccountNotices, {
+    get: (own, name) =>
+      Reflect.get(own, name) ??
+      ((value: unknown) => {
+        told.push([name, (value as { status?: string } | undefined)?.status].filter(Boolean).join(' '));
+      }),
+  });
+  const dataFolder = temporaryFolder();
+  const paths = accountPaths(dataFolder, 'anna', null);
+  const block = createAccountBlock({
+    userId: 'anna',
+    clientVersion: '1.0.0',
+    paths,
+    session,
+    device: { id: 'device', platform: 'linux' },
+    bugReports: createBugReportQueue(paths.bugReports),
+    engine: { ...(await testEngineStart()), hubEnabled: () => false, engineOutput: logger },
+    relay: engineEventRelay({
+      places: appPlaces(dataFolder, thisPerson(), engineDirectories(paths.engine)),
+      platform: process.platform,
+      hostNames: () => [],
+    }),
+    grantedFolders: new GrantedFolders(),
+    notices,
+    logger,
+  });
+  onTestFinished(() => block.dispose());
+  /** Signs the same person in anew: from now on another token counts. */
+  const signInAgain = () => session.login(accounts.find(({ role }) => role === 'member')!);
+  return {
+    block,
+    box,
+    session,
+    signInAgain,
+    lines,
+    told,
+    events,
+    prompts,
+    paths,
+    lockFile: join(paths.engine, 'instance.lock'),
+  };
+}
