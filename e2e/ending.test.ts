@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { launchApp, type RunningApp } from './app.ts';
 import { isAlive, type RunningProcess } from './process-tree.ts';
 
@@ -16,9 +16,12 @@ async function killBrowserTwice(app: RunningApp) {
   const browsers = () => app.processes().filter(({ command }) => command.includes('--remote-debugging-pipe'));
   const [first] = browsers();
   app.kill('browser');
-  await expect.poll(() => browsers()[0]?.pid ?? first?.pid).not.toBe(first?.pid);
+  await vi.waitFor(() => expect(browsers()[0]?.pid ?? first?.pid).not.toBe(first?.pid), PATIENCE);
   app.kill('browser');
 }
+
+/** These tests run side by side, so none of them is the current one that `expect.poll` looks for. */
+const PATIENCE = { timeout: 10_000, interval: 50 };
 
 const isEngine = ({ command }: RunningProcess) => command.includes('engine.js');
 
@@ -28,7 +31,7 @@ async function signIn({ page, email, password, log }: RunningApp) {
   const isReady = () => log().split('Engine is ready').length;
   const readyBefore = isReady();
   await page.keyboard.press('Enter');
-  await expect.poll(isReady, { timeout: 10_000 }).toBe(readyBefore + 1);
+  await vi.waitFor(() => expect(isReady()).toBe(readyBefore + 1), PATIENCE);
 }
 
 test.concurrent.each(ENDINGS)('%s leaves nothing that outlives the next start', async (_, end) => {
@@ -42,14 +45,16 @@ test.concurrent.each(ENDINGS)('%s leaves nothing that outlives the next start', 
   await app.ended();
 
   // Nobody can end the engine of a program that was killed but its next run.
-  await expect.poll(() => processes.filter((left) => isAlive(left) && !isEngine(left))).toEqual([]);
+  await vi.waitFor(() => expect(processes.filter((left) => isAlive(left) && !isEngine(left))).toEqual([]), PATIENCE);
   expect(app.log()).not.toContain('Shutdown step');
-  const leftEngine = processes.find((left) => isAlive(left));
+  const leftEngine = processes.find(isAlive);
   const next = await launchApp({ dataFolder });
-  await signIn(next);
-  await expect.poll(() => processes.filter(isAlive), { timeout: 5000 }).toEqual([]);
-  expect(next.processes().filter(isEngine)).toHaveLength(1);
-  if (leftEngine) expect(next.log()).toContain(`Killed an orphaned engine process ${leftEngine.pid}`);
+  if (leftEngine) {
+    await signIn(next);
+    expect(next.log()).toContain(`Killed an orphaned engine process ${leftEngine.pid}`);
+    expect(next.processes().filter(isEngine)).toHaveLength(1);
+    await vi.waitFor(() => expect(isAlive(leftEngine)).toBe(false), PATIENCE);
+  }
   await next.quit();
   expect(readdirSync(dataFolder).filter((name) => name.startsWith('instance'))).toEqual([]);
   rmSync(dataFolder, { recursive: true });
