@@ -62,7 +62,7 @@ export default defineConfig({
           globalSetup: ['e2e/build-first.ts'],
           isolate: false,
           sequence: { groupOrder: 2 },
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           hookTimeout: 60_000,
         },

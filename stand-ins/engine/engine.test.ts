@@ -2,7 +2,7 @@ import { appendFileSync, cpSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openTestEngine } from './server/open-test-engine.ts';
-import { says, serveTestModel } from './turns/serve-test-model.ts';
+import { calls, says, serveTestModel } from './turns/serve-test-model.ts';
 
 test('refuses strangers, unknown names and bodies that do not fit', async () => {
   const engine = await openTestEngine({ model: await serveTestModel([]) });
@@ -55,17 +55,31 @@ test('what a killed engine had written is there for the next one, which goes on 
   ]);
 });
 
-test('a message that comes during an answer waits for its end', async () => {
-  const model = await serveTestModel([says('One.'), says('Two.')]);
-  const engine = await openTestEngine({ model });
-  await Promise.all([engine.prompt('1'), engine.prompt('2')]);
+test('what is written during an answer stands after it', async () => {
+  const model = await serveTestModel([
+    calls([['write', { filePath: 'a.md', content: '' }]]),
+    says('One.'),
+    says('Two.'),
+  ]);
+  const engine = await openTestEngine({ model, permission: { write: 'ask' } });
+  await engine.prompt('1');
+  const { id } = await engine.eventually(async () => {
+    const { body } = await engine.ask('GET /permission');
+    expect(body).toHaveLength(1);
+    return body[0];
+  });
+  const parts = [{ type: 'text', text: 'A note' }];
+  await engine.ask(`POST /session/${engine.id}/message`, { noReply: true, parts });
+  await engine.prompt('2');
+  await engine.ask(`POST /session/${engine.id}/permissions/${id}`, { response: 'once' });
   await engine.idle();
-  expect((await engine.messages()).map(({ parts }) => parts[0].text)).toEqual(['1', 'One.', '2', 'Two.']);
-  expect(model.requests[0].messages).toHaveLength(2);
+  const texts = (await engine.messages()).flatMap(({ parts }) => parts[0].text ?? []);
+  expect(texts).toEqual(['1', 'One.', 'A note', '2', 'Two.']);
+  expect(JSON.stringify(model.requests[1])).not.toContain('A note');
 });
 
 test('what is taken back hides at once and goes with the next question', async () => {
-  const model = await serveTestModel([says('One.'), says('Two.'), says('Three.')]);
+  const model = await serveTestModel([says('One.'), says('Two.'), says('Three.'), says('Summary.')]);
   const engine = await openTestEngine({ model });
   await engine.prompt('1');
   await engine.idle();
@@ -78,6 +92,10 @@ test('what is taken back hides at once and goes with the next question', async (
   await engine.idle(3);
   expect((await engine.messages()).map(({ parts }) => parts[0].text)).toEqual(['1', 'One.', '3', 'Three.']);
   expect(JSON.stringify(model.requests[2])).not.toContain('Two.');
+
+  await engine.ask(`POST /session/${engine.id}/revert`, { messageID: (await engine.messages())[2].info.id });
+  await engine.ask(`POST /session/${engine.id}/summarize`, { providerID: 'box', modelID: 'clever', auto: false });
+  expect((await engine.messages()).at(-1)).toMatchObject({ info: { summary: true }, parts: [{ text: 'Summary.' }] });
 });
 
 test('a fork begins with what came before the message, under a name that tells it', async () => {

@@ -1,18 +1,10 @@
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { outliveStarter } from './outlive-starter.ts';
 import { announcement, DATA_FOLDER, DATA_VARIABLE, PASSWORD_VARIABLE } from './protocol.ts';
 import { startEngineServer } from './server/engine-server.ts';
 
-const PARENT_CHECK_MS = 500;
-/** Long enough for the next start of the application to find it, as it would find any engine that was left behind. */
-const LIFE_WITHOUT_PARENT_MS = 30_000;
-
-const starter = process.ppid;
-const parentCheck = setInterval(() => {
-  if (!starterLives()) outliveParent();
-}, PARENT_CHECK_MS).unref();
-// Whoever reads this is gone: the check above can't see a starter that left before it began.
-for (const output of [process.stdout, process.stderr]) output.on('error', outliveParent);
+outliveStarter();
 
 const { positionals, values } = parseArgs({
   allowPositionals: true,
@@ -37,18 +29,3 @@ const { origin } = await startEngineServer({
   environment: process.env,
 });
 console.log(announcement(origin));
-
-function outliveParent(): void {
-  clearInterval(parentCheck);
-  setTimeout(() => process.exit(), LIFE_WITHOUT_PARENT_MS);
-}
-
-/** Windows keeps the number of a parent that has gone; elsewhere an orphan gets another parent. */
-function starterLives(): boolean {
-  if (process.platform !== 'win32') return process.ppid === starter;
-  try {
-    return process.kill(starter, 0);
-  } catch {
-    return false;
-  }
-}

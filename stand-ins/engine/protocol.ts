@@ -1,4 +1,5 @@
-// What the application expects of an engine program: its variables, its first line, its version.
+// What the application expects of an engine program when it starts it. It then asks for the version at GET /global/health,
+// compares GET /config with the file that it wrote, and listens to GET /global/event.
 export const ENGINE_VERSION = '1.18.4';
 export const PASSWORD_VARIABLE = 'OPENCODE_SERVER_PASSWORD';
 /** The path of the configuration file. */

@@ -39,14 +39,15 @@ async function openChat() {
       list: () => [...waiting],
     },
     deleteThread: async (id) => deletedThreads.push(id),
+    onTemporaryDiscarded() {},
   });
   const created = await chat.createSession(null);
   if (!created.ok) throw new Error(created.reason);
   const session = { sessionID: created.value.id, directory: created.value.directory };
-  const say = (text: string) =>
+  const say = (text: string, modelID = 'practice') =>
     chat.prompt({
       ...session,
-      modelID: 'practice',
+      modelID,
       parts: [{ type: 'text', text }],
       workingDirectory: null,
       busyElsewhere: false,
@@ -117,10 +118,11 @@ test('an engine that dies costs its unfinished answer and nothing else', async (
   expect(next?.parts[0]?.text).toBe(written().slice(before.length));
 });
 
-test('a chat that could not be made leaves no folder', async () => {
-  const { chat, engine, sandboxes } = await openChat();
+test('without an engine no chat is made, no folder is left, and the person reads why', async () => {
+  const { chat, engine, say, sandboxes } = await openChat();
   await engine.dispose();
-  expect(await chat.createSession(null)).toMatchObject({ ok: false });
+  const refused = { ok: false, reason: 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.' };
+  expect([await chat.createSession(null), await say('Привет', 'new')]).toEqual([refused, refused]);
   expect(sandboxes()).toHaveLength(1);
 });
 

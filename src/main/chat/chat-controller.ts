@@ -18,8 +18,9 @@ import { resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
+import { isBusyIn, statusRequest } from '../engine/supervisor/session-status.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './chat-deletion.ts';
-import { createEngineRequests } from './engine-requests.ts';
+import { createEngineRequests, ENGINE_NOT_RUNNING, refusalOf } from './engine-requests.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
 import { systemPrompt } from './system-prompt.ts';
 import { checkTurn } from './turn-checks.ts';
@@ -79,10 +80,14 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
   const createSession: ChatController['createSession'] = async (workingDirectory, isTemporary = false) => {
     if (workingDirectory !== null && !isAbsolute(workingDirectory)) return refusal(FOLDER_NOT_ABSOLUTE);
     await ensureEngine();
-    const sandbox = newSandbox(chatsRoot);
-    const created = await createIn(sandbox, workingDirectory, isTemporary);
-    if (!created.ok) await removeSandbox(chatsRoot, sandbox);
-    return created;
+    try {
+      const sandbox = newSandbox(chatsRoot);
+      const created = await createIn(sandbox, workingDirectory, isTemporary);
+      if (!created.ok) await removeSandbox(chatsRoot, sandbox);
+      return created;
+    } catch (error) {
+      return refusalOf(error);
+    }
   };
 
   const createIn = async (
@@ -139,11 +144,12 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
 
     async prompt(request) {
       // A message is never refused only because the last one ended badly.
-      await ensureEngine();
+      const { status } = await ensureEngine();
       const { directory, modelID, parts, workingDirectory } = request;
       deps.onTurnFolder(directory);
       deps.onBoxSeen();
-      const checked = await checkTurn(engine, request, logger);
+      if (status !== 'ready') return refusal(ENGINE_NOT_RUNNING);
+      const checked = await checkTurn(engine, request, logger).catch(refusalOf);
       if (!checked.ok) return checked;
       const seesImages = engine.seesImages(modelID);
       const reply = await requests.ask('the prompt', {
@@ -164,14 +170,8 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     },
 
     async sessionStatus({ sessionID, directory }) {
-      const reply = await requests.ask('to report session status', {
-        method: 'GET',
-        path: '/session/status',
-        query: { directory },
-      });
-      if (!reply.ok) return reply;
-      const status = isJsonObject(reply.value) ? reply.value[sessionID] : undefined;
-      return success(isJsonObject(status) && status.type !== 'idle' ? 'busy' : 'idle');
+      const reply = await requests.ask('to report session status', statusRequest(directory));
+      return reply.ok ? success(isBusyIn(reply.value, sessionID) ? 'busy' : 'idle') : reply;
     },
 
     async abort(session) {

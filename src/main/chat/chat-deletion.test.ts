@@ -32,6 +32,8 @@ function deletionOf(chats: readonly Held[]) {
     return { status: 200, body: true };
   };
   const waiting = new Set<string>();
+  const told: string[] = [];
+  const temporary = new TemporaryChats();
   const deletion = createChatDeletion({
     engine: {
       client() {
@@ -40,17 +42,18 @@ function deletionOf(chats: readonly Held[]) {
       },
     },
     chatsRoot,
-    temporary: new TemporaryChats(),
+    temporary,
     engineDeletions: {
       remember: (id) => void waiting.add(id),
       forget: (id) => void waiting.delete(id),
       list: () => [...waiting],
     },
-    deleteThread: async () => {},
+    deleteThread: async (id) => told.push(`thread ${id}`),
+    onTemporaryDiscarded: (id) => told.push(`temporary ${id}`),
     logger: createTestLog().logger,
   });
   const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
-  return { ...deletion, engine, home, folder, waiting, left };
+  return { ...deletion, engine, home, folder, waiting, told, temporary, left };
 }
 
 test('a chat takes its folder along, though its agent began other sessions there', async () => {
@@ -62,6 +65,14 @@ test('a chat takes its folder along, though its agent began other sessions there
   engine.fails = 'POST /session/chat/abort';
   expect(await deleteSession({ sessionID: 'chat', directory: '' })).toEqual({ ok: true, value: null });
   expect([engine.held.map(({ id }) => id), left()]).toEqual([['other'], ['b']]);
+});
+
+test('a temporary chat is forgotten here, and the server never hears of it', async () => {
+  const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  temporary.add('chat');
+  for (const sessionID of ['chat', 'other']) await deleteSession({ sessionID, directory: '' });
+  expect(told).toEqual(['temporary chat', 'thread other']);
+  expect(temporary.has('chat')).toBe(false);
 });
 
 test('a folder that chats share goes with the last of them', async () => {

@@ -9,6 +9,7 @@ import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/op
 import type { Logger } from '../shell/log/logger.ts';
 import { carriesAssistantRules } from './carries-assistant-rules.ts';
 import { coalesced } from './coalesced.ts';
+import { refusalOf } from './engine-requests.ts';
 import { isSandbox } from './is-sandbox.ts';
 import { removeSandbox } from './sandbox.ts';
 import type { TemporaryChats } from './temporary-chats.ts';
@@ -25,6 +26,8 @@ export interface ChatDeletionDeps {
   };
   /** Deletes the chat wherever the account keeps it besides the engine. */
   deleteThread(sessionID: string): Promise<unknown>;
+  /** The same for a temporary chat, of which only this run of the program knows. */
+  onTemporaryDiscarded(sessionID: string): void;
   readonly logger: Logger;
 }
 
@@ -121,6 +124,11 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     }
   };
 
+  const forgetTemporary = (sessionID: string) => {
+    deps.onTemporaryDiscarded(sessionID);
+    temporary.forget(sessionID);
+  };
+
   return {
     finishDeletions,
     async deleteSession({ sessionID, directory }) {
@@ -134,13 +142,13 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
         }
         // What is left may take a while, and the application may be closed: the deletion is noted before.
         await Promise.all([
-          temporary.has(sessionID) ? temporary.forget(sessionID) : deleteThread(sessionID),
+          temporary.has(sessionID) ? forgetTemporary(sessionID) : deleteThread(sessionID),
           // The engine may have become ready while it was asked.
           sessions ? removeFreeSandbox(held ?? directory) : finishDeletions(),
         ]);
         return success(null);
       } catch (error) {
-        return refusal(messageOf(error));
+        return refusalOf(error);
       }
     },
   };

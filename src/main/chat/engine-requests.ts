@@ -1,13 +1,13 @@
 import type { ChatResult } from '../../shared/chat-result.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import { refusal, success } from '../../shared/result.ts';
+import { type Refusal, refusal, success } from '../../shared/result.ts';
 import type { EngineReply, EngineRequest } from '../engine/connection/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { carriesAssistantRules } from './carries-assistant-rules.ts';
 import { isSandbox } from './is-sandbox.ts';
 
-const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
+export const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
 const OWN_RULES_CHANGED =
   'Ассистент попытался изменить собственные правила работы. Ход остановлен, файлы чата не тронуты.';
 const FOREIGN_CODE =
@@ -53,4 +53,9 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
       return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
     },
   };
+}
+
+/** What a person reads of a fault that ended an operation. */
+export function refusalOf(error: unknown): Refusal {
+  return refusal(error instanceof EngineNotReady ? ENGINE_NOT_RUNNING : messageOf(error));
 }

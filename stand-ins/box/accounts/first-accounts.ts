@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { z } from 'zod';
+import { replaceFile } from '../../replace-file.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
-import { replaceFile } from '../storage/replace-file.ts';
 import { hashPassword, newPassword } from './password.ts';
 import type { Role } from './sessions.ts';
 

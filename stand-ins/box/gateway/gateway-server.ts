@@ -43,9 +43,7 @@ export function createGatewayServer(parts: BoxParts, personId: string) {
   return {
     server,
     async tellChange() {
-      const now = JSON.stringify(publishedTools(parts, personId));
-      if (known === null || known === now) return;
-      known = now;
+      if (known === null || known === JSON.stringify(publishedTools(parts, personId))) return;
       await server.sendToolListChanged();
     },
   };

@@ -54,6 +54,9 @@ test('a service is there for the assistant as soon as the person has connected i
 
   await connectCrm('demo-read-only');
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(1));
+  // A notice can be lost, so it is repeated until the list has been asked for.
+  await connectCrm('demo-read-only');
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
   const { tools } = await client.listTools();
   const hints = tools.filter(({ name }) => name.startsWith('crm-')).map(({ annotations }) => annotations?.readOnlyHint);
   expect(hints).toEqual([true, false, false]);

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Certificate } from '../../local-server.ts';
+import { replaceFile } from '../../replace-file.ts';
 import { createLocalCertificate } from './local-certificate.ts';
-import { replaceFile } from './replace-file.ts';
 
 const CERTIFICATE_FILE = 'certificate.pem';
 const CERTIFICATE_KEY_FILE = 'certificate-key.pem';

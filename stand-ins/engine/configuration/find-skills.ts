@@ -1,6 +1,7 @@
 import { type Dirent, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseFrontMatter, skillFrontMatterYamlIssue } from '../../../src/contract/skill-front-matter.ts';
+import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Skill } from './engine-configuration.ts';
 import { warnOnce } from './warn-once.ts';
 
@@ -29,7 +30,13 @@ function skillFiles(folder: string): readonly string[] {
 }
 
 function readSkill(location: string): Skill | null {
-  const text = readFileSync(location, 'utf8');
+  let text: string;
+  try {
+    text = readFileSync(location, 'utf8');
+  } catch (error) {
+    warnOnce(`${location} was left out: ${messageOf(error)}`);
+    return null;
+  }
   const fields = parseFrontMatter(text);
   const name = fields?.get('name');
   if (!name || skillFrontMatterYamlIssue(text)) {

@@ -1,6 +1,8 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { replaceFile } from '../../replace-file.ts';
 import { ENGINE_VERSION } from '../protocol.ts';
+import type { EventProperties, EventType } from '../server/engine-events.ts';
 import type { EventFeed } from '../server/event-feed.ts';
 import type { Entry, Message, Part, Session } from './conversation.ts';
 import { identifier } from './identifier.ts';
@@ -30,9 +32,9 @@ export interface Conversations {
   /** The same without the messages that wait for their turn. */
   entriesSoFar(sessionID: string): readonly Entry[];
   /** A message that waits for its turn stands last, whatever is written meanwhile. */
-  saveMessage(message: Message, options?: { readonly waits: true }): void;
+  saveMessage(message: Message, options?: { readonly waits: boolean }): void;
   savePart(part: Part): void;
-  /** The person's words keep their order: what is appended is never written again. */
+  /** Only what is new is written and told: a long text costs no more for each word than a short one. */
   appendText(part: Part, delta: string): void;
   removeMessage(sessionID: string, id: string): void;
   removePart(part: Part): void;
@@ -63,13 +65,11 @@ export function createConversations({
     journals.set(sessionID, journal);
     return journal;
   };
-  const publish = (type: string, sessionID: string, properties: object) =>
-    events.publish(sessions.get(sessionID)!.directory, type, { sessionID, ...properties });
+  const publish = <Type extends EventType>(type: Type, properties: EventProperties<Type>) =>
+    events.publish(sessions.get(properties.sessionID)!.directory, type, properties);
 
   function save(session: Session): Session {
-    const file = join(folder, session.id, SESSION_FILE);
-    writeFileSync(`${file}.tmp`, JSON.stringify(session), { mode: 0o600 });
-    renameSync(`${file}.tmp`, file);
+    replaceFile(join(folder, session.id, SESSION_FILE), JSON.stringify(session));
     sessions.set(session.id, session);
     return session;
   }
@@ -78,7 +78,7 @@ export function createConversations({
     const session = sessions.get(id);
     if (!session) return undefined;
     const info = save({ ...changed(session), time: { ...session.time, updated: Date.now() } });
-    publish('session.updated', id, { info });
+    publish('session.updated', { sessionID: id, info });
     return info;
   }
 
@@ -102,7 +102,7 @@ export function createConversations({
   function removeMessage(sessionID: string, messageID: string): void {
     if (!sessions.has(sessionID)) return;
     journalOf(sessionID).add({ removed: messageID });
-    publish('message.removed', sessionID, { messageID });
+    publish('message.removed', { sessionID, messageID });
   }
 
   return {
@@ -120,12 +120,13 @@ export function createConversations({
         time: { created: now, updated: now },
       };
       mkdirSync(join(folder, session.id), { mode: 0o700 });
-      save(session);
       for (const { info, parts } of history?.(session.id) ?? []) {
         journalOf(session.id).add({ message: info });
         for (const part of parts) journalOf(session.id).add({ part });
       }
-      publish('session.created', session.id, { info: session });
+      // Only this makes it a conversation: a kill before it leaves none with half its messages.
+      save(session);
+      publish('session.created', { sessionID: session.id, info: session });
       return session;
     },
     change: (id, change) => update(id, (session) => ({ ...session, ...change })),
@@ -134,33 +135,35 @@ export function createConversations({
       const info = sessions.get(id);
       if (!info) return;
       rmSync(join(folder, id), { recursive: true, force: true });
-      publish('session.deleted', id, { info });
+      publish('session.deleted', { sessionID: id, info });
       sessions.delete(id);
       journals.delete(id);
     },
 
     entries: (sessionID) => split(sessionID).shown,
     entriesSoFar: (sessionID) => split(sessionID, { waiting: false }).shown,
-    saveMessage(message, options) {
-      if (!sessions.has(message.sessionID)) return;
-      journalOf(message.sessionID).add({ message, ...options });
-      publish('message.updated', message.sessionID, { info: message });
+    saveMessage(message, { waits } = { waits: false }) {
+      const { sessionID } = message;
+      if (!sessions.has(sessionID)) return;
+      journalOf(sessionID).add({ message, ...(waits && { waits }) });
+      publish('message.updated', { sessionID, info: message });
     },
     savePart(part) {
-      if (!sessions.has(part.sessionID)) return;
-      journalOf(part.sessionID).add({ part });
-      publish('message.part.updated', part.sessionID, { part });
+      const { sessionID } = part;
+      if (!sessions.has(sessionID)) return;
+      journalOf(sessionID).add({ part });
+      publish('message.part.updated', { sessionID, part });
     },
     appendText({ id: partID, sessionID, messageID }, delta) {
       if (!sessions.has(sessionID)) return;
       journalOf(sessionID).add({ delta, partID });
-      publish('message.part.delta', sessionID, { messageID, partID, field: 'text', delta });
+      publish('message.part.delta', { sessionID, messageID, partID, field: 'text', delta });
     },
     removeMessage,
     removePart({ id: partID, sessionID, messageID }) {
       if (!sessions.has(sessionID)) return;
       journalOf(sessionID).add({ removed: partID });
-      publish('message.part.removed', sessionID, { messageID, partID });
+      publish('message.part.removed', { sessionID, messageID, partID });
     },
 
     takeBack: (sessionID, messageID) => void update(sessionID, (session) => ({ ...session, revert: { messageID } })),

@@ -1,4 +1,3 @@
-import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { PermissionQuestion } from '../tools/engine-tool.ts';
 import type { PermissionRule } from './permission-rule.ts';
 
@@ -55,7 +54,7 @@ export const asListed = ({
   always,
   metadata,
   tool,
-}: PermissionRequest): JsonObject => ({
+}: PermissionRequest): PermissionRequest => ({
   id,
   sessionID,
   permission,

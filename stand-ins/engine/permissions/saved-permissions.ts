@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { z } from 'zod';
-import { replaceFile } from '../../box/storage/replace-file.ts';
+import { replaceFile } from '../../replace-file.ts';
 import { identifier } from '../conversations/identifier.ts';
 import { actionFor } from './permission-rules.ts';
 

@@ -26,7 +26,10 @@ interface EngineServerOptions {
   readonly environment: NodeJS.ProcessEnv;
 }
 
-/** The whole engine, put together. */
+/**
+ * The whole engine, put together. What the application may ask of it stands in the routes, here and in the files beside
+ * this one; what it is told stands in engine-events.ts.
+ */
 export async function startEngineServer(options: EngineServerOptions): Promise<LocalServer> {
   const { port, password, dataFolder, environment } = options;
   const configuration = readConfiguration(environment);
@@ -42,6 +45,11 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
   const answering = createAnswering({ configuration, conversations, permissions, plugins, toolServers, toolbox });
   const turns: Turns = createTurns({ conversations, events, answering });
 
+  const endWork = async () => {
+    await Promise.all(Object.keys(turns.statuses()).map((id) => turns.stop(id)));
+    await toolServers.dispose();
+  };
+
   const routes: Routes = {
     'GET /global/health': () => answer({ healthy: true, version: ENGINE_VERSION }),
     'GET /global/event': () => events.subscribe,
@@ -51,8 +59,7 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
       (await toolServers.connect(name)) ? done : notFound(`tool server ${name}`),
     // The application ends the process right after the answer.
     'POST /instance/dispose': async () => {
-      await Promise.all(Object.keys(turns.statuses()).map((id) => turns.stop(id)));
-      await toolServers.dispose();
+      await endWork();
       return done;
     },
     ...conversationRoutes({ conversations, turns, permissions, questions }),
@@ -70,8 +77,8 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
   return {
     ...server,
     async close() {
+      await endWork();
       events.dispose();
-      await toolServers.dispose();
       await server.close();
     },
   };

@@ -2,6 +2,7 @@ import type { ServerResponse } from 'node:http';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Stream } from '../../local-server.ts';
 import { identifier } from '../conversations/identifier.ts';
+import type { EventProperties, EventType } from './engine-events.ts';
 
 /** The application expects something at least every ten seconds. */
 const SIGN_OF_LIFE_MS = 8000;
@@ -14,8 +15,8 @@ export interface FeedEvent {
 
 /** Everything that happens, told in order to the application and to the plugins. */
 export interface EventFeed {
-  /** The application files an event under `properties.sessionID`, and looks nowhere else for it. */
-  publish(directory: string, type: string, properties: JsonObject): void;
+  /** `directory` is the conversation's folder. */
+  publish<Type extends EventType>(directory: string, type: Type, properties: EventProperties<Type>): void;
   listen(listener: (event: FeedEvent) => void): void;
   readonly subscribe: Stream;
   dispose(): void;

@@ -13,6 +13,8 @@ interface TestEngineOptions {
   readonly permission?: object;
   readonly continuesAfterRefusal?: boolean;
   readonly contextWindow?: number;
+  /** The source of a plugin. */
+  readonly plugin?: string;
 }
 
 const PASSWORD = 'secret';
@@ -20,15 +22,18 @@ const PATIENCE = { timeout: 5000, interval: 5 };
 
 /** The real engine over HTTP, until the test is over. */
 export async function openTestEngine(options: TestEngineOptions) {
-  const { model, permission = {}, continuesAfterRefusal = true, contextWindow } = options;
+  const { model, permission = {}, continuesAfterRefusal = true, contextWindow, plugin } = options;
   const home = mkdtempSync(join(tmpdir(), 'orvanta-engine-'));
   const { dataFolder = join(home, 'data') } = options;
   const directory = join(home, 'chat');
   mkdirSync(directory);
+  const pluginFile = join(home, 'plugin.js');
+  if (plugin) writeFileSync(pluginFile, plugin);
   const configuration = {
     default_agent: 'worker',
     agent: { worker: { mode: 'primary', prompt: 'You are a test' } },
     permission,
+    plugin: plugin ? [pluginFile] : [],
     enabled_providers: ['box'],
     provider: {
       box: {

@@ -24,7 +24,7 @@ export function patientFetch(address: string | URL, init: RequestInit = {}): Pro
       const content = STATUSES_WITHOUT_BODY.has(status) ? null : (Readable.toWeb(answer) as ReadableStream<Uint8Array>);
       answered(new Response(content, { status, headers: fields }));
     });
-    request.once('error', failed);
+    request.on('error', failed);
     request.end(typeof body === 'string' ? body : undefined);
   });
 }

@@ -148,14 +148,12 @@ async function listTools(client: Client, limits: RequestOptions): Promise<readon
   return tools;
 }
 
+/** A connection can also be lost after the call has done its work. */
 function callFault(id: string, error: unknown): Error {
-  if (!(error instanceof McpError)) {
-    const reason = `The server of ${id} could not be reached: ${messageOf(error)}.`;
-    return new Error(`${reason} Go on without it, or tell the person.`, { cause: error });
-  }
-  if (error.code !== ErrorCode.RequestTimeout) return error;
-  return new Error(
-    `${id} timed out, so nobody knows what it did. Before you repeat an action, check whether it happened.`,
-    { cause: error },
-  );
+  const isAnswer = error instanceof McpError && error.code !== ErrorCode.RequestTimeout;
+  if (isAnswer) return error;
+  const reason =
+    error instanceof McpError ? `${id} timed out` : `The server of ${id} could not be reached: ${messageOf(error)}`;
+  const advice = 'Before you repeat an action, check whether it happened; otherwise go on without it.';
+  return new Error(`${reason}. ${advice}`, { cause: error });
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { defineTool } from './define-tool.ts';
 import { enter } from './place.ts';
-import { asText, readBytes, saveText } from './text-file.ts';
+import { asText, inTurn, readBytes, saveText } from './text-file.ts';
 
 export const editTool = defineTool({
   id: 'edit',
@@ -15,20 +15,22 @@ export const editTool = defineTool({
   },
   async execute({ filePath, oldString, newString, replaceAll }, call) {
     const place = await enter(call, 'edit', filePath);
-    const text = asText(await readBytes(place), place.name);
-    // The model writes plain line feeds, also for files that hold others.
-    const asInFile = (piece: string) => (text.includes('\r\n') ? piece.replace(/\r?\n/g, '\r\n') : piece);
-    const pieces = text.split(asInFile(oldString));
-    const places = pieces.length - 1;
-    if (places === 0) {
-      throw new Error(`${place.name} holds no such text. Read it again and copy the piece with its exact spaces.`);
-    }
-    if (places > 1 && !replaceAll) {
-      throw new Error(
-        `This text stands in ${place.name} ${places} times. Take in more of what surrounds it, or set replaceAll.`,
-      );
-    }
-    await saveText(place, pieces.join(asInFile(newString)));
-    return { title: place.name, output: `Replaced ${places === 1 ? 'it' : `${places} places`} in ${place.name}.` };
+    return inTurn(place, async () => {
+      const text = asText(await readBytes(place), place.name);
+      // The model writes plain line feeds, also for files that hold others.
+      const asInFile = (piece: string) => (text.includes('\r\n') ? piece.replace(/\r?\n/g, '\r\n') : piece);
+      const pieces = text.split(asInFile(oldString));
+      const places = pieces.length - 1;
+      if (places === 0) {
+        throw new Error(`${place.name} holds no such text. Read it again and copy the piece with its exact spaces.`);
+      }
+      if (places > 1 && !replaceAll) {
+        throw new Error(
+          `This text stands in ${place.name} ${places} times. Take in more of what surrounds it, or set replaceAll.`,
+        );
+      }
+      await saveText(place, pieces.join(asInFile(newString)));
+      return { title: place.name, output: `Replaced ${places === 1 ? 'it' : `${places} places`} in ${place.name}.` };
+    });
   },
 });

@@ -39,6 +39,7 @@ export const readTool = defineTool({
         attachments: [{ type: 'file', mime, url, filename: name }],
       };
     }
+    if (bytes.length === 0) return { title: name, output: `${name} is empty.` };
     const lines = asText(bytes, name).replace(/\n$/, '').split('\n');
     if (offset > lines.length) throw new Error(`${name} has only ${lines.length} lines. Read from an earlier one.`);
     return { title: name, output: numbered(lines, offset, limit) };

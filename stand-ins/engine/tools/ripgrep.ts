@@ -5,11 +5,19 @@ import { delimiter, isAbsolute, join } from 'node:path';
 const PROGRAM = process.platform === 'win32' ? 'rg.exe' : 'rg';
 const MAX_OUTPUT_BYTES = 1024 * 1024;
 
+interface Search {
+  /** From here the patterns for files count. */
+  readonly folder: string;
+  readonly args: readonly string[];
+  readonly maxLines: number;
+  readonly abort: AbortSignal;
+}
+
 /** The lines that the search program writes; those past the limit are dropped. */
-export async function searchLines(args: readonly string[], maxLines: number, abort: AbortSignal) {
+export async function searchLines({ folder, args, maxLines, abort }: Search) {
   const program = findProgram();
   const output = await new Promise<string>((done, failed) => {
-    const options = { signal: abort, maxBuffer: MAX_OUTPUT_BYTES };
+    const options = { cwd: folder, signal: abort, maxBuffer: MAX_OUTPUT_BYTES };
     execFile(program, ['--no-config', '--no-messages', ...args], options, (error, stdout, stderr) => {
       if (abort.aborted) failed(abort.reason);
       // It also ends with an error when nothing fits, when a file can't be opened and when it is cut short.

@@ -1,8 +1,9 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
+import { dirname, isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { defineTool } from './define-tool.ts';
 import { fileFault } from './file-fault.ts';
-import { enter } from './place.ts';
+import { enter, type Place } from './place.ts';
 import { searchLines } from './ripgrep.ts';
 
 const MAX_ENTRIES = 500;
@@ -12,6 +13,15 @@ const folder = z.string().min(1).default('.').describe("The folder to look in; t
 
 const listed = (lines: readonly string[], isCut: boolean, nothing: string) =>
   lines.length === 0 ? nothing : lines.join('\n') + (isCut ? '\n(There is more. Narrow the search.)' : '');
+
+/** The program itself finds nothing in a place that isn't there. */
+async function search({ path, name }: Place, args: readonly string[], abort: AbortSignal) {
+  const found = await stat(path).catch((error: unknown) => {
+    throw fileFault(name, error);
+  });
+  const folder = found.isDirectory() ? path : dirname(path);
+  return searchLines({ folder, args: [...args, '--', path], maxLines: MAX_ENTRIES, abort });
+}
 
 export const listTool = defineTool({
   id: 'list',
@@ -33,9 +43,10 @@ export const globTool = defineTool({
   description: 'Finds files by their names, the newest first, in a folder and all folders in it.',
   args: { pattern: z.string().min(1).describe('For example "*.md" or "reports/**/*.csv"'), path: folder },
   async execute({ pattern, path }, call) {
+    if (isAbsolute(pattern)) throw new Error('Give the folder as path, and as pattern only what follows it.');
     const place = await enter(call, 'glob', path);
-    const search = ['--files', '--sortr=modified', `--glob=${pattern}`, '--', place.path];
-    const { lines, isCut } = await searchLines(search, MAX_ENTRIES, call.abort);
+    const layout = ['--files', '--sortr=modified', `--glob=${pattern.replace(/^\.\//, '')}`];
+    const { lines, isCut } = await search(place, layout, call.abort);
     return { title: pattern, output: listed(lines, isCut, `No file fits ${pattern}.`) };
   },
 });
@@ -52,8 +63,8 @@ export const grepTool = defineTool({
     const place = await enter(call, 'grep', path);
     const layout = ['--heading', '--line-number', '--with-filename', `--max-columns=${MAX_LINE_CHARS}`];
     const files = include ? [`--glob=${include}`] : [];
-    const search = [...layout, '--max-columns-preview', ...files, `--regexp=${pattern}`, '--', place.path];
-    const { lines, isCut } = await searchLines(search, MAX_ENTRIES, call.abort);
+    const args = [...layout, '--max-columns-preview', ...files, `--regexp=${pattern}`];
+    const { lines, isCut } = await search(place, args, call.abort);
     return { title: pattern, output: listed(lines, isCut, `Nothing fits ${pattern}.`) };
   },
 });

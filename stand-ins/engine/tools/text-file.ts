@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { constants } from 'node:fs';
+import { access, chmod, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { fileFault } from './file-fault.ts';
 import type { Place } from './place.ts';
 
@@ -30,15 +31,32 @@ export function asText(bytes: Buffer, name: string): string {
 
 /** Written beside and moved into place: nobody's document is lost halfway. */
 export async function saveText({ path, name }: Place, text: string): Promise<void> {
-  const draft = `${path}.${randomBytes(4).toString('hex')}.tmp`;
+  const draft = join(dirname(path), `.${randomBytes(8).toString('hex')}.tmp`);
   try {
     const before = await stat(path).catch(() => null);
     if (before && !before.isFile()) throw new Error(`${name} is a folder or a device. Name a file.`);
+    // The move would get past a file's own protection.
+    if (before) await access(path, constants.W_OK);
     await mkdir(dirname(path), { recursive: true });
     await writeFile(draft, text, before ? { mode: before.mode } : {});
+    // The umask may have taken rights from the draft that the file had.
+    if (before) await chmod(draft, before.mode);
     await rename(draft, path);
   } catch (error) {
-    await rm(draft, { force: true });
+    await rm(draft, { force: true }).catch(() => {});
     throw fileFault(name, error);
+  }
+}
+
+const changing = new Map<string, Promise<unknown>>();
+
+/** The calls of one step run side by side, and none may undo what another has just written to the same file. */
+export async function inTurn<Value>({ path }: Place, change: () => Promise<Value>): Promise<Value> {
+  const done = (changing.get(path) ?? Promise.resolve()).then(change, change);
+  changing.set(path, done);
+  try {
+    return await done;
+  } finally {
+    if (changing.get(path) === done) changing.delete(path);
   }
 }

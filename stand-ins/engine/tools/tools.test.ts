@@ -73,21 +73,32 @@ test('a text is read by its lines, a picture is given as it is', async () => {
 });
 
 test('an edit changes one place and keeps the line ends and the mode of the file', async () => {
-  chmodSync(at('reports/may.csv'), 0o640);
+  chmodSync(at('reports/may.csv'), 0o660);
   await run(editTool, { filePath: 'reports/may.csv', oldString: 'a;b\n1', newString: 'a;b\n0\n1' });
   expect(textAt('reports/may.csv')).toBe('a;b\r\n0\r\n1;2\r\n');
-  expect(statSync(at('reports/may.csv')).mode & 0o777).toBe(0o640);
-  await run(writeTool, { filePath: 'new/plan.md', content: 'plan' });
-  expect(textAt('new/plan.md')).toBe('plan');
-  expect(readdirSync(at('new'))).toEqual(['plan.md']);
+  expect(statSync(at('reports/may.csv')).mode & 0o777).toBe(0o660);
+  const longest = `${'я'.repeat(126)}.md`;
+  await run(writeTool, { filePath: `new/${longest}`, content: 'plan' });
+  expect(textAt(`new/${longest}`)).toBe('plan');
+  expect(readdirSync(at('new'))).toEqual([longest]);
   expect(asked.map(({ permission, patterns }) => [permission, ...patterns])).toEqual([
     ['edit', 'reports/may.csv'],
-    ['write', 'new/plan.md'],
+    ['write', `new/${longest}`],
   ]);
+});
+
+test('edits of one step all reach their file', async () => {
+  const words = ['one', 'two', 'three'];
+  await Promise.all(
+    words.map((word) => run(editTool, { filePath: 'notes.md', oldString: word, newString: `${word}!` })),
+  );
+  expect(textAt('notes.md')).toBe('one!\ntwo!\nthree!\n');
 });
 
 test.each<[string, EngineTool, JsonObject, RegExp]>([
   ['a missing file', readTool, { filePath: 'none.md' }, /none\.md does not exist.*list or glob/],
+  ['a missing folder', grepTool, { pattern: 'x', path: 'none' }, /none does not exist/],
+  ['a path through a file', writeTool, { filePath: 'notes.md/x', content: '' }, /notes\.md\/x leads to a file/],
   ['a folder', readTool, { filePath: 'reports' }, /reports is a folder/],
   ['a range past the end', readTool, { filePath: 'notes.md', offset: 9 }, /only 3 lines/],
   ['wrong arguments', readTool, { path: 'notes.md' }, /don't fit read.*filePath/s],
@@ -117,7 +128,7 @@ test('nothing outside the folder is touched unasked, by whatever road', async ()
 
 test('files are listed, found by name and searched', async () => {
   expect((await run(listTool, {})).output).toBe('notes.md\nreports/');
-  expect((await run(globTool, { pattern: '*.csv' })).output).toBe(at('reports/may.csv'));
+  expect((await run(globTool, { pattern: './reports/**/*.csv' })).output).toBe(at('reports/may.csv'));
   expect((await run(grepTool, { pattern: 't.o', include: '*.md' })).output).toBe(`${at('notes.md')}\n2:two`);
   expect((await run(grepTool, { pattern: 'four' })).output).toBe('Nothing fits four.');
   vi.stubEnv('PATH', folder);
@@ -131,7 +142,7 @@ test('a page comes as Markdown, and another site that it leads on to is asked ab
     if (url === '/table.xlsx') return response.writeHead(200, { 'content-type': 'application/zip' }).end();
     response.writeHead(200, { 'content-type': 'text/html' });
     return response.end(
-      '<title>Курсы</title><script>x</script><h2>Май</h2><table><tr><td>$</td><td>90</td></tr></table>',
+      '<title>Курсы &mdash; май</title><svg><title>x</title></svg><script>x</script><h2>Май</h2><table><tr><td>$</td><td>90</td></tr></table>',
     );
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void site.close());
@@ -139,7 +150,7 @@ test('a page comes as Markdown, and another site that it leads on to is asked ab
   const address = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
 
   const { output } = await run(webfetchTool, { url: `${address}/moved` });
-  expect(output).toBe('# Курсы\n\n## Май\n\n$ | 90');
+  expect(output).toBe('# Курсы — май\n\n## Май\n\n$ | 90');
   expect(asked.map(({ metadata }) => new URL(String(metadata.url)).hostname)).toEqual(['127.0.0.1', 'localhost']);
   await expect(run(webfetchTool, { url: `${address}/table.xlsx` })).rejects.toThrow('application/zip');
 });

@@ -24,14 +24,18 @@ export const webfetchTool = defineTool({
 });
 
 function asMarkdown(html: string): string {
-  const markdown = new TurndownService({ headingStyle: 'atx', codeBlockStyle: 'fenced' })
-    .remove(['title', 'script', 'style', 'noscript', 'iframe'])
-    .addRule('cell', { filter: ['td', 'th'], replacement: (text) => `${text.trim()} | ` })
-    .addRule('row', { filter: 'tr', replacement: (text) => `${text.replace(/ \| $/, '')}\n` })
-    .turndown(html);
-  const title = /<title[^>]*>([^<]+)/i.exec(html)?.[1]?.trim();
-  // The list of sources takes a page's name from its first heading.
-  return title && !/^# /m.test(markdown) ? `# ${title}\n\n${markdown}` : markdown;
+  return (
+    new TurndownService({ headingStyle: 'atx', codeBlockStyle: 'fenced' })
+      .remove(['title', 'script', 'style', 'noscript', 'iframe'])
+      // The list of sources takes a page's name from its first heading. Drawings have titles, too, in small letters.
+      .addRule('name', {
+        filter: ({ nodeName }) => nodeName === 'TITLE',
+        replacement: (text) => `# ${text.trim()}\n\n`,
+      })
+      .addRule('cell', { filter: ['td', 'th'], replacement: (text) => `${text.trim()} | ` })
+      .addRule('row', { filter: 'tr', replacement: (text) => `${text.replace(/ \| $/, '')}\n` })
+      .turndown(html)
+  );
 }
 
 export const websearchTool = defineTool({

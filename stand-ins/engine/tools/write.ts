@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { defineTool } from './define-tool.ts';
 import { enter } from './place.ts';
-import { saveText } from './text-file.ts';
+import { inTurn, saveText } from './text-file.ts';
 
 export const writeTool = defineTool({
   id: 'write',
@@ -12,7 +12,7 @@ export const writeTool = defineTool({
   },
   async execute({ filePath, content }, call) {
     const place = await enter(call, 'write', filePath);
-    await saveText(place, content);
+    await inTurn(place, () => saveText(place, content));
     return { title: place.name, output: `Wrote ${place.name}.` };
   },
 });

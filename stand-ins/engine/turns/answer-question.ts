@@ -63,11 +63,17 @@ export function createAnswering(deps: AnsweringDeps): Answering {
     return Boolean(limit && last && !last.summary && last.tokens.total >= compactionThreshold(limit));
   }
 
-  async function compact(turn: Turn, model: ModelName, how: Omit<CompactionContent, 'type'>): Promise<void> {
+  /** A question that the model is shown beside the summary isn't part of it, unless there is nothing else. */
+  async function compact(
+    turn: Turn,
+    model: ModelName,
+    how: Omit<CompactionContent, 'type'>,
+    question = how.tail_start_id,
+  ): Promise<void> {
     const { sessionID } = turn;
-    const entries = conversations.entriesSoFar(sessionID);
-    const tail = entries.findIndex(({ info }) => info.id === how.tail_start_id);
-    const summedUp = seenByModel(tail === -1 ? entries : entries.slice(0, tail));
+    const entries = seenByModel(conversations.entriesSoFar(sessionID));
+    const place = entries.findIndex(({ info }) => info.id === question);
+    const summedUp = place > 0 ? entries.toSpliced(place, 1) : entries;
     const request = writeMessage(sessionID, model, [{ type: 'compaction', ...how }]);
     const beginning = { sessionID, parentID: request.id, agent: 'compaction', ...model, summary: true } as const;
     const answer = new WrittenAnswer(conversations, beginning);
@@ -135,7 +141,7 @@ export function createAnswering(deps: AnsweringDeps): Answering {
         } catch (fault) {
           if (!(fault instanceof AnswerFailed) || fault.error.name !== 'ContextOverflowError' || askedTwice)
             throw fault;
-          await compact(turn, model, { auto: true, overflow: true });
+          await compact(turn, model, { auto: true, overflow: true }, steps === 0 ? parentID : undefined);
           const limit = configuration.model(model.modelID)?.limit ?? null;
           parentID = writeMessage(sessionID, model, askedAgain(question.parts, limit)).id;
           askedTwice = true;

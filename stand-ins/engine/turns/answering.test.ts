@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestEngine } from '../server/open-test-engine.ts';
 import { type AnyJson, calls, says, serveTestModel } from './serve-test-model.ts';
 import { streamFromModel } from './stream-from-model.ts';
@@ -106,6 +107,27 @@ test('a stop ends the stream, the running tools and the waiting permissions at o
   expect(engine.events.filter(({ type }) => type === 'session.error')).toHaveLength(2);
 });
 
+test('a call that is stopped while a plugin looks at it does nothing', async () => {
+  const model = await serveTestModel([calls([write('a.md')])]);
+  let goOn = () => {};
+  const holdCall = vi.fn(
+    () =>
+      new Promise<void>((done) => {
+        goOn = done;
+      }),
+  );
+  vi.stubGlobal('holdCall', holdCall);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const plugin = "export const Slow = { server: () => ({ 'tool.execute.before': () => holdCall() }) }";
+  const engine = await openTestEngine({ model, plugin });
+  await engine.prompt('Write');
+  await engine.eventually(() => expect(holdCall).toHaveBeenCalled());
+  await engine.ask(`POST /session/${engine.id}/abort`, {});
+  goOn();
+  await pause(50);
+  expect(existsSync(join(engine.directory, 'a.md'))).toBe(false);
+});
+
 test('a step that fails in passing is tried again, and nobody reads a text twice', async () => {
   const busy = { status: 429, headers: { 'retry-after': '0' }, body: {} };
   const answers = [says('It was a dark and', { end: 'cut' }), busy, says('It was a dark and stormy night.')];
@@ -170,13 +192,13 @@ test('the third same call in a row is asked about', async () => {
 });
 
 test('a subtask works in a conversation of its own and is taken up again by its id', async () => {
-  const subtask = (more: object) => calls([['task', { description: 'Count', prompt: 'Count the files', ...more }]]);
+  const subtask = (more = {}) => ['task', { description: 'Count', prompt: 'Count the files', ...more }] as const;
   let taskID = '';
   const model = await serveTestModel(({ messages }) => {
     const last = messages.at(-1);
     if (last.content === 'Count the files') return says(messages.length > 2 ? 'Still two.' : 'Two.');
     if (last.role === 'tool') return says('Thanks.');
-    return subtask(last.content === 'Again' ? { task_id: taskID } : {});
+    return calls(last.content === 'Twice again' ? Array(2).fill(subtask({ task_id: taskID })) : [subtask()]);
   });
   const engine = await openTestEngine({ model });
   await engine.prompt('How many?', { tools: { write: false } });
@@ -185,14 +207,15 @@ test('a subtask works in a conversation of its own and is taken up again by its 
   expect(begun.properties.info).toMatchObject({ parentID: engine.id, permission: [{ permission: 'write' }] });
   taskID = begun.properties.info.id;
 
-  await engine.prompt('Again');
+  await engine.prompt('Twice again');
   await engine.idle(2);
   const results = (await engine.messages()).flatMap(({ parts }) => parts).filter(({ type }) => type === 'tool');
   expect(results.map(({ state }) => [state.metadata, state.output])).toEqual([
     [{ sessionId: taskID }, expect.stringMatching(/^Two\./)],
     [{ sessionId: taskID }, expect.stringMatching(/^Still two\./)],
+    [{ sessionId: taskID }, expect.stringMatching(/^Still two\./)],
   ]);
-  expect(await engine.messages(taskID)).toHaveLength(4);
+  expect(await engine.messages(taskID)).toHaveLength(6);
 
   await engine.ask(`DELETE /session/${engine.id}`);
   expect((await engine.ask('GET /session')).body).toEqual([]);

@@ -71,6 +71,9 @@ test('a question that overflows the model is asked again after a summary, and on
   await engine.prompt('More');
   await engine.idle(2);
   expect((await engine.messages()).at(-1).info.error.name).toBe('ContextOverflowError');
+  // It is said again in full, and would make the summary's own request too long.
+  expect(JSON.stringify(model.requests[4])).toContain('Now it fits.');
+  expect(JSON.stringify(model.requests[4])).not.toContain('More');
 });
 
 test('a person has a conversation summed up, or learns that it failed', async () => {

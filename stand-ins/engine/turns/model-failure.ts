@@ -4,27 +4,31 @@ import type { MessageError } from '../conversations/conversation.ts';
 const OVERFLOW = /context[ _]length|maximum context|prompt is too long/i;
 
 /** How long a step is tried again, counted from its first failure. */
-const PATIENCE_MS = { refused: 30_000, unreachable: 300_000 };
+const PATIENCE_MS = {
+  /** The model's server is there and fails: whoever waits for the answer should soon know. */
+  troubled: 30_000,
+  /** Outlasts the application, which gives up after two minutes without the server where a person is watching. */
+  unreachable: 180_000,
+};
 
 /** A step of the model that failed, and whether trying again may help. */
 export class ModelFailure extends Error {
   readonly error: MessageError;
+  /** 0 when another try can't help. */
   readonly patienceMs: number;
   /** The server's own word on when to come back. */
   readonly waitMs: number | null;
-  /** The conversation is too long for the model. */
-  readonly overflow: boolean;
 
+  /** With `overflow`, the conversation is too long for the model. */
   constructor({ name, data }: MessageError, { patienceMs = 0, waitMs = null as number | null, overflow = false } = {}) {
     super(data.message);
     this.error = { name: overflow ? 'ContextOverflowError' : name, data };
-    this.patienceMs = patienceMs;
+    this.patienceMs = overflow ? 0 : patienceMs;
     this.waitMs = waitMs;
-    this.overflow = overflow;
   }
 }
 
-const patienceWith = (status: unknown) => (status === 429 || Number(status) >= 500 ? PATIENCE_MS.refused : 0);
+const patienceWith = (status: unknown) => (status === 429 || Number(status) >= 500 ? PATIENCE_MS.troubled : 0);
 
 export function refusedRequest(statusCode: number, responseBody: string, retryAfter: string | null): ModelFailure {
   const seconds = retryAfter === null ? Number.NaN : Number(retryAfter);
@@ -53,7 +57,7 @@ export function lostConnection(fault: unknown, { answering }: { readonly answeri
   const words = answering ? 'Connection reset by server' : 'Cannot connect to API';
   return new ModelFailure(
     { name: 'APIError', data: { message: `${words}: ${message}`, metadata: { code } } },
-    { patienceMs: PATIENCE_MS.unreachable },
+    { patienceMs: answering ? PATIENCE_MS.troubled : PATIENCE_MS.unreachable },
   );
 }
 
@@ -61,7 +65,7 @@ export function silentModel(): ModelFailure {
   const message = 'TimeoutError: The operation timed out';
   return new ModelFailure(
     { name: 'APIError', data: { message, metadata: { code: 'ProviderResponseStreamError' } } },
-    { patienceMs: PATIENCE_MS.refused },
+    { patienceMs: PATIENCE_MS.troubled },
   );
 }
 

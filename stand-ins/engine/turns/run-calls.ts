@@ -83,6 +83,7 @@ async function runCall(
     if (!jsonObjectIn(args || '{}')) throw new Error('The arguments are not a JSON object. Write the call again.');
     const output = { args: input };
     await plugins.run('tool.execute.before', { tool: toolID, sessionID, callID }, output);
+    signal.throwIfAborted();
     input = output.args;
     // The application reads the arguments here when a permission is asked for.
     saveRunning();

@@ -3,7 +3,7 @@ import { type AssistantMessage, type Entry, isAnswer, type PartOf } from '../con
 /** What the model is shown of a conversation: once it was compacted, the summary stands for what came before. */
 export function seenByModel(entries: readonly Entry[]): readonly Entry[] {
   const summaries = new Map(entries.filter(isWrittenSummary).map((summary) => [summary.info.parentID, summary]));
-  const last = entries.findLastIndex(({ info }) => summaries.has(info.id));
+  const last = entries.findLastIndex((entry) => compactionIn(entry) && summaries.has(entry.info.id));
   const request = entries[last];
   if (!request) return entries.filter(isTalk);
   const tail = compactionIn(request)?.tail_start_id;

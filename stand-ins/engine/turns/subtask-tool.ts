@@ -55,7 +55,9 @@ export function subtaskTool({ configuration, conversations, turns }: SubtaskTool
       call.abort.removeEventListener('abort', stop);
       if (failure) throw new Error(`The subtask ended early: ${failure.data.message}`);
 
-      const answer = conversations.entries(subtask.id).findLast(isAnswer);
+      // Another call may have the subtask at work again already.
+      const answers = conversations.entries(subtask.id).filter(isAnswer);
+      const answer = answers.findLast(({ info }) => info.time.completed);
       const text = answer?.parts.findLast((part) => part.type === 'text');
       return {
         title: description,

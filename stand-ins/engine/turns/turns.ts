@@ -4,6 +4,7 @@ import type { Entry, MessageError, ModelName, PartContent, UserMessage } from '.
 import { type Conversations, UNTITLED } from '../conversations/conversations.ts';
 import { identifier } from '../conversations/identifier.ts';
 import { titleOfQuestion } from '../conversations/title-of-question.ts';
+import type { EventProperties, EventType } from '../server/engine-events.ts';
 import type { EventFeed } from '../server/event-feed.ts';
 import { AnswerFailed, type Answering } from './answer-question.ts';
 import type { Question, SessionStatus, Turn } from './turn.ts';
@@ -18,7 +19,7 @@ type Outcome = MessageError | null;
 export interface Turns {
   /** Keeps the question and answers it in the background, after whatever the conversation is busy with. */
   ask(sessionID: string, prompt: Prompt): Promise<Outcome>;
-  /** Keeps a message that asks for nothing. */
+  /** Keeps a message that asks for nothing. One that comes during an answer stands after it. */
   note(sessionID: string, parts: readonly PartContent[]): Entry;
   compact(sessionID: string, model: ModelName): Promise<Outcome>;
   /** Done once nothing of the turn runs any more. */
@@ -53,9 +54,9 @@ const STOPPED: MessageError = { name: 'MessageAbortedError', data: { message: 'S
 export function createTurns({ conversations, events, answering }: TurnsDeps): Turns {
   const running = new Map<string, Running>();
 
-  const publish = (sessionID: string, type: string, properties: object = {}) => {
-    const session = conversations.session(sessionID);
-    if (session) events.publish(session.directory, type, { sessionID, ...properties });
+  const publish = <Type extends EventType>(type: Type, properties: EventProperties<Type>) => {
+    const session = conversations.session(properties.sessionID);
+    if (session) events.publish(session.directory, type, properties);
   };
 
   function enqueue(sessionID: string, job: Omit<Job, 'settle'>): Promise<Outcome> {
@@ -80,7 +81,7 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
     const { abort, waiting } = current;
     const report = (status: SessionStatus) => {
       current.status = status;
-      publish(sessionID, 'session.status', { status });
+      publish('session.status', { sessionID, status });
     };
     report({ type: 'busy' });
     const turn: Turn = { sessionID, signal: abort.signal, report };
@@ -92,8 +93,8 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
     running.delete(sessionID);
     // The list of chats and the copy at the organisation's server go by the time of the last change.
     conversations.change(sessionID, {});
-    publish(sessionID, 'session.status', { status: { type: 'idle' } });
-    publish(sessionID, 'session.idle');
+    publish('session.status', { sessionID, status: { type: 'idle' } });
+    publish('session.idle', { sessionID });
     // Asked while the turn was being stopped.
     if (waiting.length > 0) begin(sessionID, waiting);
   }
@@ -106,7 +107,7 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
       if (!(fault instanceof AnswerFailed)) console.error(fault);
       const unknown = { name: 'UnknownError', data: { message: messageOf(fault) } };
       const error = fault instanceof AnswerFailed ? fault.error : unknown;
-      publish(sessionID, 'session.error', { error });
+      publish('session.error', { sessionID, error });
       return error;
     }
   }
@@ -121,7 +122,7 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
       time: { created: Date.now() },
       ...(model && { model }),
     };
-    conversations.saveMessage(info, ...(model && running.has(sessionID) ? [{ waits: true } as const] : []));
+    conversations.saveMessage(info, { waits: running.has(sessionID) });
     const placed = parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id }));
     for (const part of placed) conversations.savePart(part);
     const title = conversations.session(sessionID)?.title === UNTITLED ? titleOfQuestion(parts) : null;
@@ -137,9 +138,15 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
         run: (turn) => answering.answer(turn, { ...entry, ...prompt }),
       });
     },
-    note: (sessionID, parts) => write(sessionID, parts),
-    compact: (sessionID, model) =>
-      enqueue(sessionID, { run: (turn) => answering.compact(turn, model, { auto: false }) }),
+    note(sessionID, parts) {
+      const entry = write(sessionID, parts);
+      if (running.has(sessionID)) void enqueue(sessionID, { message: entry.info, run: async () => {} });
+      return entry;
+    },
+    compact(sessionID, model) {
+      conversations.forgetTakenBack(sessionID);
+      return enqueue(sessionID, { run: (turn) => answering.compact(turn, model, { auto: false }) });
+    },
     async stop(sessionID) {
       const current = running.get(sessionID);
       if (!current) return;

@@ -66,11 +66,12 @@ test('shows no secret, wherever somebody has copied it to', () => {
         it.share = { Authorization: ['Bearer x-token'], deep: [{ cookie: 'x-cookie' }] };
         it.command = { [PLUGIN_SECRET]: `say ${GATEWAY_SECRET}` };
         it.agent[`helper-${PLUGIN_SECRET}`] = {};
+        it.permission[`*${PLUGIN_SECRET}`] = 'allow';
       }),
     ),
   );
   expect(shown).toMatch(
-    /^share expected "disabled" but the engine reports \{.*\}; agent expected .*; command expected/,
+    /^share expected "disabled" but the engine reports \{.*\}; permission.*; agent expected .*; command expected/,
   );
   for (const secret of [PLUGIN_SECRET, GATEWAY_SECRET, 'x-token', 'x-cookie']) expect(shown).not.toContain(secret);
 });

@@ -5,7 +5,7 @@ import type { ConfigMismatch } from './config-mismatch.ts';
 import type { EngineConfig, ToolServer } from './engine-config.ts';
 import { ENGINE_PROVIDER_ID } from './engine-models.ts';
 import type { PermissionTable } from './engine-permissions.ts';
-import { hiding, isTooDeep, REDACTED, secretsOf } from './hide-secrets.ts';
+import { hiding, isTooDeep, REDACTED, secretsOf, withoutSecrets } from './hide-secrets.ts';
 
 /** Agent members that the engine reports as empty records of its own accord. */
 const ENGINE_FILLED_AGENT_KEYS = ['options', 'permission'];
@@ -26,12 +26,13 @@ export function verifyEffectiveConfig(
   effective: unknown,
   extraSecrets: readonly string[],
 ): readonly ConfigMismatch[] {
-  const show = hiding(secretsOf(expected, extraSecrets));
+  const secrets = secretsOf(expected, extraSecrets);
+  const show = hiding(secrets);
   if (!isJsonObject(effective) || isTooDeep(effective)) {
     return [{ key: 'config', expected: 'an object', actual: show(effective) }];
   }
   return Array.from(differences(expected, effective), ({ key, ...values }) => ({
-    key,
+    key: withoutSecrets(key, secrets),
     expected: show(values.expected),
     actual: show(values.actual),
   }));

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as turnOfLoop } from 'node:timers/promises';
 import { expect, test } from 'vitest';
@@ -160,6 +160,47 @@ test('a skill whose files are not as they were written is not offered, and comes
   expect(await provisionedHashes(root)).toEqual([]);
   await provision();
   expect(readFileSync(manifest, 'utf8')).toBe(written);
+});
+
+test('a server that goes away takes no skill along', async () => {
+  const root = temporaryFolder();
+  const { logger } = createTestLog();
+  const bundles = await Promise.all(['kept', 'off', 'replaced'].map((name) => makeBundle(name)));
+  const provision = (fetchBundle: SkillSource['fetchBundle'], replacedHash?: string) => {
+    const hashOf = ({ name, content_hash }: SkillBundleView) =>
+      name === 'replaced' && replacedHash ? replacedHash : content_hash;
+    const listOffered = async () => bundles.map((bundle) => ({ name: bundle.name, contentHash: hashOf(bundle) }));
+    return provisionSkills({ listOffered, fetchBundle }, root, logger, everySkill);
+  };
+  const fetchBundle = async (wanted: string) => bundles.find(({ name }) => name === wanted) ?? null;
+  await provision(fetchBundle);
+
+  const skills = [
+    { name: 'kept', description: 'd' },
+    { name: 'off', description: 'd' },
+  ];
+  expect((await provision(async () => null, 'another')).provisioned).toEqual(skills);
+  expect(await readProvisionedSkills(root, everySkill)).toEqual(skills);
+
+  writeFileSync(join(root, MANIFEST), '');
+  const remaining = await reconcileEnabledSkills(root, (name) => name !== 'off', logger);
+  expect(remaining).toEqual([{ name: 'kept', description: null }]);
+  expect(readdirSync(root).sort()).toEqual([MANIFEST, 'kept']);
+  expect((await provision(fetchBundle)).provisioned).toHaveLength(3);
+});
+
+test.skipIf(process.getuid?.() === 0)('a skill whose folder is in use is off all the same', async () => {
+  const root = temporaryFolder();
+  const inUse = join(root, 'a', 'pictures');
+  mkdirSync(inUse, { recursive: true });
+  writeFileSync(join(root, 'a/SKILL.md'), '');
+  writeFileSync(join(inUse, 'logo.png'), '');
+  chmodSync(inUse, 0o500);
+  const { logger, lines } = createTestLog();
+  await provisionSkills(offer({}).source, root, logger, everySkill);
+  chmodSync(inUse, 0o700);
+  expect(readdirSync(join(root, 'a'))).toEqual(['pictures']);
+  expect(lines).toEqual([expect.stringMatching(/^Skill "a" is off, but its folder could not be removed: /)]);
 });
 
 test('without a folder of skills there is nothing to reconcile, and none is made', async () => {

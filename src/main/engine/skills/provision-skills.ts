@@ -35,11 +35,11 @@ export async function provisionSkills(
   logger: Logger,
   isEnabled: IsSkillEnabled,
 ): Promise<SkillProvisioning> {
-  const offered = new Set((await source.listOffered()).map(({ name }) => name));
+  const offered = new Map((await source.listOffered()).map(({ name, contentHash }) => [name, contentHash]));
   await makePrivateDirectoryAsync(skillsRoot);
   const onDisk = await readManifest(skillsRoot);
 
-  const wanted = [...offered].filter((name) => {
+  const wanted = [...offered.keys()].filter((name) => {
     if (!isEnabled(name)) return false;
     const refusal = nameRefusal(name, skillsRoot);
     if (refusal !== null) logger.warn(refusal);
@@ -48,16 +48,23 @@ export async function provisionSkills(
   const manifest = new Map<string, ProvisionedFiles>();
   for (const [name, pending] of prefetchBundles(source, wanted)) {
     const bundle = await pending;
-    if (!bundle || !(await isSound(bundle, name, logger))) continue;
     const folder = join(skillsRoot, name);
-    const unchanged = await isUnchanged(onDisk.get(name), bundle, folder);
+    const files = onDisk.get(name);
+    if (!bundle) {
+      // The server may have gone since it gave its list. What is on disk already is no worse for that.
+      if (files && (await isUnchanged(files, offered.get(name), folder))) manifest.set(name, files);
+      continue;
+    }
+    if (!(await isSound(bundle, name, logger))) continue;
+    const unchanged = await isUnchanged(files, bundle.content_hash, folder);
     if (!unchanged && !(await writeBundleSafely(bundle, folder, logger))) continue;
     const { content_hash: hash, description, references } = bundle;
     manifest.set(name, { hash, description, references: references.map(({ path }) => path), layout: LAYOUT });
   }
   await pruneStale(skillsRoot, manifest, logger);
   await writeManifest(skillsRoot, manifest);
-  return { provisioned: Array.from(manifest, ([name, { description }]) => ({ name, description })), offered };
+  const provisioned = Array.from(manifest, ([name, { description }]) => ({ name, description }));
+  return { provisioned, offered: new Set(offered.keys()) };
 }
 
 function nameRefusal(name: string, skillsRoot: string): string | null {
@@ -107,10 +114,10 @@ async function isSound(bundle: SkillBundleView, name: string, logger: Logger): P
 
 async function isUnchanged(
   files: ProvisionedFiles | undefined,
-  bundle: SkillBundleView,
+  hash: string | null | undefined,
   folder: string,
 ): Promise<boolean> {
-  return files?.hash === bundle.content_hash && files.layout === LAYOUT && hasBundleFiles(folder, files);
+  return files?.hash === hash && files?.layout === LAYOUT && hasBundleFiles(folder, files);
 }
 
 async function writeBundleSafely(bundle: SkillBundleView, folder: string, logger: Logger): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Logger } from '../../shell/log/logger.ts';
 import { exists, hasBundleFiles, isInside, pruneStale } from './skill-folders.ts';
-import { readManifest, writeManifest } from './skill-manifest.ts';
+import { readManifest, recoverManifest, writeManifest } from './skill-manifest.ts';
 import { isSystemSkill } from './system-skills.ts';
 
 export interface ProvisionedSkill {
@@ -33,7 +33,7 @@ export async function reconcileEnabledSkills(
   logger: Logger,
 ): Promise<readonly ProvisionedSkill[]> {
   if (!(await exists(skillsRoot))) return [];
-  const manifest = await readManifest(skillsRoot);
+  const manifest = await recoverManifest(skillsRoot);
   const kept = new Map([...manifest].filter(([name]) => isEnabled(name) && !isSystemSkill(name)));
   await pruneStale(skillsRoot, kept, logger);
   await writeManifest(skillsRoot, kept);

@@ -1,5 +1,6 @@
 import { access, readdir, rm } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve } from 'node:path';
+import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { ProvisionedFiles } from './skill-manifest.ts';
 
@@ -24,7 +25,7 @@ export async function hasBundleFiles(folder: string, { references }: Provisioned
   return present.every(Boolean);
 }
 
-/** Removes the folders of all other skills. */
+/** Removes the folders of all other skills. One that is in use loses at least the file that makes it a skill. */
 export async function pruneStale(
   skillsRoot: string,
   kept: { has(name: string): boolean },
@@ -32,7 +33,13 @@ export async function pruneStale(
 ): Promise<void> {
   for (const entry of await readdir(skillsRoot, { withFileTypes: true })) {
     if (!entry.isDirectory() || kept.has(entry.name)) continue;
-    await rm(join(skillsRoot, entry.name), { recursive: true, force: true });
-    logger.info(`Removed skill "${entry.name}"; it is not in the active set`);
+    const folder = join(skillsRoot, entry.name);
+    await rm(join(folder, SKILL_FILE), { force: true });
+    try {
+      await rm(folder, { recursive: true, force: true });
+      logger.info(`Removed skill "${entry.name}"; it is not in the active set`);
+    } catch (error) {
+      logger.warn(`Skill "${entry.name}" is off, but its folder could not be removed: ${messageOf(error)}`);
+    }
   }
 }

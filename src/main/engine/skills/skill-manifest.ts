@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { asJsonObject } from '../../../contract/json-object.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 import { writeFileAtomicAsync } from '../../shell/data-folder/private-files.ts';
 
 /** How a skill's folder is laid out; one of another layout is written again. */
@@ -26,9 +26,27 @@ const manifestFile = (skillsRoot: string) => join(skillsRoot, '.orvanta-provisio
 
 /** What can't be read was never written: those skills are written again. */
 export async function readManifest(skillsRoot: string): Promise<SkillManifest> {
-  const members = Object.entries(asJsonObject(await readJson(manifestFile(skillsRoot))));
+  return (await readIntactManifest(skillsRoot)) ?? new Map();
+}
+
+/**
+ * While nobody can give the skills again, a damaged manifest must not cost them: their folders tell which there are. Their
+ * hashes fit nothing, so that the server's replace them as soon as it can be reached.
+ */
+export async function recoverManifest(skillsRoot: string): Promise<SkillManifest> {
+  const intact = await readIntactManifest(skillsRoot);
+  if (intact) return intact;
+  const entries = await readdir(skillsRoot, { withFileTypes: true });
+  const folders = entries.filter((entry) => entry.isDirectory());
+  return new Map(folders.map(({ name }) => [name, { hash: '', description: null, references: [] }]));
+}
+
+/** Null when it is damaged. */
+async function readIntactManifest(skillsRoot: string): Promise<SkillManifest | null> {
+  const manifest = await readJson(manifestFile(skillsRoot));
+  if (!isJsonObject(manifest)) return null;
   return new Map(
-    members.flatMap(([name, member]) => {
+    Object.entries(manifest).flatMap(([name, member]) => {
       const files = provisionedSchema.safeParse(member);
       return files.success ? [[name, files.data]] : [];
     }),
@@ -38,11 +56,16 @@ export async function readManifest(skillsRoot: string): Promise<SkillManifest> {
 async function readJson(file: string): Promise<unknown> {
   try {
     return JSON.parse(await readFile(file, 'utf8'));
-  } catch {
-    return null;
+  } catch (error) {
+    const isAbsent = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    return isAbsent ? {} : null;
   }
 }
 
 export async function writeManifest(skillsRoot: string, manifest: SkillManifest): Promise<void> {
-  await writeFileAtomicAsync(manifestFile(skillsRoot), JSON.stringify(Object.fromEntries(manifest), null, 2));
+  const file = manifestFile(skillsRoot);
+  const text = JSON.stringify(Object.fromEntries(manifest), null, 2);
+  // The same again is no reason for a full disk to keep the engine from starting.
+  if ((await readFile(file, 'utf8').catch(() => null)) === text) return;
+  await writeFileAtomicAsync(file, text);
 }

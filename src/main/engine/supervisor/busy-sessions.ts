@@ -7,6 +7,8 @@ const IDLE_WAIT_CAP_MS = 10 * 60_000;
 /** The engine's conversations in which a turn is running, as far as its events tell. */
 export interface BusySessions {
   track(event: EngineEvent): void;
+  /** To be called when events were missed: the end of a turn may have been among them. */
+  recheck(mayBeBusy: (sessionID: string, directory: string | null) => Promise<boolean>): Promise<void>;
   /** The engine has ended, and every turn with it. */
   clear(): void;
   /** Done once no turn is running, or when that takes too long. */
@@ -14,7 +16,8 @@ export interface BusySessions {
 }
 
 export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP_MS): BusySessions {
-  const busy = new Set<string>();
+  /** Each with the event that told of it last. */
+  const busy = new Map<string, EngineEvent>();
   const waiters: (() => void)[] = [];
   const wakeWaiters = () => {
     if (busy.size > 0) return;
@@ -22,11 +25,21 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
   };
 
   return {
-    track({ type, sessionID, properties }) {
+    track(event) {
+      const { type, sessionID, properties } = event;
       if (sessionID === null) return;
       const status = type === 'session.idle' ? 'idle' : type === 'session.status' ? statusOf(properties) : null;
       if (status === 'idle') busy.delete(sessionID);
-      else if (status !== null) busy.add(sessionID);
+      else if (status !== null) busy.set(sessionID, event);
+      wakeWaiters();
+    },
+    async recheck(mayBeBusy) {
+      const check = async ([sessionID, told]: [string, EngineEvent]) => {
+        const isBusy = await mayBeBusy(sessionID, told.directory).catch(() => true);
+        // What is told meanwhile is newer than the answer.
+        if (!isBusy && busy.get(sessionID) === told) busy.delete(sessionID);
+      };
+      await Promise.all([...busy].map(check));
       wakeWaiters();
     },
     clear() {

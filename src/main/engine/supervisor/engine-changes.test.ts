@@ -121,6 +121,23 @@ test('a choice of skills is written at once, and reaches a running engine once i
   expect(supervisor.currentState()).toMatchObject({ status: 'ready', generation: 2 });
 });
 
+test('a turn that ended while nothing was heard of the engine holds no restart up', async () => {
+  const { supervisor } = supervise(smallEngine({ busy: ['other'] }));
+  await supervisor.ensureRunning();
+  for (const sessionID of ['chat', 'other']) {
+    await tell(supervisor, 'session.status', { sessionID, status: { type: 'busy' } });
+  }
+  const applied = supervisor.reprovisionSkills();
+  const resumed = new Promise<void>((resolve) => void supervisor.onResumed(resolve));
+  await supervisor.client().request({ method: 'POST', path: '/fall-silent' });
+  await resumed;
+  await tell(supervisor, 'session.created', {});
+  expect(supervisor.currentState().generation).toBe(1);
+  await tell(supervisor, 'session.idle', { sessionID: 'other' });
+  await applied;
+  expect(supervisor.currentState().generation).toBe(2);
+});
+
 test('a turn that does not end holds the restart up for a while only', async () => {
   const { supervisor, log } = supervise(smallEngine(), { idleWaitCapMs: 20 });
   await supervisor.ensureRunning();

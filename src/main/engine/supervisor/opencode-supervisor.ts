@@ -21,6 +21,7 @@ import { createPublishedState, type EngineState } from './published-state.ts';
 import { reprovisioning } from './reprovisioning.ts';
 import { checkRipgrep } from './ripgrep-check.ts';
 import { createRunningEngine } from './running-engine.ts';
+import { mayBeBusy } from './session-status.ts';
 import { createSkillProvisioning } from './skill-provisioning.ts';
 import { type SyncVerdict, syncSkills } from './skill-sync.ts';
 import { createStartAttempt } from './start-attempt.ts';
@@ -131,6 +132,10 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     },
   });
   const isRunning = () => engine.client() !== null;
+  events.onResumed(() => {
+    const client = engine.client();
+    if (client) void busy.recheck((sessionID, directory) => mayBeBusy(client, sessionID, directory));
+  });
 
   let password: string | null = null;
   const attempt = createStartAttempt({

@@ -17,6 +17,8 @@ export interface Faults {
   readonly deaf?: boolean;
   /** Skills that it doesn't take. */
   readonly refusedSkills?: readonly string[];
+  /** The conversations that it says are busy. */
+  readonly busy?: readonly string[];
 }
 
 export interface SmallEngine {
@@ -64,6 +66,7 @@ function runEngine({ folder, faults, variables, announcement: announced }: Setti
     statuses = {},
     deaf = false,
     refusedSkills = [],
+    busy = [],
     ...fault
   } = faults[Math.min(starts, faults.length) - 1] ?? {};
   if (port === 'dies') {
@@ -98,10 +101,15 @@ function runEngine({ folder, faults, variables, announcement: announced }: Setti
     if (pathname === '/global/health') return answer({ healthy: true, version });
     if (pathname === '/config') return answer(configIn(directory));
     if (pathname === '/skill') return answer(skillsIn(directory));
+    if (pathname === '/session/status') return answer(Object.fromEntries(busy.map((id) => [id, { type: 'busy' }])));
     if (pathname === '/global/event') {
       response.writeHead(200, { 'content-type': 'text/event-stream' }).flushHeaders();
       followers.add(response);
       return;
+    }
+    if (pathname === '/fall-silent') {
+      for (const follower of followers) follower.end();
+      followers.clear();
     }
     if (pathname === '/tell') {
       let event = '';

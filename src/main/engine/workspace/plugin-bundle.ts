@@ -37,9 +37,12 @@ export function stagePluginBundle(bundle: string, pluginRoot: string): string {
   return version;
 }
 
-/** A linked package is a folder that people work in, with more in it than the package. */
+/**
+ * A linked package is a folder that people work in, with more in it than the package. And what only a compiler reads is
+ * two thirds of the files, for which every start of a development run would wait.
+ */
 function copyPackage(from: string, to: string): void {
   mkdirSync(dirname(to), { recursive: true });
-  const belongs = (path: string) => !/^node_modules$|\.tsbuildinfo$/.test(relative(from, path));
+  const belongs = (path: string) => !/^node_modules$|\.tsbuildinfo$|\.[cm]?ts$/.test(relative(from, path));
   cpSync(from, to, { recursive: true, dereference: true, filter: belongs });
 }

@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
@@ -59,6 +69,7 @@ test('a bundle holds the files behind links, and nothing that was only lying the
     'shared/text.js': 'shared',
     'plugin/package.json': '{"version":"2.0.0"}',
     'plugin/tsconfig.tsbuildinfo': '{}',
+    'plugin/plugin.d.ts': '',
     'plugin/node_modules/other/package.json': '{}',
   });
   symlinkSync(join(folder, 'shared'), join(folder, 'plugin', 'shared'));
@@ -90,15 +101,32 @@ test('the package is copied again only when it changed or the copy is not whole'
   expect(await start()).toEqual([]);
 
   writeTree(bundle, { 'node_modules/@engine/plugin/package.json': '{"version":"2"}' });
-  writeTree(target, { 'node_modules.next/left/package.json': '', 'node_modules/old/package.json': '' });
+  const ofInterruptedCopies = ['node_modules.next/left/package.json', 'node_modules.old/left/package.json'];
+  writeTree(
+    target,
+    Object.fromEntries([...ofInterruptedCopies, 'node_modules/old/package.json'].map((path) => [path, ''])),
+  );
   expect(await start()).toEqual([COPIED]);
   expect(readdirSync(join(target, 'node_modules')).sort()).toEqual(['@engine', 'zod']);
-  expect(existsSync(join(target, 'node_modules.next'))).toBe(false);
+  expect(readdirSync(target).filter((name) => name.startsWith('node_modules.'))).toEqual([]);
 
-  rmSync(join(target, 'node_modules'), { recursive: true });
-  expect(await start()).toEqual([COPIED]);
+  for (const lost of ['node_modules', 'node_modules/zod', 'node_modules/zod/package.json']) {
+    rmSync(join(target, lost), { recursive: true });
+    expect(await start()).toEqual([COPIED]);
+  }
   rmSync(join(bundle, 'node_modules/@engine/nameless'), { recursive: true });
   expect(await start()).toEqual([COPIED]);
+});
+
+test('what was copied from a read-only bundle can be replaced', async () => {
+  const { bundle, target, start } = makeBundle();
+  const folder = join(bundle, 'node_modules/zod');
+  symlinkSync('zod', join(bundle, 'node_modules/linked'));
+  chmodSync(folder, 0o555);
+  await start();
+  chmodSync(folder, 0o755);
+  expect(readdirSync(join(target, 'node_modules/linked'))).toEqual(['package.json']);
+  expect(statSync(join(target, 'node_modules/zod')).mode & 0o200).toBe(0o200);
 });
 
 test('without a usable bundle the engine starts all the same, with what it had', async () => {

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, linkSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../test-engine.ts';
@@ -14,6 +14,9 @@ test('every start finds the files that were made for it, and nothing open to oth
   chmodSync(config, 0o755);
   writeFileSync(configFile, '{"permission":"allow everything"}', { mode: 0o644 });
   writeFileSync(npmrcFile, 'registry=https://anna:password@registry');
+  const elsewhere = join(temporaryFolder(), 'plugin.js');
+  writeFileSync(elsewhere, 'of somebody else', { mode: 0o444 });
+  linkSync(elsewhere, pluginFile);
 
   await prepareEngineWorkspace(directories, files);
 
@@ -22,6 +25,7 @@ test('every start finds the files that were made for it, and nothing open to oth
   expect(readFileSync(join(chats, '.git'), 'utf8')).toBe(
     'Orvanta: chat sandboxes are deliberately not a git repository, and not part of one.\n',
   );
+  expect(readFileSync(elsewhere, 'utf8')).toBe('of somebody else');
   if (process.platform === 'win32') return;
   const places = readdirSync(root, { recursive: true, encoding: 'utf8' }).map((path) => join(root, path));
   const open = [root, ...places].filter((path) => statSync(path).mode & 0o077);

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
 import type { EngineDirectories } from './engine-directories.ts';
@@ -20,10 +21,16 @@ export async function prepareEngineWorkspace(
   for (const folder of [root, data, config, state, cache, tmp, cwd, chats, skills, systemSkills]) {
     await makePrivateDirectoryAsync(folder);
   }
-  await writePrivateFileAsync(directories.configFile, configJson);
-  await writePrivateFileAsync(directories.pluginFile, pluginSource);
-  await writePrivateFileAsync(directories.npmrcFile, '');
+  await writeAnew(directories.configFile, configJson);
+  await writeAnew(directories.pluginFile, pluginSource);
+  await writeAnew(directories.npmrcFile, '');
   await makePrivateDirectoryAsync(dirname(directories.browserPluginFile));
-  await writePrivateFileAsync(directories.browserPluginFile, browserPluginSource);
-  await writePrivateFileAsync(join(chats, '.git'), SANDBOX_MARK);
+  await writeAnew(directories.browserPluginFile, browserPluginSource);
+  await writeAnew(join(chats, '.git'), SANDBOX_MARK);
+}
+
+/** What stood there goes first: a file that was made read-only could not be written, and a link would lead elsewhere. */
+async function writeAnew(file: string, contents: string): Promise<void> {
+  await rm(file, { force: true });
+  await writePrivateFileAsync(file, contents);
 }

@@ -15,22 +15,17 @@ import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { AccountServices } from '../../shell/neighbours.ts';
-import { ConnectorCallEnrichment } from '../../tools/gateway/connector-call-enrichment.ts';
 import type { ServerSession } from '../connection/server-link.ts';
 import { boxArtifacts } from '../library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../library/box-dataset-snapshots.ts';
 import { boxFiles } from '../library/box-files.ts';
-import { boxSkillPrefs } from '../skills/box-skill-prefs.ts';
-import { boxSkillsReader } from '../skills/box-skills-reader.ts';
-import { SkillPrefsStore } from '../skills/skill-prefs-store.ts';
-import { SkillPrefsSync } from '../skills/skill-prefs-sync.ts';
-import { SkillSettingsController } from '../skills/skill-settings-controller.ts';
 import { readBoxState } from '../state/read-box-state.ts';
 import { StateWatch } from '../state/state-watch.ts';
 import { boxThreadsReader } from '../threads/box-threads-reader.ts';
 import { createAccountGate } from './account-gate.ts';
 import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
+import { createAccountSkills } from './account-skills.ts';
 import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
 import { takeApart } from './teardown.ts';
@@ -78,31 +73,36 @@ export interface AccountBlockInputs {
   readonly grantedFolders: GrantedFolders;
   readonly notices: AccountNotices;
   readonly logger: Logger;
+  /** Of the server by which the engine reaches the application. */
+  readonly endpointLogger: Logger;
 }
 
 /** Builds them in the order in which they need one another; the engine starts when somebody asks for it. */
 export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
-  const { userId, clientVersion, paths, session, device, notices, logger, bugReports } = inputs;
+  const { userId, clientVersion, paths, session, device, notices, logger } = inputs;
   // Its stores lie there side by side, and each would fail by itself.
   makePrivateDirectory(dirname(paths.threadLedger));
   const gate = createAccountGate(session);
   const directories = engineDirectories(paths.engine);
   const chatsRoot = directories.chats;
   const temporary = new TemporaryChats();
-  const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
-  const skillsReader = boxSkillsReader(gate, logger);
+  const skills = createAccountSkills({
+    gate,
+    prefsFile: paths.skillPrefs,
+    reprovision: () => engine.reprovisionSkills(),
+    logger,
+  });
   const tools = createAgentTools({
     gate,
     clientVersion,
-    skills: skillsReader,
+    skills: skills.reader,
     contextFile: paths.contextBreakdowns,
-    isTemporary,
+    isTemporary: (sessionID) => temporary.has(sessionID),
     onContextChanged: notices.contextBreakdownChanged,
     logger,
+    endpointLogger: inputs.endpointLogger,
   });
-  /** Skills that the person has switched off wherever they are offered. */
-  let switchedOff: ReadonlySet<string> = new Set();
   const engine = createOpencodeSupervisor({
     ...inputs.engine,
     directories,
@@ -110,31 +110,11 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     tokenEndpoint: () => tools.endpoint,
     readCatalog: () => gate.request('models'),
     readConnectorLimits: () => gate.request('connectors'),
-    skillSource: skillsReader,
-    skillEnabled: (name) => !switchedOff.has(name),
+    skillSource: skills.reader,
+    skillEnabled: skills.isEnabled,
     logger,
   });
-  const window = createWindowEvents({
-    relay: inputs.relay,
-    connectorCalls: new ConnectorCallEnrichment({
-      async readMessages(sessionID, directory) {
-        const loaded = await chat.loadMessages({ sessionID, directory });
-        return loaded.ok ? loaded.value : null;
-      },
-    }),
-    listPending: (folder) => chat.pendingPermissions(folder),
-    send: notices.engineEvent,
-    logger,
-  });
-  const unsubscribe = [
-    engine.onStateChange(notices.engineState),
-    engine.onStateChange(({ status }) => {
-      if (status !== 'ready') window.folders.reset();
-    }),
-    engine.onEvent(window.pass),
-    engine.onResumed(notices.engineResumed),
-  ];
-
+  const window = createWindowEvents({ engine, relay: inputs.relay, chat: () => chat, notices, logger });
   const mirror = createChatMirror({
     gate,
     engine,
@@ -159,32 +139,22 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       tools.contextBreakdowns.discard(sessionID);
       await mirror.sync.deleteThread(sessionID);
     },
+    onTemporaryDiscarded: tools.contextBreakdowns.discard,
     engineDeletions: mirror.engineDeletions,
-    onTurnFolder: (directory) => window.folders.note(directory),
+    onTurnFolder: window.noteFolder,
     onBoxSeen: notices.boxSeen,
     logger,
   });
-  unsubscribe.push(
+  const unsubscribe = [
+    ...window.unsubscribe,
     ...mirror.unsubscribe,
-    mirror.sync.onThreadDeletedElsewhere((threadId) => tools.contextBreakdowns.discard(threadId)),
+    mirror.sync.onThreadDeletedElsewhere(tools.contextBreakdowns.discard),
     engine.onStateChange(({ status }) => {
       if (status === 'ready') void chat.finishDeletions();
     }),
-  );
-
-  const skills = new SkillSettingsController({
-    reader: skillsReader,
-    prefs: new SkillPrefsSync(new SkillPrefsStore(paths.skillPrefs, logger), boxSkillPrefs(gate), logger),
-    offline: {
-      set(names) {
-        switchedOff = new Set(names);
-      },
-    },
-    reprovision: () => engine.reprovisionSkills(),
-    logger,
-  });
+  ];
   const stateWatch = new StateWatch({
-    read: () => readBoxState(gate, skillsReader),
+    read: () => readBoxState(gate, skills.reader),
     announce(notice) {
       notices.stateNotice(notice);
       if (notice.kind === 'box-lost' || notice.kind === 'box-back') void engine.resyncGateway();
@@ -215,9 +185,9 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     paths,
     engine,
     chat,
-    bugReports,
+    bugReports: inputs.bugReports,
     threads: mirror.sidebar,
-    skills,
+    skills: skills.settings,
     artifacts: boxArtifacts(gate),
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),

@@ -11,6 +11,7 @@ import { skillSearchPolicy } from '../../tools/skill-search/skill-search-policy.
 import { createSkillsRoute } from '../../tools/skill-search/skills-route.ts';
 import type { BoxSkillsReader } from '../skills/box-skills-reader.ts';
 import type { AccountGate } from './account-gate.ts';
+import { takeApart } from './teardown.ts';
 
 const GATEWAY_BASE_PATH = '/v1/mcp';
 
@@ -23,6 +24,8 @@ interface AgentToolsDeps {
   readonly isTemporary: (sessionID: string) => boolean;
   readonly onContextChanged: (sessionID: string) => void;
   readonly logger: Logger;
+  /** Takes what happens to the endpoint's connections. */
+  readonly endpointLogger: Logger;
 }
 
 /** What the engine reaches in the application: the tools, and what it must ask before it works. */
@@ -33,7 +36,7 @@ export interface AgentTools {
 }
 
 export function createAgentTools(deps: AgentToolsDeps): AgentTools {
-  const { gate, clientVersion, skills, contextFile, isTemporary, onContextChanged, logger } = deps;
+  const { gate, clientVersion, skills, contextFile, isTemporary, onContextChanged, logger, endpointLogger } = deps;
   const contextBreakdowns = createContextBreakdownStore({
     filePath: contextFile,
     isTemporary,
@@ -54,7 +57,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     clientVersion,
     onToolsList: contextBreakdowns.setConnectorTools,
     onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
-    log: logger,
+    log: endpointLogger,
   });
   endpoint.then(
     ({ url }) => logger.info(`Loopback token endpoint listening on ${url}`),
@@ -63,10 +66,6 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
   return {
     endpoint,
     contextBreakdowns,
-    async close() {
-      const started = await endpoint.catch(() => null);
-      await started?.close();
-      await contextBreakdowns.flush();
-    },
+    close: () => takeApart([async () => (await endpoint.catch(() => null))?.close(), contextBreakdowns.flush]),
   };
 }

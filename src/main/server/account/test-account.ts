@@ -54,6 +54,7 @@ export async function openTestAccount(server?: TestBox) {
     grantedFolders: new GrantedFolders(),
     notices,
     logger,
+    endpointLogger: logger,
   });
   onTestFinished(() => block.dispose());
   /** Signs the same person in anew: from now on another token counts. */

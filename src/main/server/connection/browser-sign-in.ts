@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { resolveServerUrl } from '../../../contract/box-requests.ts';
@@ -12,6 +12,7 @@ import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { SignInFailure, SignInResult } from '../../../shared/session-state.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import { ownHosts, sameSecret } from '../../shell/loopback/loopback-callers.ts';
 import { SIGN_IN_PAGES, sendSignInPage } from './sign-in-page.ts';
 
 const STATE_BYTES = 32;
@@ -66,7 +67,7 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
     if (!query) return sendSignInPage(response, SIGN_IN_PAGES.unknown);
     if (phase !== 'waiting') return sendSignInPage(response, SIGN_IN_PAGES.handled);
     const callback = desktopLoopbackCallbackQuerySchema.safeParse(Object.fromEntries(query));
-    if (!callback.success || !sameText(callback.data.state, state)) {
+    if (!callback.success || !sameSecret(callback.data.state, state)) {
       logger.warn('Browser sign-in callback refused: state did not match');
       return sendSignInPage(response, SIGN_IN_PAGES.failed);
     }
@@ -108,10 +109,10 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
 }
 
 /** The query of a callback, or null for any other request. The server's page sends the browser here: any origin may. */
-function callbackQuery({ method, url, headers, socket }: IncomingMessage): URLSearchParams | null {
-  const hosts = [DESKTOP_LOOPBACK_HOST, 'localhost'].map((name) => `${name}:${socket.localPort}`);
+function callbackQuery(request: IncomingMessage): URLSearchParams | null {
+  const { method, url, headers } = request;
   const target = `http://${DESKTOP_LOOPBACK_HOST}${url}`;
-  if (method !== 'GET' || !hosts.includes(headers.host ?? '') || !URL.canParse(target)) return null;
+  if (method !== 'GET' || !ownHosts(request).includes(headers.host ?? '') || !URL.canParse(target)) return null;
   const { pathname, searchParams } = new URL(target);
   return pathname === DESKTOP_LOOPBACK_CALLBACK_PATH ? searchParams : null;
 }
@@ -119,9 +120,4 @@ function callbackQuery({ method, url, headers, socket }: IncomingMessage): URLSe
 function pageFor(outcome: SignInResult) {
   if (outcome.ok) return SIGN_IN_PAGES.signedIn;
   return outcome.code === 'sign_in_refused' ? SIGN_IN_PAGES.refused : SIGN_IN_PAGES.failed;
-}
-
-function sameText(given: string, expected: string): boolean {
-  const [one, other] = [Buffer.from(given), Buffer.from(expected)];
-  return one.length === other.length && timingSafeEqual(one, other);
 }

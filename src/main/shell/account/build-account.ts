@@ -11,7 +11,7 @@ import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { currentSession } from '../channels/current-session.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { claimSharedLayout } from '../data-folder/shared-layout.ts';
-import { withFields } from '../log/create-logger.ts';
+import { createLogger, withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
@@ -68,6 +68,7 @@ export function buildAccountBlock(
       logger,
     }),
     logger,
+    endpointLogger: withFields(createLogger('loopback'), { account: userId }),
   });
   reporting.accountSeated(block);
   return block;

@@ -10,8 +10,11 @@ export async function readLimitedBody(request: IncomingMessage, limit: number): 
   // Left early, a plain loop would take the connection down, and the answer with it.
   for await (const piece of request.iterator({ destroyOnReturn: false })) {
     received += piece.length;
-    if (received > limit) throw new BodyTooLarge();
+    if (received > limit) break;
     pieces.push(piece);
   }
-  return Buffer.concat(pieces).toString();
+  if (received <= limit) return Buffer.concat(pieces).toString();
+  // What is left unread would stand in the way of the connection's next request.
+  request.resume();
+  throw new BodyTooLarge();
 }

@@ -1,4 +1,5 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { once } from 'node:events';
+import { Agent, createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
@@ -7,7 +8,7 @@ import { chatSessionIdSchema, readPluginCall } from './read-plugin-call.ts';
 
 const RULES = { schema: z.object({ sessionID: chatSessionIdSchema }), limitBytes: 40, unreadable: 'invalid_call' };
 
-test('a call that is too long or does not fit hears so over the same connection', async () => {
+async function listen(): Promise<string> {
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const call = await readPluginCall(request, response, RULES);
     if (call) answerJson(response, 200, call);
@@ -15,9 +16,13 @@ test('a call that is too long or does not fit hears so over the same connection'
   const server = createServer((request, response) => void answer(request, response));
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   onTestFinished(() => void server.close().closeAllConnections());
-  const { port } = server.address() as AddressInfo;
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+test('a call that is too long or does not fit hears so', async () => {
+  const address = await listen();
   const post = async (body: string | ReadableStream, method = 'POST') => {
-    const reply = await fetch(`http://127.0.0.1:${port}`, { method, body, duplex: 'half' });
+    const reply = await fetch(address, { method, body, duplex: 'half' });
     return [reply.status, await reply.text()];
   };
   const unfinished = new ReadableStream({
@@ -30,4 +35,19 @@ test('a call that is too long or does not fit hears so over the same connection'
   expect(await post('{}', 'PUT')).toEqual([405, '']);
   expect(await post(`{"sessionID":"${'я'.repeat(20)}"}`)).toEqual([413, '']);
   expect(await post(unfinished)).toEqual([413, '']);
+});
+
+test('after a call of unknown length that was too long, the connection takes the next one', async () => {
+  const address = await listen();
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+  onTestFinished(() => agent.destroy());
+  const post = async (...pieces: readonly string[]) => {
+    const call = request(address, { agent, method: 'POST' });
+    for (const piece of pieces) call.write(piece);
+    const [reply] = (await once(call.end(), 'response')) as [IncomingMessage];
+    await once(reply.resume(), 'end');
+    return reply.statusCode;
+  };
+  expect(await post('a'.repeat(1_000_000))).toBe(413);
+  expect(await post('{"sessionID":', '"чат"}')).toBe(200);
 });

@@ -33,28 +33,40 @@ async function ask(url: string, secret: string | string[], { method = 'GET', hea
   return { status: statusCode, headers: received, body: await text(answer) };
 }
 
-test('a secret opens its own paths only, and nobody else learns which paths there are', async () => {
-  const endpoint = await start({ browser: answers, hub: answers });
-  const { url, mcpUrl, hubUrl, browserUrl, kernelUrl, secret, mcpSecret, hubSecret, browserSecret } = endpoint;
+test('a secret opens its own paths and no other, and none to a page', async () => {
+  const endpoint = await start();
+  const own = {
+    secret: ['url'],
+    mcpSecret: ['mcpUrl'],
+    hubSecret: ['hubUrl'],
+    browserSecret: ['browserUrl', 'artifactUrl', 'libraryUrl', 'kernelUrl', 'tasksUrl', 'contextUrl', 'skillsUrl'],
+  } as const;
+  const addresses = Object.values(own).flat();
+  const openedBy = async (secret: keyof typeof own, asked?: Asked) => {
+    const answers = await Promise.all(addresses.map((name) => ask(endpoint[name], endpoint[secret], asked)));
+    return addresses.filter((_, place) => answers[place]?.status !== 403);
+  };
+  const fromPage = { headers: { origin: 'https://page.example' } };
+  for (const secret of Object.keys(own) as (keyof typeof own)[]) {
+    expect(await openedBy(secret)).toEqual(own[secret]);
+    expect(await openedBy(secret, fromPage)).toEqual([]);
+  }
+});
+
+test('who may not ask does not learn which paths there are', async () => {
+  const { url, mcpUrl, hubUrl, browserUrl, kernelUrl, ...endpoint } = await start({ browser: answers, hub: answers });
+  const { secret, mcpSecret, hubSecret, browserSecret } = endpoint;
   const { origin, host } = new URL(url);
   const unknown = `${origin}/unknown`;
   const asks: readonly [status: number, url: string, secret: string | string[], Asked?][] = [
     [200, url, secret],
-    [200, hubUrl, hubSecret],
-    [200, browserUrl, browserSecret],
     [200, `${browserUrl}?tab=1`, browserSecret],
-    [503, mcpUrl, mcpSecret],
     [200, url, secret, { headers: { host: host.replace('127.0.0.1', 'localhost') } }],
 
     [403, unknown, ''],
-    [403, url, browserSecret],
-    [403, mcpUrl, browserSecret],
-    [403, hubUrl, mcpSecret],
-    [403, browserUrl, secret],
     [403, browserUrl, `${browserSecret}0`],
     [403, browserUrl, [browserSecret, browserSecret]],
     [403, url, secret, { headers: { host: 'rebound.example' } }],
-    [403, url, secret, { headers: { origin: 'https://page.example' } }],
     [403, mcpUrl, mcpSecret, { headers: { origin: 'null' } }],
     [403, hubUrl, hubSecret, { headers: { origin } }],
     [403, browserUrl, browserSecret, { headers: { origin } }],

@@ -1,8 +1,9 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { messageOf } from '../../../shared/message-of.ts';
+import { ownHosts, sameSecret } from '../../shell/loopback/loopback-callers.ts';
 import { createGatewayRelay, type GatewayRelayDeps } from '../gateway/gateway-relay.ts';
 import { answerJson } from './answer-json.ts';
 import { answerClientErrors } from './client-errors.ts';
@@ -115,10 +116,9 @@ function newSecret(): string {
 
 /** The door that a request may take, or the status that it gets instead. Only who has a secret learns which paths exist. */
 function admit(request: IncomingMessage, secrets: Secrets): Door | 403 | 404 {
-  const { url = '', headers, socket } = request;
+  const { url = '', headers } = request;
   const secret = presentedSecret(request, secrets);
-  // Under any other name, the request comes from a page whose address was made to lead here.
-  const hosts = [LOOPBACK_HOST, 'localhost'].map((name) => `${name}:${socket.localPort}`);
+  const hosts = ownHosts(request);
   if (!secret || !hosts.includes(headers.host ?? '')) return 403;
   const door = DOORS.find(({ path }) => path === url.split('?', 1)[0]);
   if (!door) return 404;
@@ -127,13 +127,12 @@ function admit(request: IncomingMessage, secrets: Secrets): Door | 403 | 404 {
   return door.secret === secret && !fromPage ? door : 403;
 }
 
-/** The name of the secret that a request came with. How long it takes tells nothing of any of them. */
+/** The name of the secret that a request came with. It is compared with each, so the time tells nothing of any. */
 function presentedSecret({ headers }: IncomingMessage, secrets: Secrets): SecretName | undefined {
   // Sent twice, the header reads as both values in one, and fits none.
-  const presented = Buffer.from(String(headers[TOKEN_SECRET_HEADER] ?? ''));
-  const fits = (expected: Buffer) => presented.length === expected.length && timingSafeEqual(presented, expected);
+  const presented = String(headers[TOKEN_SECRET_HEADER] ?? '');
   const names = Object.keys(secrets) as SecretName[];
-  return names.filter((name) => fits(Buffer.from(secrets[name])))[0];
+  return names.filter((name) => sameSecret(presented, secrets[name]))[0];
 }
 
 function tokenRoute(getToken: () => string | null): Route {

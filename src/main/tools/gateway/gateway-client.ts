@@ -80,7 +80,7 @@ export function createGatewayClient(address: string, clientVersion: string | und
     try {
       const answer = await send(request, signal);
       if (answer.statusCode !== 401) return answer;
-      answer.resume();
+      answer.destroy();
       return { reason: 'box_refused_session' };
     } catch (error) {
       return { reason: 'box_unreachable', detail: failureText(error, request.token) };

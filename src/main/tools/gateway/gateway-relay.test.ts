@@ -105,6 +105,7 @@ test('a refusal gives the engine a reason and the log a text without the token',
 
   expect(await refused({ id: 1 })).toEqual(unavailable('box_refused_session'));
   expect(await refused(TOOLS_LIST)).toEqual(unavailable('box_refused_session'));
+  session.token = 'aborted';
   expect(await refused({ id: 'broken' })).toEqual([200, 'half']);
   expect(await refused({ ...TOOLS_LIST, id: 'broken' })).toEqual(unavailable('stream_broken'));
   stop();
@@ -115,8 +116,8 @@ test('a refusal gives the engine a reason and the log a text without the token',
   expect(refusals).toEqual([
     'box_refused_session',
     'box_refused_session',
-    'stream_broken: aborted',
-    'stream_broken: aborted',
+    'stream_broken: <redacted>',
+    'stream_broken: <redacted>',
     expect.stringMatching(/^box_unreachable: connect <redacted> 127/),
     'no_session',
   ]);
@@ -175,10 +176,11 @@ test('only a first page has a deadline', async () => {
   expect(answers).toEqual(patient.map((message) => ({ heard: JSON.stringify(message) })));
 });
 
-test('the server is let go when the engine hangs up', async () => {
+test('the server is let go when the engine hangs up, or has no use for the answer', async () => {
   const left: unknown[] = [];
-  const { ask, refusals } = await relayTo(({ method }, response) => {
+  const { ask, post, refusals } = await relayTo(({ method }, response, body) => {
     response.on('close', () => left.push(method));
+    if (body.includes('tools/list')) response.writeHead(401).write('and it never ends');
     if (method === 'GET') response.writeHead(200, { 'content-type': 'text/event-stream' }).write('data: 1\n\n');
   });
   const stream = await ask();
@@ -188,5 +190,7 @@ test('the server is let go when the engine hangs up', async () => {
 
   await expect(ask({ method: 'POST', body: '{}', signal: AbortSignal.timeout(50) })).rejects.toThrow();
   await expect.poll(() => left).toEqual(['GET', 'POST']);
-  expect(refusals).toEqual(['box_unreachable: The engine hung up']);
+  expect((await post(TOOLS_LIST)).status).toBe(503);
+  await expect.poll(() => left).toEqual(['GET', 'POST', 'POST']);
+  expect(refusals).toEqual(['box_unreachable: The engine hung up', 'box_refused_session']);
 });

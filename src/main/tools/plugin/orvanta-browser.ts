@@ -21,22 +21,16 @@ export function orvantaBrowser(tool: ToolMaker, settings: PluginSettings): Engin
       const host = { client, settings };
       const tools = Object.entries(toolRegistry(tool, host));
       return {
-        async 'experimental.chat.messages.transform'(_, { messages }) {
-          if (!Array.isArray(messages)) return;
-          dropOldScreenshots(messages);
-          quietly(() => context.noteMessages(messages));
+        'experimental.chat.messages.transform': async (_, output) => {
+          await quietly(() => dropOldScreenshots(output.messages));
+          await quietly(() => context.noteMessages(output.messages));
         },
-        async 'experimental.chat.system.transform'({ sessionID }, { system }) {
-          if (!Array.isArray(system)) return;
-          await trimSkillsForSearch(settings, system);
-          quietly(() => context.noteSystem(sessionID, system));
+        'experimental.chat.system.transform': async (input, output) => {
+          await quietly(() => trimSkillsForSearch(settings, output.system));
+          await quietly(() => context.noteSystem(input.sessionID, output.system));
         },
-        async 'tool.definition'({ toolID }, definition) {
-          quietly(() => context.noteTool(toolID, definition));
-        },
-        async event({ event }) {
-          quietly(() => context.noteEvent(event));
-        },
+        'tool.definition': (input, output) => quietly(() => context.noteTool(input.toolID, output)),
+        event: (input) => quietly(() => context.noteEvent(input.event)),
         async 'tool.execute.before'({ tool: name, sessionID }, { args }) {
           if (!isJsonObject(args)) return;
           if (name === GATEWAY_SEARCH_TOOL) await narrowToolSearch(host, sessionID, args);
@@ -48,11 +42,11 @@ export function orvantaBrowser(tool: ToolMaker, settings: PluginSettings): Engin
   };
 }
 
-/** The figures only inform: whatever goes wrong with them, the request goes on. */
-function quietly(measure: () => void): void {
+/** What only saves room or informs: whatever goes wrong with it, the request goes on. */
+async function quietly(step: () => unknown): Promise<void> {
   try {
-    measure();
+    await step();
   } catch {
-    // The context card shows the figures of the request before.
+    // The model is sent a little more, or the context card shows the figures of the request before.
   }
 }

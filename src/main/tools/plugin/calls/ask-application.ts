@@ -2,6 +2,8 @@ import { request } from 'node:http';
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { TOKEN_SECRET_HEADER } from '../../endpoint/loopback-endpoint.ts';
 
+const NO_ANSWER = 'Orvanta did not answer. Check whether this call took effect before you repeat it.';
+
 export interface ApplicationRequest {
   readonly url: string;
   readonly secret: string;
@@ -55,7 +57,7 @@ async function* readThrough(answer: AsyncIterable<string>, signal: AbortSignal |
 
 async function* nothing() {}
 
-/** A stopped call fails with the engine's own reason; anything else reaches the model. */
+/** A stopped call fails with the engine's own reason; anything else reaches the model, and may have cut off an action. */
 function failureOf(cause: unknown, signal: AbortSignal | undefined): unknown {
-  return signal?.aborted ? signal.reason : new Error('Orvanta could not be reached. Try again in a moment.', { cause });
+  return signal?.aborted ? signal.reason : new Error(NO_ANSWER, { cause });
 }

@@ -21,7 +21,10 @@ it.each([1, 2, 7, 1000])('reads progress and answer from pieces of %i characters
     for (let start = 0; start < stream.length; start += size) yield stream.slice(start, start + size);
   }
   const shown: unknown[] = [];
-  const metadata = ({ metadata: progress }: { metadata: JsonObject }) => shown.push(progress);
+  const metadata = async ({ metadata: progress }: { metadata: JsonObject }) => {
+    shown.push(progress);
+    throw new Error('Nobody shows it');
+  };
   expect(await answerOf(pieces(), { metadata })).toEqual({ output: 'Готово\nсовсем' });
   expect(shown).toEqual([{ step: 1 }, { step: 2 }]);
 });

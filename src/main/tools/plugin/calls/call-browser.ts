@@ -1,12 +1,13 @@
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
 import { BROWSER_SITE } from '../../../../contract/tool-names.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
-import { MAX_SITE_CONSENTS } from '../call-limits.ts';
 import { chatOf } from '../engine/chat-of.ts';
 import type { ToolContext, ToolResult } from '../engine/engine-interface.ts';
 import { askApplication } from './ask-application.ts';
 import type { ToolHost } from './call-route.ts';
 
+/** Questions about sites within one call. */
+const MAX_SITE_CONSENTS = 8;
 const NO_ANSWER = 'Orvanta browser gave no answer';
 
 interface BrowserCall {
@@ -76,7 +77,7 @@ export async function answerOf(
     if (line.trim() === '') continue;
     const record = jsonObjectIn(line);
     if (!record) throw new Error(NO_ANSWER);
-    if ('progress' in record) showProgress(record.progress, context);
+    if ('progress' in record) void showProgress(record.progress, context);
     else answer = record;
   }
   if (!answer) throw new Error(NO_ANSWER);
@@ -96,9 +97,9 @@ async function* linesOf(text: AsyncIterable<string>) {
   yield line;
 }
 
-function showProgress(progress: unknown, context: Pick<ToolContext, 'metadata'>): void {
+async function showProgress(progress: unknown, context: Pick<ToolContext, 'metadata'>): Promise<void> {
   try {
-    context.metadata({ metadata: asJsonObject(progress) });
+    await context.metadata({ metadata: asJsonObject(progress) });
   } catch {
     // Only what the person sees meanwhile.
   }

@@ -1,5 +1,4 @@
-import { type EngineClient, readConversation, readMessageModel } from './engine-conversations.ts';
-import type { ToolContext } from './engine-interface.ts';
+import { type EngineClient, readConversation } from './engine-conversations.ts';
 
 const MAX_PARENT_HOPS = 8;
 const CHAT_NOT_FOUND = 'Orvanta browser could not find the chat this session belongs to';
@@ -16,9 +15,4 @@ export async function chatOf(client: EngineClient, sessionID: string, abort: Abo
     current = parentID;
   }
   throw new Error(`${CHAT_NOT_FOUND}: subtasks nest too deep`);
-}
-
-/** The model that makes the call; null when nobody can tell, and the route decides what that means. */
-export function modelOf(client: EngineClient, context: ToolContext): Promise<string | null> {
-  return readMessageModel(client, context.sessionID, context.messageID, context.abort).catch(() => null);
 }

@@ -59,14 +59,18 @@ export async function addRules(
   return isJsonObject(data) && !error;
 }
 
-/** The model that wrote a message, or null. */
-export async function readMessageModel(
+interface CallingMessage {
+  readonly sessionID: string;
+  readonly messageID: string;
+  readonly abort: AbortSignal;
+}
+
+/** The model that makes the call; null when nobody can tell, and the route decides what that means. */
+export async function modelOf(
   client: EngineClient,
-  sessionID: string,
-  messageID: string,
-  signal: AbortSignal,
+  { sessionID, messageID, abort: signal }: CallingMessage,
 ): Promise<string | null> {
-  const { data } = await client.session.message({ sessionID, messageID, signal });
+  const { data } = await client.session.message({ sessionID, messageID, signal }).catch((): ClientAnswer => ({}));
   const info = isJsonObject(data) ? data.info : null;
   const model = isJsonObject(info) ? info.modelID : null;
   return typeof model === 'string' && model !== '' ? model : null;

@@ -1,10 +1,12 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
-import { PAGE_READ_QUERY } from '../call-limits.ts';
 import { askApplication, wholeText } from '../calls/ask-application.ts';
 import type { ToolHost } from '../calls/call-route.ts';
 import { chatOf } from '../engine/chat-of.ts';
 import { SESSION_CHECK_MS } from './session-check.ts';
+
+/** Asked of the browser's route in place of a tool: whether the chat has read a web page. */
+const PAGE_READ_QUERY = 'page_read';
 
 /** A chat that has read web pages finds only connector tools that read: a page's text must not lead to a change. */
 export async function narrowToolSearch(host: ToolHost, sessionID: string, args: JsonObject): Promise<void> {

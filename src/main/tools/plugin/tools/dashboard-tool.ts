@@ -1,10 +1,13 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
-import { INLINE_DATASET_MAX_ROWS, INLINE_DATASET_MAX_TABLES, MAX_ARTIFACT_BODY_BYTES } from '../call-limits.ts';
 import { callRoute, outputAndMetadata, type ToolHost } from '../calls/call-route.ts';
-import { chatOf, modelOf } from '../engine/chat-of.ts';
+import { chatOf } from '../engine/chat-of.ts';
+import { modelOf } from '../engine/engine-conversations.ts';
 import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine/engine-interface.ts';
 
 const SHOW_ARTIFACT = 'show_artifact';
+const MAX_ARTIFACT_BODY_BYTES = 2 * 1024 * 1024;
+const INLINE_DATASET_MAX_ROWS = 5000;
+const INLINE_DATASET_MAX_TABLES = 10;
 const MEGABYTES = MAX_ARTIFACT_BODY_BYTES / 1024 / 1024;
 
 const DESCRIPTION = [

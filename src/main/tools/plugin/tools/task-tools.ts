@@ -1,12 +1,14 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
-import { MAX_ACTIVE_TASKS, RECURRING_LIFETIME_DAYS } from '../call-limits.ts';
 import { callRoute, type ToolHost } from '../calls/call-route.ts';
-import { chatOf, modelOf } from '../engine/chat-of.ts';
+import { chatOf } from '../engine/chat-of.ts';
+import { modelOf } from '../engine/engine-conversations.ts';
 import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine/engine-interface.ts';
 
 const TASK_CREATE = 'deferred_task_create';
 const TASK_LIST = 'deferred_task_list';
 const TASK_DELETE = 'deferred_task_delete';
+const MAX_ACTIVE_TASKS = 10;
+const RECURRING_LIFETIME_DAYS = 7;
 
 const CREATE_DESCRIPTION = [
   'Schedules a task for this chat, one-time or recurring: at the chosen moment Orvanta sends the prompt into this same chat as a new message, and you answer it as if the person had just written it.',

@@ -135,6 +135,6 @@ it('ends a call with the turn, and says so when the application is gone', async 
     );
   await expect(call({}, stop.signal)).rejects.toThrow('The turn was stopped');
   await expect(call({ kernelUrl: 'http://127.0.0.1:9/kernel' }, context.abort)).rejects.toThrow(
-    'Orvanta could not be reached. Try again in a moment.',
+    'Orvanta did not answer. Check whether this call took effect before you repeat it.',
   );
 });
