@@ -8,8 +8,9 @@ import { addSkill, administer } from '../../server/test-administration.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { temporaryFolder } from '../test-engine.ts';
-import { provisionSkills, type SkillSource } from './provision-skills.ts';
+import { provisionSkills } from './provision-skills.ts';
 import { provisionedHashes, readProvisionedSkills, reconcileEnabledSkills } from './provisioned-skills.ts';
+import type { SkillSource } from './skill-source.ts';
 
 const MANIFEST = '.orvanta-provisioned.json';
 const everySkill = () => true;

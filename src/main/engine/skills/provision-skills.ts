@@ -7,17 +7,15 @@ import {
 } from '../../../contract/skill-bundle.ts';
 import { normalizeSkillFrontMatter } from '../../../contract/skill-front-matter.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { BoxSkillsReader } from '../../server/skills/box-skills-reader.ts';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { IsSkillEnabled, ProvisionedSkill } from './provisioned-skills.ts';
 import { hasBundleFiles, isInside, pruneStale, SKILL_FILE } from './skill-folders.ts';
 import { LAYOUT, type ProvisionedFiles, readManifest, writeManifest } from './skill-manifest.ts';
+import type { SkillSource } from './skill-source.ts';
 import { isSystemSkill } from './system-skills.ts';
 
 const FETCH_CONCURRENCY = 6;
-
-export type SkillSource = Pick<BoxSkillsReader, 'listOffered' | 'fetchBundle'>;
 
 export interface SkillProvisioning {
   readonly provisioned: readonly ProvisionedSkill[];

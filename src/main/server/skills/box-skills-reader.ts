@@ -8,11 +8,11 @@ import {
 } from '../../../contract/skill-bundle.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
+import type { OfferedSkill } from '../../engine/skills/skill-source.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
 import {
   type CatalogSkill,
-  type OfferedSkill,
   readCatalogSkills,
   readFolders,
   readOfferedSkills,

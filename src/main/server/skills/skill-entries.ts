@@ -1,5 +1,6 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
+import type { OfferedSkill } from '../../engine/skills/skill-source.ts';
 
 /** A skill of the catalogue: of several records of one name, the one that counts for the person. */
 export interface CatalogSkill {
@@ -7,14 +8,6 @@ export interface CatalogSkill {
   readonly description: string | null;
   /** The folder's name. */
   readonly folder: string | null;
-}
-
-export interface OfferedSkill {
-  readonly name: string;
-  /** Tells a skill that was replaced under the same name. */
-  readonly contentHash: string | null;
-  /** Whether it is one of Orvanta's own, as far as the server says. */
-  readonly orvanta?: boolean;
 }
 
 /** One record of the person's shelf, which also holds those that another of the same name overrides. */
