@@ -9,6 +9,8 @@ export const ENGINE_BASIC_AUTH_USER = 'opencode';
 export const ENGINE_PROGRAM = 'opencode';
 /** What plugins import to describe their tools. */
 export const ENGINE_PLUGIN_PACKAGE = '@opencode-ai/plugin';
+/** Where a packaged build brings it along, among the resources. */
+export const ENGINE_PLUGIN_BUNDLE = 'opencode-config';
 
 /** Below the engine's configuration home. */
 export const ENGINE_CONFIG_FOLDER = 'opencode';

@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { App } from '../../app.ts';
+import { ENGINE_PLUGIN_BUNDLE } from '../../engine/engine-names.ts';
 import { resolveEngineBinary } from '../../engine/workspace/engine-executable.ts';
 import { pluginPackageRoot, stagePluginBundle } from '../../engine/workspace/plugin-bundle.ts';
 import type { EngineStart } from '../../server/account/account-block.ts';
@@ -9,7 +10,6 @@ import type { Logger } from '../log/logger.ts';
 import type { DesktopEnv } from '../settings/desktop-env.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 
-const SHIPPED_PLUGIN_BUNDLE = 'opencode-config';
 const DEVELOPMENT_PLUGIN_BUNDLE = 'dev-plugin-bundle';
 
 /** What the engine of any account is started with on this device. */
@@ -21,7 +21,7 @@ export function engineStart(
 ): EngineStart & { readonly engineOutput: Logger } {
   const { packaged, version, paths } = desktop.application;
   const pluginBundlePath = packaged
-    ? join(paths.resources, SHIPPED_PLUGIN_BUNDLE)
+    ? join(paths.resources, ENGINE_PLUGIN_BUNDLE)
     : (pluginBundle ?? stageInstalledPackage(join(paths.data, DEVELOPMENT_PLUGIN_BUNDLE), logger));
   return {
     binary: resolveEngineBinary({ packaged, resourcesPath: paths.resources, overridePath: opencodeBin }),
