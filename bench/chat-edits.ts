@@ -3,11 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BoxAccess } from '../src/main/server/box-fetch.ts';
 import { signInByPassword } from '../src/main/server/connection/sign-in-requests.ts';
-import { createThreadLanes } from '../src/main/server/sync/thread-lanes.ts';
 import { boxThreadWriter } from '../src/main/server/threads/box-thread-writer.ts';
 import { mirrorChats } from '../src/main/server/threads/test-chats.ts';
 import { ThreadLedgerStore } from '../src/main/server/threads/thread-ledger-store.ts';
 import { ThreadPatchQueue } from '../src/main/server/threads/thread-patch-queue.ts';
+import { createLanes } from '../src/shared/lanes.ts';
 import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
 import { serveBox } from '../stand-ins/box/serve-box.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
@@ -76,7 +76,7 @@ function openQueue(access: BoxAccess, file: string, onRequest: () => void): Thre
   return new ThreadPatchQueue({
     ledger,
     presence: ledger,
-    lane: createThreadLanes(),
+    lane: createLanes(),
     sender: {
       patch(...edit) {
         onRequest();

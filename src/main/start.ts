@@ -77,7 +77,8 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
   app.deviceIdentity = identity.id;
   program.device = {
     identity,
-    engine: engineStart(app, env, reporting.reportError, createLogger('engine', program.engineLog)),
+    engineStart: () => engineStart(app, env, reporting.reportError),
+    engineOutput: createLogger('engine', program.engineLog),
     person: thisPerson(),
     hostNames: cachedHostNames(),
   };

@@ -14,6 +14,7 @@ import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { workingSkills } from '../skills/shelf.ts';
+import { connectedTools } from './connected-tools.ts';
 import { connectionOf } from './connections.ts';
 import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
 import { workingTools } from './connector-tools.ts';
@@ -102,18 +103,12 @@ export function connectorRoutes({ database, routes }: BoxParts): Routes {
   };
 
   return {
-    [`GET /${WIRE_VERSION}/connectors`]: routes.forPeople({ answer: connectorsSchema }, ({ person }) => {
-      const connectors = connectorsOf(database, person.id).map((connector) => viewOf(connector, person.id));
-      const working = connectors.filter(
-        ({ authMode, connection }) => authMode === 'shared' || connection.status === 'active',
-      );
-      return {
-        connectors,
-        callChainTimeoutMs: CALL_CHAIN_TIMEOUT_MS,
-        searchableTools: working.reduce((sum, { tools }) => sum + tools.length, 0),
-        searchableSkills: workingSkills(database, person.id).length,
-      };
-    }),
+    [`GET /${WIRE_VERSION}/connectors`]: routes.forPeople({ answer: connectorsSchema }, ({ person }) => ({
+      connectors: connectorsOf(database, person.id).map((connector) => viewOf(connector, person.id)),
+      callChainTimeoutMs: CALL_CHAIN_TIMEOUT_MS,
+      searchableTools: connectedTools(database, person.id).length,
+      searchableSkills: workingSkills(database, person.id).length,
+    })),
 
     [`GET /${WIRE_VERSION}/connectors/tool-decisions`]: routes.forPeople({ answer: decisionsSchema }, ({ person }) => ({
       decisions: database.all<StoredDecision>(

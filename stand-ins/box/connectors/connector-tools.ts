@@ -3,7 +3,7 @@ import { canonicalize } from '../../../src/contract/canonical-json.ts';
 import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
-import type { ServiceTool } from './outside-services.ts';
+import type { ServiceTool } from './services/outside-service.ts';
 
 export interface ConnectorTool {
   readonly id: string;
@@ -69,9 +69,9 @@ export function takeOverTools(database: BoxDatabase, connectorId: string, offere
       Date.now(),
       connectorId,
     );
-    for (const tool of offered) {
-      const { name, description, inputSchema, group } = tool;
-      const contentHash = createHash('sha256').update(canonicalize(tool)).digest('hex');
+    for (const { name, description, inputSchema, group } of offered) {
+      const said = canonicalize({ name, description, inputSchema, group });
+      const contentHash = createHash('sha256').update(said).digest('hex');
       const isKnown = database.run(
         'UPDATE connector_tools SET missing_ms = NULL WHERE connector_id = ? AND name = ? AND content_hash = ?',
         connectorId,

@@ -1,18 +1,7 @@
-import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
-
-export interface ServiceTool {
-  readonly name: string;
-  readonly description: string;
-  readonly inputSchema: object;
-  /** What the service says of itself; an administrator may see it otherwise. */
-  readonly group: ConnectorToolGroup;
-}
-
-interface OutsideService {
-  readonly tools: readonly ServiceTool[];
-  /** Whether people can sign in there, and whether the organisation must have registered a client for that. */
-  readonly signIn: 'none' | 'open' | 'for registered clients';
-}
+import { CALENDAR } from './services/calendar.ts';
+import { CRM } from './services/crm.ts';
+import { DIRECTORY } from './services/directory.ts';
+import type { OutsideService } from './services/outside-service.ts';
 
 /** What the example services say to a key. All others are rejected. */
 const KEYS: Readonly<Record<string, 'ok' | 'limited_access'>> = {
@@ -20,73 +9,11 @@ const KEYS: Readonly<Record<string, 'ok' | 'limited_access'>> = {
   'demo-read-only': 'limited_access',
 };
 
-const inputs = (properties: Readonly<Record<string, string>>) => ({
-  type: 'object',
-  properties: Object.fromEntries(
-    Object.entries(properties).map(([name, description]) => [name, { type: 'string', description }]),
-  ),
-  required: Object.keys(properties),
-});
-
 /** No outside service can be reached from here: these few play them, by the host of their address. */
 const SERVICES: Readonly<Record<string, OutsideService>> = {
-  'directory.example': {
-    signIn: 'none',
-    tools: [
-      {
-        name: 'find_employee',
-        description: 'Находит сотрудника по имени, должности или отделу',
-        inputSchema: inputs({ query: 'Имя, должность или отдел' }),
-        group: 'read',
-      },
-      {
-        name: 'list_absences',
-        description: 'Показывает, кто в отпуске или в командировке в указанный день',
-        inputSchema: inputs({ date: 'День, ГГГГ-ММ-ДД' }),
-        group: 'read',
-      },
-    ],
-  },
-  'crm.example': {
-    signIn: 'for registered clients',
-    tools: [
-      {
-        name: 'find_deals',
-        description: 'Находит сделки по клиенту или этапу',
-        inputSchema: inputs({ query: 'Клиент или этап' }),
-        group: 'read',
-      },
-      {
-        name: 'add_note',
-        description: 'Добавляет заметку к сделке',
-        inputSchema: inputs({ deal: 'Номер сделки', text: 'Текст заметки' }),
-        group: 'write',
-      },
-      {
-        name: 'delete_deal',
-        description: 'Удаляет сделку вместе с её историей',
-        inputSchema: inputs({ deal: 'Номер сделки' }),
-        group: 'destructive',
-      },
-    ],
-  },
-  'calendar.example': {
-    signIn: 'open',
-    tools: [
-      {
-        name: 'list_events',
-        description: 'Показывает встречи за день',
-        inputSchema: inputs({ date: 'День, ГГГГ-ММ-ДД' }),
-        group: 'read',
-      },
-      {
-        name: 'create_event',
-        description: 'Создаёт встречу и рассылает приглашения',
-        inputSchema: inputs({ title: 'Название', start: 'Начало', end: 'Конец' }),
-        group: 'write',
-      },
-    ],
-  },
+  'directory.example': DIRECTORY,
+  'crm.example': CRM,
+  'calendar.example': CALENDAR,
 };
 
 export function outsideServiceAt(address: string): OutsideService | null {

@@ -1,21 +1,12 @@
 import { asJsonObject } from '../../../src/contract/json-object.ts';
 import { type Result, refusal } from '../../../src/shared/result.ts';
 import type { BoxParts } from '../box-parts.ts';
+import { isConnected } from '../connectors/connected-tools.ts';
 import { connectionOf } from '../connectors/connections.ts';
 import { connectorsOf } from '../connectors/connector-catalogue.ts';
 import { workingTools } from '../connectors/connector-tools.ts';
-import { accessFor, isConnected } from './connector-access.ts';
-import { CALENDAR_TOOLS } from './services/calendar.ts';
-import { CRM_TOOLS } from './services/crm.ts';
-import { DIRECTORY_TOOLS } from './services/directory.ts';
-import type { ServiceTool } from './services/service-records.ts';
-
-/** By the host of the connector's address. */
-const SERVICES: Readonly<Record<string, Readonly<Record<string, ServiceTool>>>> = {
-  'directory.example': DIRECTORY_TOOLS,
-  'crm.example': CRM_TOOLS,
-  'calendar.example': CALENDAR_TOOLS,
-};
+import { outsideServiceAt } from '../connectors/outside-services.ts';
+import { accessFor } from './connector-access.ts';
 
 /** Calls a tool by its published name. The application knows the first four refusals by their codes. */
 export function callConnectorTool(
@@ -28,7 +19,7 @@ export function callConnectorTool(
   const [, slug, name] = /^([^-]+)-(.+)$/.exec(published) ?? [];
   const connector = connectorsOf(database, personId).find(({ details }) => details.slug === slug);
   const tool = connector && workingTools(database, connector.id).find((each) => each.name === name);
-  if (connector && !isConnected(parts, connector, personId)) {
+  if (connector && !isConnected(database, connector, personId)) {
     return connectionOf(database, connector.id, personId)
       ? refusal(`unauthorized: the person has to connect "${connector.name}" anew.`)
       : refusal(`connector_not_connected: the person hasn't connected "${connector.name}".`);
@@ -45,6 +36,8 @@ export function callConnectorTool(
   const missing = wanted.filter((field) => typeof given[field] !== 'string' || given[field].trim() === '');
   if (missing.length > 0) return refusal(`invalid_arguments: ${missing.join(', ')} must be given as text.`);
   const texts = Object.fromEntries(wanted.map((field) => [field, String(given[field])]));
-  const work = SERVICES[new URL(connector.details.config.url).hostname]?.[tool.name];
-  return work?.(texts, { database, personId }) ?? refusal(`service_unavailable: "${connector.name}" doesn't answer.`);
+  const offered = outsideServiceAt(connector.details.config.url)?.tools.find((each) => each.name === tool.name);
+  return (
+    offered?.run(texts, { database, personId }) ?? refusal(`service_unavailable: "${connector.name}" doesn't answer.`)
+  );
 }

@@ -7,6 +7,7 @@ import { newSecret } from '../accounts/sessions.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import { createGatewayServer } from './gateway-server.ts';
+import { publishedTools } from './published-tools.ts';
 
 /** Engines that were killed leave theirs behind. */
 const MOST_CONVERSATIONS = 200;
@@ -14,7 +15,7 @@ const MOST_CONVERSATIONS = 200;
 interface Conversation {
   readonly personId: string;
   readonly transport: StreamableHTTPServerTransport;
-  tellChange(): Promise<void>;
+  tellChange(tools: string): Promise<void>;
 }
 
 export interface ConnectorGateway {
@@ -61,8 +62,15 @@ export function createConnectorGateway(parts: BoxParts): ConnectorGateway {
   return {
     routes: Object.fromEntries(['GET', 'POST', 'DELETE'].map((method) => [`${method} /${WIRE_VERSION}/mcp`, route])),
     tellChanges() {
-      for (const { tellChange } of conversations.values()) {
-        tellChange().catch((error: unknown) => console.error('The connector gateway failed:', error));
+      // Read once for each person: this stands behind every request, and engines that were killed are still listed.
+      const lists = new Map<string, string>();
+      const tell = async ({ personId, tellChange }: Conversation) => {
+        const tools = lists.get(personId) ?? JSON.stringify(publishedTools(parts, personId));
+        lists.set(personId, tools);
+        await tellChange(tools);
+      };
+      for (const conversation of conversations.values()) {
+        tell(conversation).catch((error: unknown) => console.error('The connector gateway failed:', error));
       }
     },
   };

@@ -18,7 +18,7 @@ export function createGatewayServer(parts: BoxParts, personId: string) {
     { name: 'orvanta-connectors', version: '1.0.0' },
     { capabilities: { tools: { listChanged: true } }, instructions: INSTRUCTIONS },
   );
-  /** The list that the other side has; null before it asked. */
+  /** What the other side was given; null before it asked. */
   let known: string | null = null;
 
   server.setRequestHandler(ListToolsRequestSchema, () => {
@@ -42,9 +42,9 @@ export function createGatewayServer(parts: BoxParts, personId: string) {
 
   return {
     server,
-    async tellChange() {
-      if (known === null || known === JSON.stringify(publishedTools(parts, personId))) return;
-      await server.sendToolListChanged();
+    /** `tools` is the list as it stands now. */
+    async tellChange(tools: string) {
+      if (known !== null && known !== tools) await server.sendToolListChanged();
     },
   };
 }

@@ -1,12 +1,10 @@
 import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import { READ_ONLY_SEARCH_ARGUMENT } from '../../../src/contract/connectors.ts';
 import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../src/contract/tool-names.ts';
+import { findByWords } from '../../find-by-words.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { connectorsOf } from '../connectors/connector-catalogue.ts';
-import { workingTools } from '../connectors/connector-tools.ts';
+import { connectedTools } from '../connectors/connected-tools.ts';
 import { workingSkills } from '../skills/shelf.ts';
-import { isConnected } from './connector-access.ts';
-import { findByWords } from './find-by-words.ts';
 
 const MOST_FOUND = 10;
 
@@ -38,14 +36,11 @@ const CALL_TOOL: Tool = {
   },
 };
 
-/** Every tool of the services that the person has connected. */
-function connectorTools(parts: BoxParts, personId: string) {
-  return connectorsOf(parts.database, personId)
-    .filter((connector) => isConnected(parts, connector, personId))
-    .flatMap(({ id, name: connector, details }) =>
-      workingTools(parts.database, id).map((tool) => ({ ...tool, name: `${details.slug}-${tool.name}`, connector })),
-    );
-}
+/** Under the names by which the engine calls them. */
+const connectorTools = ({ database }: BoxParts, personId: string) =>
+  connectedTools(database, personId).map(({ connector, tool }) => {
+    return { ...tool, name: `${connector.details.slug}-${tool.name}`, connector: connector.name };
+  });
 
 export const publishedTools = (parts: BoxParts, personId: string): Tool[] => [
   SEARCH_TOOL,

@@ -1,6 +1,5 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { PermissionRule } from '../permissions/permission-rule.ts';
-import type { ToolAttachment } from '../tools/engine-tool.ts';
 
 /** One conversation, as the engine's API shows it. */
 export interface Session {
@@ -122,7 +121,7 @@ export type ToolState =
       readonly output: string;
       readonly title: string;
       readonly metadata: JsonObject;
-      readonly attachments?: readonly ToolAttachment[];
+      readonly attachments?: readonly FileContent[];
       readonly time: { readonly start: number; readonly end: number };
     }
   | {

@@ -180,7 +180,11 @@ export function createConversations({
 function readSession(file: string): Session | null {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Session;
-  } catch {
+  } catch (error) {
+    // A kill can leave a folder without one.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+      console.warn(`${file} can't be read, so its conversation isn't listed`);
+    }
     return null;
   }
 }

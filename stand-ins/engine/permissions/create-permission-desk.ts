@@ -3,7 +3,6 @@ import { identifier } from '../conversations/identifier.ts';
 import type { EventFeed } from '../server/event-feed.ts';
 import {
   type AskingCall,
-  asListed,
   type PermissionDesk,
   PermissionRefused,
   type PermissionRequest,
@@ -35,7 +34,7 @@ export function createPermissionDesk({ events, folder }: PermissionDeskDeps): Pe
   const askPerson = async (call: AskingCall, request: PermissionRequest) => {
     call.abort.throwIfAborted();
     const reply = room.wait(call.directory, request, call.abort);
-    events.publish(call.directory, 'permission.asked', asListed(request));
+    events.publish(call.directory, 'permission.asked', request);
     const { response, message } = await reply;
     if (response === 'reject') {
       throw new PermissionRefused(refusedByPerson(message), { hasMessage: Boolean(message) });

@@ -44,22 +44,3 @@ export interface PermissionDesk {
   /** What waits for a conversation that is gone is refused. */
   drop(sessionID: string): void;
 }
-
-/** As the API lists it. */
-export const asListed = ({
-  id,
-  sessionID,
-  permission,
-  patterns,
-  always,
-  metadata,
-  tool,
-}: PermissionRequest): PermissionRequest => ({
-  id,
-  sessionID,
-  permission,
-  patterns,
-  always,
-  metadata,
-  tool,
-});

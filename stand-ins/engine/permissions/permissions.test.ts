@@ -1,7 +1,7 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createPermissionDesk } from './create-permission-desk.ts';
 import { PermissionRefused } from './permission-desk.ts';
 import type { PermissionRule } from './permission-rule.ts';
@@ -95,6 +95,19 @@ test('a lasting yes holds after a restart, until it is taken back', async () => 
   expect(later.desk.forget(saved!.id)).toBe(true);
   void later.edit('drafts/c.md').catch(() => {});
   expect(later.desk.pending('/chat')).toHaveLength(1);
+});
+
+test('damaged permissions count for nothing and are kept aside', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const folder = mkdtempSync(join(tmpdir(), 'orvanta-desk-'));
+  writeFileSync(join(folder, 'saved-permissions.json'), '[{"id":"per');
+  const { desk, edit } = openDesk(folder);
+  const allowed = edit('drafts/a.md');
+  desk.reply(desk.pending('/chat')[0]!.id, 'always');
+  await allowed;
+  const kept = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(kept).toContain('[{"id":"per');
 });
 
 test('nothing waits for a turn that was stopped or a conversation that is gone', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import { replaceFile } from '../../replace-file.ts';
@@ -51,10 +51,15 @@ export function createSavedPermissions(file: string): SavedPermissions {
   };
 }
 
+/** A damaged file is kept aside: the next lasting yes would end what is left of it. */
 function read(file: string): readonly SavedPermission[] {
+  if (!existsSync(file)) return [];
   try {
     return savedSchema.parse(JSON.parse(readFileSync(file, 'utf8')));
   } catch {
+    const aside = `${file}.damaged-${Date.now()}`;
+    console.warn(`${file} can't be read and is kept as ${aside}`);
+    renameSync(file, aside);
     return [];
   }
 }

@@ -1,6 +1,7 @@
 import type { ToolDefinition } from '@opencode-ai/plugin';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Entry, Part, Session } from '../conversations/conversation.ts';
+import type { FeedEvent } from '../server/event-feed.ts';
 import type { EngineTool } from '../tools/engine-tool.ts';
 
 /** What each hook is told, and what it may change in place. */
@@ -27,19 +28,13 @@ export interface HookTypes {
   };
 }
 
-interface EngineEvent {
-  readonly id: string;
-  readonly type: string;
-  readonly properties: JsonObject;
-}
-
 export type Hooks = {
   readonly [Hook in keyof HookTypes]?: (input: HookTypes[Hook]['input'], output: HookTypes[Hook]['output']) => unknown;
 };
 
 /** What a plugin's `server` gives the engine. */
 export interface PluginHooks extends Hooks {
-  readonly event?: (input: { readonly event: EngineEvent }) => unknown;
+  readonly event?: (input: { readonly event: FeedEvent }) => unknown;
   /** By name, made with the plugin package. */
   readonly tool?: Readonly<Record<string, ToolDefinition>>;
 }
@@ -53,7 +48,7 @@ export interface Plugins {
     output: HookTypes[Hook]['output'],
   ): Promise<void>;
   /** Gives `{ event }` to the `event` hook of every plugin; nobody waits for what it does with it. */
-  tell(event: EngineEvent): void;
+  tell(event: FeedEvent): void;
 }
 
 interface ClientAnswer<Data> {

@@ -13,7 +13,7 @@ export function createQuestionDesk({ events }: { readonly events: Pick<EventFeed
       abort.throwIfAborted();
       const request: QuestionRequest = { id: identifier('que'), ...asked };
       const answers = room.wait(directory, request, abort);
-      events.publish(directory, 'question.asked', { ...request });
+      events.publish(directory, 'question.asked', request);
       return answers;
     },
     pending: room.pending,

@@ -6,7 +6,7 @@ import type { PermissionDesk } from '../permissions/permission-desk.ts';
 import type { QuestionDesk } from '../questions/question-desk.ts';
 import type { Turns } from '../turns/turns.ts';
 import { metadataSchema, textPartSchema } from './part-schemas.ts';
-import { answer, busy, done, notFound, withBody, withSession } from './replies.ts';
+import { answer, busy, directoryOf, done, notFound, withBody, withSession } from './replies.ts';
 
 interface ConversationRoutesDeps {
   readonly conversations: Conversations;
@@ -30,8 +30,8 @@ export function conversationRoutes({ conversations, turns, permissions, question
 
   return {
     'GET /session': () => answer(conversations.sessions()),
-    'POST /session': withBody(changeSchema, (wanted, { query }) =>
-      answer(conversations.begin({ ...wanted, directory: query.get('directory') ?? process.cwd() })),
+    'POST /session': withBody(changeSchema, (wanted, call) =>
+      answer(conversations.begin({ ...wanted, directory: directoryOf(call) })),
     ),
     'GET /session/status': () => answer(turns.statuses()),
     'GET /session/{id}': withSession(conversations, answer),
@@ -60,7 +60,8 @@ export function conversationRoutes({ conversations, turns, permissions, question
       withBody(z.object({ messageID: z.string() }), ({ messageID }) => {
         if (isBusy(id)) return busy;
         if (!hasMessage(id, messageID)) return notFound(`message ${messageID}`);
-        return answer(conversations.takeBack(id, messageID));
+        conversations.takeBack(id, messageID);
+        return done;
       })(call),
     ),
     'POST /experimental/control-plane/move-session': withBody(moveSchema, ({ sessionID, destination }) => {

@@ -1,16 +1,15 @@
 import { z } from 'zod';
 import type { Routes } from '../../local-server.ts';
-import { asListed, type PermissionDesk } from '../permissions/permission-desk.ts';
+import type { PermissionDesk } from '../permissions/permission-desk.ts';
 import type { QuestionDesk } from '../questions/question-desk.ts';
-import { answer, done, notFound, withBody } from './replies.ts';
+import { answer, directoryOf, done, notFound, withBody } from './replies.ts';
 
 const responseSchema = z.enum(['once', 'always', 'reject']);
 
 /** What waits for the person: permissions and the model's questions. */
 export function deskRoutes(permissions: PermissionDesk, questions: QuestionDesk): Routes {
-  const folder = (query: URLSearchParams) => query.get('directory') ?? process.cwd();
   return {
-    'GET /permission': ({ query }) => answer(permissions.pending(folder(query)).map(asListed)),
+    'GET /permission': (call) => answer(permissions.pending(directoryOf(call))),
     'POST /session/{id}/permissions/{permissionID}': withBody(
       z.object({ response: responseSchema }),
       ({ response }, { params: { permissionID = '' } }) =>
@@ -25,7 +24,7 @@ export function deskRoutes(permissions: PermissionDesk, questions: QuestionDesk)
     'DELETE /api/permission/saved/{id}': ({ params: { id = '' } }) =>
       permissions.forget(id) ? done : notFound(`saved permission ${id}`),
 
-    'GET /question': ({ query }) => answer(questions.pending(folder(query))),
+    'GET /question': (call) => answer(questions.pending(directoryOf(call))),
     'POST /question/{requestID}/reply': withBody(
       z.object({ answers: z.array(z.array(z.string())) }),
       ({ answers }, { params: { requestID = '' } }) =>

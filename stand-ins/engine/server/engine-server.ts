@@ -16,7 +16,7 @@ import { conversationRoutes } from './conversation-routes.ts';
 import { deskRoutes } from './desk-routes.ts';
 import { createEventFeed } from './event-feed.ts';
 import { pluginClient } from './plugin-client.ts';
-import { answer, done, notFound } from './replies.ts';
+import { answer, directoryOf, done, notFound } from './replies.ts';
 import { turnRoutes } from './turn-routes.ts';
 
 interface EngineServerOptions {
@@ -37,9 +37,11 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
   const conversations = createConversations({ folder: join(dataFolder, 'sessions'), events });
   const permissions = createPermissionDesk({ events, folder: dataFolder });
   const questions = createQuestionDesk({ events });
-  const plugins = await loadPlugins({ paths: configuration.plugins, client: pluginClient(conversations) });
+  const [plugins, toolServers] = await Promise.all([
+    loadPlugins({ paths: configuration.plugins, client: pluginClient(conversations) }),
+    connectToolServers({ configuration }),
+  ]);
   events.listen((event) => plugins.tell(event));
-  const toolServers = await connectToolServers({ configuration });
   const own = [subtaskTool({ configuration, conversations, turns: () => turns })];
   const toolbox = createToolbox({ configuration, questions, plugins, toolServers, own });
   const answering = createAnswering({ configuration, conversations, permissions, plugins, toolServers, toolbox });
@@ -53,8 +55,8 @@ export async function startEngineServer(options: EngineServerOptions): Promise<L
   const routes: Routes = {
     'GET /global/health': () => answer({ healthy: true, version: ENGINE_VERSION }),
     'GET /global/event': () => events.subscribe,
-    'GET /config': ({ query }) => answer(configuration.effective(query.get('directory') ?? process.cwd())),
-    'GET /skill': ({ query }) => answer(configuration.skills(query.get('directory') ?? process.cwd())),
+    'GET /config': (call) => answer(configuration.effective(directoryOf(call))),
+    'GET /skill': (call) => answer(configuration.skills(directoryOf(call))),
     'POST /mcp/{name}/connect': async ({ params: { name = '' } }) =>
       (await toolServers.connect(name)) ? done : notFound(`tool server ${name}`),
     // The application ends the process right after the answer.

@@ -18,6 +18,9 @@ export const busy: Reply = refuse(409, 'SessionBusyError', 'This conversation is
 
 export const failed = (message: string): Reply => refuse(502, 'ModelFailed', message);
 
+/** The folder of the conversations that a request concerns. */
+export const directoryOf = ({ query }: Call) => query.get('directory') ?? process.cwd();
+
 type Answer<Given extends readonly unknown[]> = (...given: Given) => Reply | Promise<Reply>;
 
 /** Refuses a body that doesn't fit, in words. */

@@ -1,5 +1,6 @@
 import type { CallToolResult, ContentBlock } from '@modelcontextprotocol/sdk/types.js';
-import type { ToolAnswer, ToolAttachment } from '../tools/engine-tool.ts';
+import type { FileContent } from '../conversations/conversation.ts';
+import type { ToolAnswer } from '../tools/engine-tool.ts';
 
 /** A result that tells of a failure fails the call, with the server's own words. */
 export function toolAnswer({ content, structuredContent, isError }: CallToolResult): ToolAnswer {
@@ -18,7 +19,7 @@ function textOf(block: ContentBlock): string {
   return block.type === 'resource_link' ? `${block.name}: ${block.uri}` : '';
 }
 
-function attachmentOf(block: ContentBlock): readonly ToolAttachment[] {
+function attachmentOf(block: ContentBlock): readonly FileContent[] {
   if (block.type !== 'image') return [];
   return [{ type: 'file', mime: block.mimeType, url: `data:${block.mimeType};base64,${block.data}` }];
 }

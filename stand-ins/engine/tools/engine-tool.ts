@@ -1,17 +1,11 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-
-export interface ToolAttachment {
-  readonly type: 'file';
-  readonly mime: string;
-  readonly url: string;
-  readonly filename?: string;
-}
+import type { FileContent } from '../conversations/conversation.ts';
 
 export interface ToolAnswer {
   readonly output: string;
   readonly title?: string;
   readonly metadata?: JsonObject;
-  readonly attachments?: readonly ToolAttachment[];
+  readonly attachments?: readonly FileContent[];
 }
 
 /** What a tool wants to do, and asks the person for. */

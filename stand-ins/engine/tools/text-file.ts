@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, chmod, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { createLanes } from '../../../src/shared/lanes.ts';
 import { fileFault } from './file-fault.ts';
 import type { Place } from './place.ts';
 
@@ -48,15 +49,9 @@ export async function saveText({ path, name }: Place, text: string): Promise<voi
   }
 }
 
-const changing = new Map<string, Promise<unknown>>();
+const inLane = createLanes();
 
 /** The calls of one step run side by side, and none may undo what another has just written to the same file. */
-export async function inTurn<Value>({ path }: Place, change: () => Promise<Value>): Promise<Value> {
-  const done = (changing.get(path) ?? Promise.resolve()).then(change, change);
-  changing.set(path, done);
-  try {
-    return await done;
-  } finally {
-    if (changing.get(path) === done) changing.delete(path);
-  }
+export function inTurn<Value>({ path }: Place, change: () => Promise<Value>): Promise<Value> {
+  return inLane(path, change);
 }

@@ -1,12 +1,10 @@
-import TurndownService from 'turndown';
 import { z } from 'zod';
+import { findByWords } from '../../find-by-words.ts';
 import { defineTool } from './define-tool.ts';
 import { fetchPage } from './fetch-page.ts';
 import { PRACTICE_PAGES } from './practice-pages.ts';
 
 const MAX_PAGE_CHARS = 60_000;
-/** Enough of a Russian word to find its other forms. */
-const STEM_CHARS = 5;
 
 export const webfetchTool = defineTool({
   id: 'webfetch',
@@ -17,13 +15,15 @@ export const webfetchTool = defineTool({
     const allow = ({ href }: URL) =>
       call.ask({ permission: 'webfetch', patterns: [href], always: [href], metadata: { url: href } });
     const { address, type, text } = await fetchPage(url, allow, call.abort);
-    const page = /\bhtml\b/.test(type) ? asMarkdown(text) : text;
+    const page = /\bhtml\b/.test(type) ? await asMarkdown(text) : text;
     const isCut = page.length > MAX_PAGE_CHARS;
     return { title: address.href, output: isCut ? `${page.slice(0, MAX_PAGE_CHARS)}\n\n(The page goes on.)` : page };
   },
 });
 
-function asMarkdown(html: string): string {
+async function asMarkdown(html: string): Promise<string> {
+  // Slow to load, and most runs of the engine read no page.
+  const { default: TurndownService } = await import('turndown');
   return (
     new TurndownService({ headingStyle: 'atx', codeBlockStyle: 'fenced' })
       .remove(['title', 'script', 'style', 'noscript', 'iframe'])
@@ -44,17 +44,8 @@ export const websearchTool = defineTool({
   args: { query: z.string().min(1) },
   async execute({ query }, call) {
     await call.ask({ permission: 'websearch', patterns: [query], always: ['*'], metadata: { query } });
-    const stems = wordsOf(query).map((word) => word.slice(0, STEM_CHARS));
-    const results = PRACTICE_PAGES.map((page) => {
-      const words = wordsOf(`${page.title} ${page.summary}`);
-      return { page, hits: stems.filter((stem) => words.some((word) => word.startsWith(stem))).length };
-    })
-      .filter(({ hits }) => hits > 0)
-      .sort((one, other) => other.hits - one.hits)
-      .map(({ page }) => page);
+    const results = findByWords(PRACTICE_PAGES, query, ({ title, summary }) => `${title} ${summary}`);
     const note = 'This practice engine searches a short list of pages of its own, not the web.';
     return { title: query, output: JSON.stringify({ results, note }, null, 2) };
   },
 });
-
-const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? [];

@@ -1,14 +1,7 @@
 import { messageOf } from '../../../src/shared/message-of.ts';
 import { compactionThreshold } from '../../../src/shared/model-limit.ts';
-import {
-  type CompactionContent,
-  isAnswer,
-  type MessageError,
-  type ModelName,
-  type PartContent,
-  type UserMessage,
-} from '../conversations/conversation.ts';
-import { identifier } from '../conversations/identifier.ts';
+import { type CompactionContent, isAnswer, type MessageError, type ModelName } from '../conversations/conversation.ts';
+import { saveUserMessage } from '../conversations/save-user-message.ts';
 import { rulesOf } from '../permissions/permission-rules.ts';
 import type { ToolServers } from '../tool-servers/tool-servers.ts';
 import type { Toolbox } from '../tools/toolbox.ts';
@@ -46,16 +39,6 @@ export interface Answering {
 export function createAnswering(deps: AnsweringDeps): Answering {
   const { configuration, conversations, toolbox, toolServers } = deps;
 
-  /** Of the kind that the application doesn't take for the person's. */
-  function writeMessage(sessionID: string, model: ModelName, parts: readonly PartContent[]): UserMessage {
-    const info: UserMessage = { id: identifier('msg'), sessionID, role: 'user', time: { created: Date.now() }, model };
-    conversations.saveMessage(info);
-    for (const part of parts) {
-      conversations.savePart({ ...part, id: identifier('prt'), sessionID, messageID: info.id });
-    }
-    return info;
-  }
-
   function isFull(sessionID: string, { modelID }: ModelName): boolean {
     const limit = configuration.model(modelID)?.limit;
     const answers = conversations.entriesSoFar(sessionID).filter(isAnswer);
@@ -74,7 +57,11 @@ export function createAnswering(deps: AnsweringDeps): Answering {
     const entries = seenByModel(conversations.entriesSoFar(sessionID));
     const place = entries.findIndex(({ info }) => info.id === question);
     const summedUp = place > 0 ? entries.toSpliced(place, 1) : entries;
-    const request = writeMessage(sessionID, model, [{ type: 'compaction', ...how }]);
+    const { info: request } = saveUserMessage(conversations, {
+      sessionID,
+      model,
+      parts: [{ type: 'compaction', ...how }],
+    });
     const beginning = { sessionID, parentID: request.id, agent: 'compaction', ...model, summary: true } as const;
     const answer = new WrittenAnswer(conversations, beginning);
     try {
@@ -133,7 +120,10 @@ export function createAnswering(deps: AnsweringDeps): Answering {
         if (isFull(sessionID, model)) {
           // A question that nothing was done for yet stays as it is; work under way is part of the summary.
           await compact(turn, model, { auto: true, ...(steps === 0 && { tail_start_id: parentID }) });
-          if (steps > 0) parentID = writeMessage(sessionID, model, [{ type: 'text', text: GO_ON, synthetic: true }]).id;
+          if (steps > 0) {
+            const parts = [{ type: 'text', text: GO_ON, synthetic: true }] as const;
+            parentID = saveUserMessage(conversations, { sessionID, model, parts }).info.id;
+          }
         }
         try {
           goesOn = await takeStep(turn, question, parentID, calls);
@@ -143,7 +133,8 @@ export function createAnswering(deps: AnsweringDeps): Answering {
             throw fault;
           await compact(turn, model, { auto: true, overflow: true }, steps === 0 ? parentID : undefined);
           const limit = configuration.model(model.modelID)?.limit ?? null;
-          parentID = writeMessage(sessionID, model, askedAgain(question.parts, limit)).id;
+          const parts = askedAgain(question.parts, limit);
+          parentID = saveUserMessage(conversations, { sessionID, model, parts }).info.id;
           askedTwice = true;
         }
       }

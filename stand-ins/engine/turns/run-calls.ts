@@ -46,7 +46,8 @@ async function runCall(
   const { tool: toolID, sessionID, messageID, callID } = part;
   const { projectID, directory } = session;
   const start = Date.now();
-  let input = jsonObjectIn(args || '{}') ?? {};
+  const written = jsonObjectIn(args || '{}');
+  let input = written ?? {};
   let live: { readonly title?: string; readonly metadata?: JsonObject } = {};
   let over = false;
   const save = (state: ToolState) => {
@@ -80,7 +81,7 @@ async function runCall(
   const execute = async (): Promise<ToolAnswer> => {
     const tool = tools.find(({ id }) => id === toolID);
     if (!tool) throw new Error(`There is no tool "${toolID}". Use one of the tools that you were given.`);
-    if (!jsonObjectIn(args || '{}')) throw new Error('The arguments are not a JSON object. Write the call again.');
+    if (!written) throw new Error('The arguments are not a JSON object. Write the call again.');
     const output = { args: input };
     await plugins.run('tool.execute.before', { tool: toolID, sessionID, callID }, output);
     signal.throwIfAborted();

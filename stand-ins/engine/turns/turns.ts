@@ -2,7 +2,7 @@ import { setMaxListeners } from 'node:events';
 import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Entry, MessageError, ModelName, PartContent, UserMessage } from '../conversations/conversation.ts';
 import { type Conversations, UNTITLED } from '../conversations/conversations.ts';
-import { identifier } from '../conversations/identifier.ts';
+import { saveUserMessage } from '../conversations/save-user-message.ts';
 import { titleOfQuestion } from '../conversations/title-of-question.ts';
 import type { EventProperties, EventType } from '../server/engine-events.ts';
 import type { EventFeed } from '../server/event-feed.ts';
@@ -115,19 +115,10 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
   /** A message that waits is told at once, too, and keeps its place at the end. */
   function write(sessionID: string, parts: readonly PartContent[], model?: ModelName): Entry<UserMessage> {
     conversations.forgetTakenBack(sessionID);
-    const info: UserMessage = {
-      id: identifier('msg'),
-      sessionID,
-      role: 'user',
-      time: { created: Date.now() },
-      ...(model && { model }),
-    };
-    conversations.saveMessage(info, { waits: running.has(sessionID) });
-    const placed = parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id }));
-    for (const part of placed) conversations.savePart(part);
+    const entry = saveUserMessage(conversations, { sessionID, parts, model, waits: running.has(sessionID) });
     const title = conversations.session(sessionID)?.title === UNTITLED ? titleOfQuestion(parts) : null;
     conversations.change(sessionID, { ...(title && { title }) });
-    return { info, parts: placed };
+    return entry;
   }
 
   return {

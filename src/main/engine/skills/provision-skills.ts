@@ -6,6 +6,7 @@ import {
   skillReferenceBytes,
 } from '../../../contract/skill-bundle.ts';
 import { normalizeSkillFrontMatter } from '../../../contract/skill-front-matter.ts';
+import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
@@ -78,22 +79,10 @@ function prefetchBundles(
   source: SkillSource,
   names: readonly string[],
 ): ReadonlyMap<string, Promise<SkillBundleView | null>> {
-  const waiting: (() => void)[] = [];
-  let free = FETCH_CONCURRENCY;
-  const fetchInTurn = async (name: string) => {
-    if (free > 0) free -= 1;
-    else await new Promise<void>((start) => waiting.push(start));
-    try {
-      return await source.fetchBundle(name);
-    } finally {
-      const next = waiting.shift();
-      if (next) next();
-      else free += 1;
-    }
-  };
+  const limited = limitRunning(FETCH_CONCURRENCY);
   return new Map(
     names.map((name) => {
-      const bundle = fetchInTurn(name);
+      const bundle = limited(() => source.fetchBundle(name));
       bundle.catch(() => {});
       return [name, bundle];
     }),

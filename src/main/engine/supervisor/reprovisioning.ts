@@ -1,4 +1,4 @@
-import { oneAtATime } from './one-at-a-time.ts';
+import { limitRunning } from '../../../shared/limit-running.ts';
 import type { StartRoad } from './start-road.ts';
 
 interface ReprovisioningDeps {
@@ -17,7 +17,7 @@ export type Reprovision = (stillNeeded: () => boolean) => Promise<void>;
 
 export function reprovisioning(deps: ReprovisioningDeps): Reprovision {
   const { disposal, road } = deps;
-  const inTurn = oneAtATime();
+  const inTurn = limitRunning(1);
   const apply = async (stillNeeded: () => boolean) => {
     await road.settled();
     if (disposal.aborted || !stillNeeded()) return;

@@ -1,9 +1,9 @@
+import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { EngineReply } from '../connection/engine-client.ts';
 import { skillsTheEngineListed } from '../skills/engine-skill-list.ts';
 import { provisionSkills } from '../skills/provision-skills.ts';
 import { type IsSkillEnabled, type ProvisionedSkill, reconcileEnabledSkills } from '../skills/provisioned-skills.ts';
-import { oneAtATime } from './one-at-a-time.ts';
 import type { SupervisorOptions } from './supervisor-options.ts';
 
 type SkillProvisioningDeps = Pick<SupervisorOptions, 'directories' | 'skillSource' | 'logger'> & {
@@ -29,7 +29,7 @@ export function createSkillProvisioning(deps: SkillProvisioningDeps): SkillProvi
   const { skillSource, isEnabled, logger } = deps;
   const { skills: skillsRoot } = deps.directories;
   // Two that write into the folder at once would leave half a skill, or a list that doesn't fit the disk.
-  const inTurn = oneAtATime();
+  const inTurn = limitRunning(1);
   const seen = new Set<string>();
   let provisioned: readonly ProvisionedSkill[] = [];
   let runs = 0;

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { copyFile, cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectoryAsync } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
@@ -11,22 +12,19 @@ import { PACKAGE_DESCRIPTION, PACKAGE_FOLDER } from './installed-package.ts';
 /** Names the bundle that was copied; it is there only while the copy is whole. */
 const MARKER_FILE = '.orvanta-plugin-bundle';
 
-const lastCopies = new Map<string, Promise<void>>();
+const inLane = createLanes();
 
 /**
  * Puts the package that plugins import where the engine looks for it, so that nothing is fetched. Never fails; copies
  * into one folder wait for each other.
  */
-export async function provisionEnginePlugin(
+export function provisionEnginePlugin(
   configDir: string,
   bundlePath: string | undefined,
   logger: Logger,
 ): Promise<void> {
   const target = join(configDir, ENGINE_CONFIG_FOLDER);
-  const copy = (lastCopies.get(target) ?? Promise.resolve()).then(() => copyWhenChanged(target, bundlePath, logger));
-  lastCopies.set(target, copy);
-  await copy;
-  if (lastCopies.get(target) === copy) lastCopies.delete(target);
+  return inLane(target, () => copyWhenChanged(target, bundlePath, logger));
 }
 
 async function copyWhenChanged(target: string, bundlePath: string | undefined, logger: Logger): Promise<void> {

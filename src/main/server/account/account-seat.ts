@@ -1,3 +1,4 @@
+import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 
 const DISPOSE_TIMEOUT_MS = 15_000;
@@ -37,7 +38,7 @@ export class AccountSeat<Block extends SeatedBlock> {
   /** Ended by every interruption; an attempt that began in an ended one gives up. */
   #turn = new AbortController();
   #seating: Promise<Block | null> | null = null;
-  #tail: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = limitRunning(1);
 
   constructor(hooks: AccountSeatHooks<Block>) {
     this.#hooks = hooks;
@@ -62,7 +63,7 @@ export class AccountSeat<Block extends SeatedBlock> {
   seat(): Promise<Block | null> {
     if (this.#seating) return this.#seating;
     const turn = this.#turn.signal;
-    const seating = this.#serial(() => this.#seatNow(turn)).finally(() => {
+    const seating = this.#inTurn(() => this.#seatNow(turn)).finally(() => {
       if (this.#seating === seating) this.#seating = null;
     });
     this.#seating = seating;
@@ -81,7 +82,7 @@ export class AccountSeat<Block extends SeatedBlock> {
     this.#interrupt();
     this.#parked = true;
     this.#block?.suspend(quitting);
-    return this.#serial(() => this.#vacate());
+    return this.#inTurn(() => this.#vacate());
   }
 
   dispose(): Promise<void> {
@@ -139,11 +140,5 @@ export class AccountSeat<Block extends SeatedBlock> {
     });
     await Promise.race([disposed, timedOut]);
     clearTimeout(timer);
-  }
-
-  #serial<Result>(task: () => Promise<Result>): Promise<Result> {
-    const result = this.#tail.then(task);
-    this.#tail = result.catch(() => {});
-    return result;
   }
 }

@@ -1,9 +1,10 @@
 import type { WatermarkEntry } from '../../../contract/checkpoint.ts';
 import { createListeners, type Dispose } from '../../../platform/listeners.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { createLanes } from '../../../shared/lanes.ts';
+import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { limitRunning } from '../threads/limit-running.ts';
-import type { ThreadLane, ThreadPresence } from '../threads/thread-presence.ts';
+import type { ThreadPresence } from '../threads/thread-presence.ts';
 import {
   type CheckpointDeliveryDeps,
   type CheckpointOutcome,
@@ -14,7 +15,6 @@ import type { PendingDeletionsStore } from './pending-deletions-store.ts';
 import { ServerCopies } from './server-copies.ts';
 import { ThreadCheckpoints, type ThreadCheckpointsDeps } from './thread-checkpoints.ts';
 import { ThreadDeletions } from './thread-deletions.ts';
-import { createThreadLanes } from './thread-lanes.ts';
 
 /** So many chats are sent at once when all of them are looked through, and so many read. */
 const BACKFILL_CONCURRENCY = 4;
@@ -34,7 +34,7 @@ export interface SyncAgentDeps
 /** Keeps the server's copies of the account's chats like the engine's own. */
 export class SyncAgent {
   /** Everything that is written to the server about one chat goes through here. */
-  readonly inThreadLane: ThreadLane = createThreadLanes();
+  readonly inThreadLane = createLanes();
   readonly #deps: SyncAgentDeps;
   readonly #copies = new ServerCopies();
   readonly #deletedElsewhere = new Set<string>();

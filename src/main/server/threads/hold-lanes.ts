@@ -1,11 +1,11 @@
-import type { ThreadLane } from './thread-presence.ts';
+import type { InLane } from '../../../shared/lanes.ts';
 
 /**
  * Runs the task while it holds the lanes of these chats. The lanes that don't come free within the patience aren't held:
  * one busy chat would stop all the others. The task learns which are.
  */
 export async function holdLanes(
-  lane: ThreadLane,
+  lane: InLane,
   threadIds: readonly string[],
   patienceMs: number,
   task: (held: readonly string[]) => Promise<void>,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ThreadPatch } from '../../../contract/threads.ts';
-import { createThreadLanes } from '../sync/thread-lanes.ts';
+import { createLanes } from '../../../shared/lanes.ts';
 import { startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { boxThreadWriter } from './box-thread-writer.ts';
@@ -24,7 +24,7 @@ async function openWorld(mirrored: readonly string[] = []) {
   const file = join(mkdtempSync(join(tmpdir(), 'queue-')), 'thread-ledger.json');
   const { logger, lines } = createTestLog();
   const notices: unknown[] = [];
-  const lane = createThreadLanes();
+  const lane = createLanes();
 
   const start = (deps: Partial<ThreadPatchQueueDeps> = {}) => {
     const ledger = new ThreadLedgerStore(file, logger);

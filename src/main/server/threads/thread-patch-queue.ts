@@ -1,4 +1,6 @@
 import type { ThreadMutationRefusalCode, ThreadPatch } from '../../../contract/threads.ts';
+import type { InLane } from '../../../shared/lanes.ts';
+import { type Limited, limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ThreadEditOutcome, ThreadEdits } from '../../../shared/thread-list.ts';
 import type { Logger } from '../../shell/log/logger.ts';
@@ -6,13 +8,12 @@ import { BackOff } from './back-off.ts';
 import type { ThreadWriter } from './box-thread-writer.ts';
 import { type AskedEdit, EditAnswers, QUEUED } from './edit-answers.ts';
 import { holdLanes } from './hold-lanes.ts';
-import { type Limited, limitRunning } from './limit-running.ts';
 import { fieldsOf } from './merge-thread-patch.ts';
 import { PendingEdits } from './pending-edits.ts';
 import { type DeliveryVerdict, readBulkDelivery, readDelivery } from './read-delivery.ts';
 import { SharedAnswer } from './shared-answer.ts';
 import type { ThreadLedgerStore } from './thread-ledger-store.ts';
-import type { ThreadLane, ThreadPresence } from './thread-presence.ts';
+import type { ThreadPresence } from './thread-presence.ts';
 
 const APPLIED: ThreadEditOutcome = { state: 'applied' };
 const NOT_FOUND: ThreadEditOutcome = { state: 'refused', code: 'not_found' };
@@ -34,7 +35,7 @@ export interface ThreadPatchQueueDeps {
   /** Keeps the edits that wait. */
   readonly ledger: Pick<ThreadLedgerStore, 'get' | 'set' | 'pending'>;
   readonly presence: Pick<ThreadPresence, 'has' | 'confirm'>;
-  readonly lane: ThreadLane;
+  readonly lane: InLane;
   readonly sender: Pick<ThreadWriter, 'patch' | 'patchMany'>;
   /** Temporary chats never reach the server. */
   isTemporary?(threadId: string): boolean;

@@ -12,6 +12,3 @@ export interface ThreadPresence {
   /** The chat is gone, and so is every edit that waits for it. */
   forget(threadId: string): void;
 }
-
-/** Runs a task about a chat after every earlier one about the same chat, and gives its result or its failure. */
-export type ThreadLane = <Result>(threadId: string, task: () => Promise<Result>) => Promise<Result>;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { createLanes } from '../../../shared/lanes.ts';
 import type { AccountServices } from '../../shell/neighbours.ts';
-import { createThreadLanes } from '../sync/thread-lanes.ts';
 import { startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { boxThreadWriter } from './box-thread-writer.ts';
@@ -26,7 +26,7 @@ async function openSidebar(mirrored: readonly string[] = []) {
   const queue = new ThreadPatchQueue({
     ledger,
     presence: ledger,
-    lane: createThreadLanes(),
+    lane: createLanes(),
     sender: writer,
     localThreads: async () => new Set(['new']),
     onApplied() {},

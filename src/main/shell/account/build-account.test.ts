@@ -20,7 +20,7 @@ test('settings that can not be written keep nobody from their account', () => {
   };
   const identity = { id: 'device', platform: 'linux' };
   const person = { home: null, temp: [], platform: 'linux', programData: null };
-  const device = { identity, person, hostNames: () => [], engine: { engineOutput: logger } };
+  const device = { identity, person, hostNames: () => [], engineStart: () => ({}), engineOutput: logger };
   const program = { device, reporting: { accountSeated() {}, refreshConfig() {} } };
   expect(buildAccountBlock(app as never, program as never, 'anna')).toMatchObject({
     userId: 'anna',

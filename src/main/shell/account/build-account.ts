@@ -20,7 +20,9 @@ import { createWindowNotices } from './window-notices.ts';
 /** What every account on this device shares; known once the program has started. */
 export interface AccountDevice {
   readonly identity: CheckpointDevice;
-  readonly engine: EngineStart & { readonly engineOutput: Logger };
+  /** Made for each account anew: a development run copies packages for it, for which no start should wait. */
+  readonly engineStart: () => EngineStart;
+  readonly engineOutput: Logger;
   readonly person: Person;
   /** Every name of this machine. */
   readonly hostNames: () => readonly string[];
@@ -54,7 +56,7 @@ export function buildAccountBlock(
     session,
     device: device.identity,
     bugReports,
-    engine: { ...device.engine, engineOutput: withFields(device.engine.engineOutput, { account: userId }) },
+    engine: { ...device.engineStart(), engineOutput: withFields(device.engineOutput, { account: userId }) },
     relay: engineEventRelay({
       places: appPlaces(dataFolder, device.person, engineDirectories(paths.engine)),
       platform: device.person.platform,

@@ -17,8 +17,7 @@ export function engineStart(
   { desktop, applications, logger }: Pick<App, 'desktop' | 'applications' | 'logger'>,
   { opencodeBin, pluginBundle }: Pick<DesktopEnv, 'opencodeBin' | 'pluginBundle'>,
   reportError: Reporting['reportError'],
-  engineOutput: Logger,
-): EngineStart & { readonly engineOutput: Logger } {
+): EngineStart {
   const { packaged, version, paths } = desktop.application;
   const pluginBundlePath = packaged
     ? join(paths.resources, ENGINE_PLUGIN_BUNDLE)
@@ -34,7 +33,6 @@ export function engineStart(
     documentsEnabled: applications.documentsOn,
     officeAppsEnabled: applications.officeOn,
     reportError,
-    engineOutput,
   };
 }
 

@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { chmod, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
+import { createLanes } from '../../../shared/lanes.ts';
 
 const PRIVATE_DIRECTORY_MODE = 0o700;
 const PRIVATE_FILE_MODE = 0o600;
@@ -41,18 +42,11 @@ export function writeFileAtomic(path: string, contents: Contents, { flush = fals
   }
 }
 
-const lastWrites = new Map<string, Promise<void>>();
+const inLane = createLanes();
 
 /** Writes of one path wait for each other: they share the file beside it. */
 export function writeFileAtomicAsync(path: string, contents: Contents): Promise<void> {
-  const write = (lastWrites.get(path) ?? Promise.resolve()).then(() => replaceFile(path, contents));
-  const settled = write
-    .catch(() => {})
-    .then(() => {
-      if (lastWrites.get(path) === settled) lastWrites.delete(path);
-    });
-  lastWrites.set(path, settled);
-  return write;
+  return inLane(path, () => replaceFile(path, contents));
 }
 
 async function replaceFile(path: string, contents: Contents): Promise<void> {

@@ -1,16 +1,8 @@
-import type { Result } from '../../../../src/shared/result.ts';
 import type { BoxDatabase } from '../../storage/box-database.ts';
-
-export interface Caller {
-  readonly database: BoxDatabase;
-  readonly personId: string;
-}
-
-/** What a tool of a service does. Its arguments are there and are texts; a refusal is a sentence for the model. */
-export type ServiceTool = (args: Readonly<Record<string, string>>, caller: Caller) => Result<unknown>;
 
 export type Stored<Fields> = Fields & { readonly id: string };
 
+/** What a service keeps. */
 export function recordsOf<Fields extends object>(database: BoxDatabase, service: string) {
   return {
     all: (): readonly Stored<Fields>[] =>

@@ -14,7 +14,7 @@ test('a task starts when one of those before it has ended, in order, also after 
   const runs = Promise.allSettled(['a', 'b', 'c', 'd', 'e'].map(run));
   const afterwards = async (name: string) => {
     ends.get(name)?.();
-    await new Promise(setImmediate);
+    for (let steps = 0; steps < 10; steps += 1) await Promise.resolve();
     return begun.join('');
   };
   expect(await afterwards('')).toBe('ab');

@@ -1,0 +1,26 @@
+import type { Entry, ModelName, PartContent, UserMessage } from './conversation.ts';
+import type { Conversations } from './conversations.ts';
+import { identifier } from './identifier.ts';
+
+interface NewUserMessage {
+  readonly sessionID: string;
+  readonly parts: readonly PartContent[];
+  readonly model?: ModelName | undefined;
+  /** For its turn, at the end of the conversation. */
+  readonly waits?: boolean;
+}
+
+export function saveUserMessage(conversations: Conversations, message: NewUserMessage): Entry<UserMessage> {
+  const { sessionID, parts, model, waits = false } = message;
+  const info: UserMessage = {
+    id: identifier('msg'),
+    sessionID,
+    role: 'user',
+    time: { created: Date.now() },
+    ...(model && { model }),
+  };
+  conversations.saveMessage(info, { waits });
+  const placed = parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id }));
+  for (const part of placed) conversations.savePart(part);
+  return { info, parts: placed };
+}
