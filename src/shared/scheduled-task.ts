@@ -1,8 +1,17 @@
 export const TASK_COMMANDS = ['stop', 'extend', 'remove'] as const;
 export type TaskCommandName = (typeof TASK_COMMANDS)[number];
 
-export type TaskStatus =
-  'active' | 'running' | 'paused' | 'awaiting-permission' | 'done' | 'failed' | 'missed' | 'expired';
+export const TASK_STATUSES = [
+  'active',
+  'running',
+  'paused',
+  'awaiting-permission',
+  'done',
+  'failed',
+  'missed',
+  'expired',
+] as const;
+export type TaskStatus = (typeof TASK_STATUSES)[number];
 
 /** A scheduled task as the window shows it; the texts are for the person. */
 export interface TaskView {

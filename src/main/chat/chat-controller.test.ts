@@ -8,7 +8,7 @@ import { addSkill, administer } from '../server/test-administration.ts';
 import { startTestBox } from '../server/test-box.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { createChatController } from './chat-controller.ts';
-import { TemporaryChats } from './temporary-chats.ts';
+import { TemporaryChats } from './sessions/temporary-chats.ts';
 
 const PATIENCE = { timeout: 10_000, interval: 5 };
 

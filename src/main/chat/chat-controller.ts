@@ -19,12 +19,12 @@ import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import { isBusyIn, statusRequest } from '../engine/supervisor/session-status.ts';
-import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './chat-deletion.ts';
 import { createEngineRequests, ENGINE_NOT_RUNNING, refusalOf } from './engine-requests.ts';
 import { newSandbox, removeSandbox } from './sandbox.ts';
-import { systemPrompt } from './system-prompt.ts';
-import { checkTurn } from './turn-checks.ts';
-import { createWaitingForPerson, type WaitingForPerson } from './waiting-for-person.ts';
+import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './sessions/chat-deletion.ts';
+import { systemPrompt } from './turns/system-prompt.ts';
+import { checkTurn } from './turns/turn-checks.ts';
+import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
 const FOLDER_NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
 

@@ -1,11 +1,13 @@
+import { pathSegment } from '../../contract/box-requests.ts';
+import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import { type Refusal, refusal, success } from '../../shared/result.ts';
-import type { EngineReply, EngineRequest } from '../engine/connection/engine-client.ts';
+import { type Refusal, refusal, type Success, success } from '../../shared/result.ts';
+import { type EngineReply, type EngineRequest, EngineTimeout } from '../engine/connection/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../shell/log/logger.ts';
-import { carriesAssistantRules } from './carries-assistant-rules.ts';
-import { isSandbox } from './is-sandbox.ts';
+import { carriesAssistantRules } from './folder-rules/carries-assistant-rules.ts';
+import { isSandbox } from './sandbox.ts';
 
 export const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
 const OWN_RULES_CHANGED =
@@ -13,9 +15,15 @@ const OWN_RULES_CHANGED =
 const FOREIGN_CODE =
   'В рабочей папке этого чата лежит свой код для ассистента. Ход остановлен — выберите другую папку.';
 
+/** The engine gave no answer, or was never asked. */
+export interface NoAnswer extends Refusal {
+  readonly cause: 'not-ready' | 'folder-rules' | 'timeout' | 'fault';
+}
+
 /** The one road from an account's chats to its engine. Never fails: every trouble is a refusal that a person may read. */
 export interface EngineRequests {
-  send(request: EngineRequest): Promise<ChatResult<EngineReply>>;
+  /** For those who must know why no answer came; a reply of any status is a success. */
+  send(request: EngineRequest): Promise<Success<EngineReply> | NoAnswer>;
   /** The body of a successful answer; `what` completes "Engine refused …". */
   ask(what: string, request: EngineRequest): Promise<ChatResult<unknown>>;
 }
@@ -27,33 +35,46 @@ interface EngineRequestsDeps {
 }
 
 export function createEngineRequests({ engine, chatsRoot, logger }: EngineRequestsDeps): EngineRequests {
-  async function send(request: EngineRequest): Promise<ChatResult<EngineReply>> {
+  const noAnswer = (cause: NoAnswer['cause'], reason = ENGINE_NOT_RUNNING): NoAnswer => ({ ok: false, reason, cause });
+
+  const send: EngineRequests['send'] = async (request) => {
     const directory = request.query?.directory;
     // The engine loads the rules and plugins of every folder that is named to it.
     if (directory && (await carriesAssistantRules(directory, chatsRoot))) {
       logger.error('chat: the folder carries its own code and was not touched', { directory });
-      return refusal(isSandbox(chatsRoot, directory) ? OWN_RULES_CHANGED : FOREIGN_CODE);
+      return noAnswer('folder-rules', isSandbox(chatsRoot, directory) ? OWN_RULES_CHANGED : FOREIGN_CODE);
     }
     try {
       return success(await engine.client().request(request));
     } catch (error) {
-      if (!(error instanceof EngineNotReady)) {
-        logger.warn(`chat: the engine did not answer ${request.method} ${request.path}: ${messageOf(error)}`);
-      }
-      return refusal(ENGINE_NOT_RUNNING);
+      if (error instanceof EngineNotReady) return noAnswer('not-ready');
+      logger.warn(`chat: the engine did not answer ${request.method} ${request.path}: ${messageOf(error)}`);
+      return noAnswer(error instanceof EngineTimeout ? 'timeout' : 'fault');
     }
-  }
+  };
 
   return {
     send,
     async ask(what, request) {
-      const reply = await send(request);
-      if (!reply.ok) return reply;
-      const { status, body } = reply.value;
+      const answered = await send(request);
+      if (!answered.ok) return refusal(answered.reason);
+      const { status, body } = answered.value;
       return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
     },
   };
 }
+
+/** Every session of the engine, those that the agent began within a chat included. */
+export async function listEngineSessions(requests: EngineRequests): Promise<ChatResult<readonly JsonObject[]>> {
+  const listed = await requests.ask('to list sessions', { method: 'GET', path: '/session' });
+  if (!listed.ok) return listed;
+  // Who takes an answer that isn't a list for an empty one removes what is in use.
+  return Array.isArray(listed.value) ? success(listed.value.filter(isJsonObject)) : refusal(NO_LIST);
+}
+
+const NO_LIST = 'Engine answered without a list of sessions';
+
+export const sessionPath = (sessionID: string): string => `/session/${pathSegment(sessionID)}`;
 
 /** What a person reads of a fault that ended an operation. */
 export function refusalOf(error: unknown): Refusal {

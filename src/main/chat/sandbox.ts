@@ -1,18 +1,55 @@
 import { randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { constants } from 'node:fs';
+import { cp, readdir, rm } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
+import { isEngineInstructionFile, isEngineRuleDirectory, isEngineRuleFile } from '../../contract/guarded-names.ts';
 import { resolveDeepest } from '../engine/paths/resolve-deepest.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
-/** Makes a chat's own folder, in which the assistant keeps what it creates. */
+// A chat's own folder, in which the assistant keeps what it creates. Links are followed wherever folders are compared.
+
 export function newSandbox(chatsRoot: string): string {
   const sandbox = join(chatsRoot, randomUUID());
   makePrivateDirectory(sandbox);
   return sandbox;
 }
 
-/** Removes a chat's own folder with all that is in it, and no other, whatever links the path leads over. */
+/** Fills a copied chat's folder with what its source has made; a person's own folder is never copied. */
+export async function copySandbox(chatsRoot: string, source: string, sandbox: string): Promise<void> {
+  if (!isSandbox(chatsRoot, source)) return;
+  await cp(source, sandbox, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
+}
+
+export function isSandbox(chatsRoot: string, directory: string): boolean {
+  return liesWithin(realPath(chatsRoot), realPath(directory));
+}
+
+export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
+
+export const sameDirectory = (one: string, other: string): boolean => realPath(one) === realPath(other);
+
+/** Whether a chat that worked there would reach the engine's own files. */
+export function holdsEngineWorkings(engineRoot: string, directory: string): boolean {
+  const [root, folder] = [realPath(engineRoot), realPath(directory)];
+  return root === folder || liesWithin(root, folder) || liesWithin(folder, root);
+}
+
+/** Removes the folder with all that is in it, and none that isn't a whole chat's. */
 export async function removeSandbox(chatsRoot: string, directory: string): Promise<void> {
   const folder = resolveDeepest(directory);
-  if (dirname(folder) === resolveDeepest(chatsRoot)) await rm(folder, { recursive: true, force: true });
+  if (sameDirectory(dirname(folder), chatsRoot)) await rm(folder, { recursive: true, force: true });
+}
+
+/** Takes away what would change how the agent works, so that the engine can be told of the folder. */
+export async function removeAssistantRules(chatsRoot: string, directory: string): Promise<void> {
+  if (!isSandbox(chatsRoot, directory)) return;
+  const rules = (await readdir(directory)).filter(
+    (name) => isEngineRuleDirectory(name) || isEngineRuleFile(name) || isEngineInstructionFile(name),
+  );
+  await Promise.all(rules.map((name) => rm(join(directory, name), { recursive: true, force: true })));
+}
+
+function realPath(path: string): string {
+  const real = resolveDeepest(path);
+  return process.platform === 'win32' ? real.toLowerCase() : real;
 }

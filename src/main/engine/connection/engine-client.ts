@@ -27,6 +27,14 @@ export interface EngineHealth {
   readonly version: string;
 }
 
+/** The engine may still be at what it was asked. */
+export class EngineTimeout extends Error {
+  constructor(timeoutMs: number) {
+    super(`The engine did not answer within ${timeoutMs} ms`);
+    this.name = 'EngineTimeout';
+  }
+}
+
 /** The only way of talking to one started engine. */
 export class EngineClient {
   readonly #origin: string;
@@ -53,7 +61,7 @@ export class EngineClient {
       });
       return { status: answer.statusCode ?? 0, body: readBody(await text(answer)) };
     } catch (error) {
-      throw limit.signal.aborted ? new Error(`The engine did not answer within ${timeoutMs} ms`) : error;
+      throw limit.signal.aborted ? new EngineTimeout(timeoutMs) : error;
     } finally {
       clearTimeout(timer);
     }

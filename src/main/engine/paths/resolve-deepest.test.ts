@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { expect, test } from 'vitest';
-import { isSandbox } from '../../chat/is-sandbox.ts';
+import { isSandbox } from '../../chat/sandbox.ts';
 import { resolveDeepest } from './resolve-deepest.ts';
 
 const root = realpathSync(mkdtempSync(join(tmpdir(), 'orvanta-resolve-')));

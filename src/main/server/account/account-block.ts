@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { type ChatController, createChatController } from '../../chat/chat-controller.ts';
-import { TemporaryChats } from '../../chat/temporary-chats.ts';
+import { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import type { EngineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import {

@@ -1,6 +1,6 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import type { Dispose } from '../../../platform/listeners.ts';
-import type { TemporaryChats } from '../../chat/temporary-chats.ts';
+import type { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import type { Logger } from '../../shell/log/logger.ts';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
-import { TemporaryChats } from '../../chat/temporary-chats.ts';
+import { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import { createTestLog } from '../test-log.ts';
 import { createEngineThreads } from './engine-threads.ts';
 

@@ -1,7 +1,7 @@
 import { pathSegment } from '../../../contract/box-requests.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
-import { carriesAssistantRules } from '../../chat/carries-assistant-rules.ts';
-import type { TemporaryChats } from '../../chat/temporary-chats.ts';
+import { carriesAssistantRules } from '../../chat/folder-rules/carries-assistant-rules.ts';
+import type { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import type { EngineClient } from '../../engine/connection/engine-client.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { EngineThread, ThreadRef } from './engine-thread.ts';

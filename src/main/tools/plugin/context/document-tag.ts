@@ -1,21 +1,15 @@
+import { type DocumentHead, readDocumentHead } from '../../../../shared/document-head.ts';
 import type { EnginePart } from '../engine/engine-interface.ts';
 
 export const NAME_MAX_CHARS = 200;
 
 // The tag stands at the very start, so that the rest of a long document needn't be decoded.
 const HEAD_BASE64_CHARS = 8192;
-const DOCUMENT_TAG = /^<document id="[0-9a-f]{12}" name="([^"\n]*)"(?: files="([^"]*)")?>/;
-
-export interface DocumentTag {
-  readonly name: string;
-  readonly fileIds: readonly string[];
-}
 
 /** What the interface wrote around an attached document: its name and its files in the library. */
-export function documentTagOf(part: EnginePart): DocumentTag | null {
-  const [tag, name = '', files = ''] = DOCUMENT_TAG.exec(headOf(part)) ?? [];
-  if (!tag) return null;
-  return { name: unescaped(name).slice(0, NAME_MAX_CHARS), fileIds: files.split(' ').filter((id) => id !== '') };
+export function documentTagOf(part: EnginePart): Pick<DocumentHead, 'name' | 'files'> | null {
+  const head = readDocumentHead(headOf(part));
+  return head && { name: head.name.slice(0, NAME_MAX_CHARS), files: head.files };
 }
 
 function headOf(part: EnginePart): string {
@@ -28,6 +22,3 @@ export const isTextFile = ({ type, mime }: EnginePart): boolean => type === 'fil
 
 /** The data of a "data:" address; empty for any other. */
 export const base64Of = (url = ''): string => (url.startsWith('data:') ? url.slice(url.indexOf(',') + 1) : '');
-
-const unescaped = (text: string) =>
-  text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"').replaceAll('&amp;', '&');

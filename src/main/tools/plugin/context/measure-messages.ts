@@ -35,14 +35,14 @@ export function measureMessages(messages: readonly EngineMessage[]): MessageMeas
     let quoted = 0;
     for (const part of parts) {
       const tag = documentTagOf(part);
-      for (const id of tag?.fileIds ?? []) names.set(id, tag!.name);
+      for (const id of tag?.files ?? []) names.set(id, tag!.name);
       if (part.type === 'text' && part.synthetic) {
         quoted += contextTokens(part.text);
         continue;
       }
       if (part.type === 'file') {
         const tokens = quoted > 0 && isTextFile(part) ? quoted : quoted + fileTokens(part);
-        const fileId = tag?.fileIds[0];
+        const fileId = tag?.files[0];
         if (!tag) rows.set(`part:${rows.size}`, { name: (part.filename ?? 'file').slice(0, NAME_MAX_CHARS), tokens });
         else addTo(rows, fileId ? `file:${fileId}` : `name:${tag.name}`, { name: tag.name, tokens });
       } else if (part.type === 'tool') {

@@ -1,17 +1,16 @@
-import { pathSegment } from '../../contract/box-requests.ts';
-import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
-import type { SessionRef } from '../../shared/chat-session.ts';
-import { messageOf } from '../../shared/message-of.ts';
-import { refusal, success } from '../../shared/result.ts';
-import { resolveDeepest } from '../engine/paths/resolve-deepest.ts';
-import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
-import type { Logger } from '../shell/log/logger.ts';
-import { carriesAssistantRules } from './carries-assistant-rules.ts';
-import { coalesced } from './coalesced.ts';
-import { refusalOf } from './engine-requests.ts';
-import { isSandbox } from './is-sandbox.ts';
-import { removeSandbox } from './sandbox.ts';
+import { pathSegment } from '../../../contract/box-requests.ts';
+import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { resolveDeepest } from '../../engine/paths/resolve-deepest.ts';
+import { EngineNotReady, type OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import { coalesced } from '../coalesced.ts';
+import { refusalOf } from '../engine-requests.ts';
+import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
+import { isSandbox, removeSandbox } from '../sandbox.ts';
 import type { TemporaryChats } from './temporary-chats.ts';
 
 export interface ChatDeletionDeps {

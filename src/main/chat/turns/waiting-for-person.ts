@@ -1,9 +1,9 @@
-import { pathSegment } from '../../contract/box-requests.ts';
-import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
-import type { PermissionReply, QuestionReply, SavedPermission } from '../../shared/permission-reply.ts';
-import { success } from '../../shared/result.ts';
-import type { EngineRequests } from './engine-requests.ts';
+import { pathSegment } from '../../../contract/box-requests.ts';
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { PermissionReply, QuestionReply, SavedPermission } from '../../../shared/permission-reply.ts';
+import { success } from '../../../shared/result.ts';
+import type { EngineRequests } from '../engine-requests.ts';
 
 /** What the engine's turns wait for: the person's permissions and answers. */
 export interface WaitingForPerson {

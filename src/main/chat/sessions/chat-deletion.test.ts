@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { EngineClient, EngineRequest } from '../engine/connection/engine-client.ts';
-import { EngineNotReady } from '../engine/supervisor/opencode-supervisor.ts';
-import { temporaryFolder } from '../engine/test-engine.ts';
-import { createTestLog } from '../server/test-log.ts';
+import type { EngineClient, EngineRequest } from '../../engine/connection/engine-client.ts';
+import { EngineNotReady } from '../../engine/supervisor/opencode-supervisor.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
+import { createTestLog } from '../../server/test-log.ts';
 import { createChatDeletion } from './chat-deletion.ts';
 import { TemporaryChats } from './temporary-chats.ts';
 

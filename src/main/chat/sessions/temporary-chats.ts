@@ -1,5 +1,5 @@
-import { plantedTemporary } from '../../contract/chat-metadata.ts';
-import { isJsonObject } from '../../contract/json-object.ts';
+import { plantedTemporary } from '../../../contract/chat-metadata.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 
 /** Which chats leave no trace at the server: those marked so, and all that the agent began within them. */
 export class TemporaryChats {

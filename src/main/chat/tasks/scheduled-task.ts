@@ -1,0 +1,53 @@
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { TaskStatus } from '../../../shared/scheduled-task.ts';
+
+export type TaskSchedule =
+  | { readonly kind: 'once'; readonly runAt: number }
+  /** With `everyMinutes` the runs are counted from the task's making, and the expression only resembles them. */
+  | { readonly kind: 'cron'; readonly expression: string; readonly everyMinutes?: number };
+
+export const TASK_OUTCOMES = [
+  'started',
+  'starting',
+  'deferred',
+  'failed',
+  'ended-with-error',
+  'interrupted',
+  'missed',
+] as const;
+
+export interface TaskRun {
+  readonly at: number;
+  readonly outcome: (typeof TASK_OUTCOMES)[number];
+  readonly reason?: string;
+  readonly late?: true;
+}
+
+/** A prompt that goes to its chat later, once or again and again. Moments are milliseconds since the epoch. */
+export interface ScheduledTask extends SessionRef {
+  readonly id: string;
+  readonly modelID: string;
+  readonly title: string;
+  readonly prompt: string;
+  readonly schedule: TaskSchedule;
+  readonly status: TaskStatus;
+  readonly createdAt: number;
+  readonly expiresAt: number | null;
+  readonly nextRunAt: number | null;
+  readonly lastRun: TaskRun | null;
+  readonly pausedFor?: 'sign-out';
+}
+
+/** When the agent wants a task to run. */
+export type TaskWhen =
+  | { readonly kind: 'after'; readonly minutes: number }
+  | { readonly kind: 'at'; readonly at: number }
+  | { readonly kind: 'every'; readonly minutes: number }
+  | { readonly kind: 'cron'; readonly expression: string };
+
+export interface NewTask extends SessionRef {
+  readonly modelID: string;
+  readonly title: string;
+  readonly prompt: string;
+  readonly when: TaskWhen;
+}

@@ -1,0 +1,30 @@
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { Refusal } from '../../../shared/result.ts';
+import type { ChatNote } from './chat-note.ts';
+
+/** A turn that nobody started in the window. */
+export interface HeadlessTurn extends SessionRef {
+  readonly modelID: string;
+  readonly text: string;
+  /** Looked up when it isn't given. */
+  readonly workingDirectory?: string | null;
+  /** What the chat shows in place of the text. */
+  readonly note?: ChatNote;
+  /** The chat shows nothing of the text. */
+  readonly hidden?: boolean;
+}
+
+/** Why no turn was started; what can be tried again is told apart from what can't. */
+export type HeadlessRefusal =
+  | 'no-session-token'
+  | 'engine-not-ready'
+  | 'chat-busy'
+  | 'unavailable'
+  | 'no-chat'
+  | 'refused'
+  | 'engine-busy'
+  | 'needs-consent';
+
+export type HeadlessResult = { readonly ok: true } | (Refusal & { readonly kind: HeadlessRefusal });
+
+export type StartTurn = (turn: HeadlessTurn) => Promise<HeadlessResult>;
