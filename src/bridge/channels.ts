@@ -42,6 +42,7 @@ import type { BugReportOutcome, BugReportSubmission } from '../shared/bug-report
 import type { CatalogModel } from '../shared/catalog-model.ts';
 import type { ChatResult, FolderConsentRequest } from '../shared/chat-result.ts';
 import type {
+  CompactionRequest,
   CompactionState,
   CreatedSession,
   EngineMessage,
@@ -201,7 +202,7 @@ export const IPC_CHANNELS = {
   chatWorkWithParts: request<string, void>('orvanta:chat:work-with-parts'),
   chatAbort: request<SessionRef, ChatResult<null>>('orvanta:chat:abort'),
   chatRevert: request<SessionRef & { readonly messageID: string }, ChatResult<null>>('orvanta:chat:revert'),
-  chatCompact: request<SessionRef, ChatResult<null>>('orvanta:chat:compact'),
+  chatCompact: request<CompactionRequest, ChatResult<null>>('orvanta:chat:compact'),
   chatCompaction: request<string, CompactionState>('orvanta:chat:compaction'),
   chatContextBreakdown: request<string, ContextBreakdown | null>('orvanta:chat:context-breakdown'),
   chatContextBreakdownChanged: push<string>('orvanta:chat:context-breakdown-changed'),

@@ -39,6 +39,10 @@ export const BROWSER_SITE = 'browser_site';
 /** Where a call's metadata name the tab that it used. */
 export const BROWSER_TAB_METADATA = 'browserTab';
 
+export const TASK_CREATE = 'deferred_task_create';
+export const TASK_LIST = 'deferred_task_list';
+export const TASK_DELETE = 'deferred_task_delete';
+
 export const FILES_SEARCH = 'files_search';
 export const FILES_ATTACH = 'files_attach';
 export const FILES_UPLOAD_LOCAL = 'files_upload_local';

@@ -1,20 +1,30 @@
+import { z } from 'zod';
+import { pathSegment } from '../contract/box-requests.ts';
+import { plantedPresetSchema } from '../contract/chat-metadata.ts';
+
+/** Of the engine's records: it stands in the paths by which they are reached. */
+export const engineIdSchema = z.string().refine((id) => {
+  try {
+    return pathSegment(id) !== '';
+  } catch {
+    return false;
+  }
+});
+
 /** Names one engine session: its id and the folder in which the engine keeps it. */
-export interface SessionRef {
-  readonly sessionID: string;
-  readonly directory: string;
-}
+export const sessionRefSchema = z.object({ sessionID: engineIdSchema, directory: z.string() });
+export type SessionRef = Readonly<z.infer<typeof sessionRefSchema>>;
 
-/** The workplace that a chat was opened from. */
-export interface PlantedPreset {
-  readonly id: string;
-  readonly sites: readonly string[];
-}
+/** Whatever isn't a text is no folder. */
+const workingDirectorySchema = z.string().nullable().catch(null);
 
-export interface NewSession {
-  readonly workingDirectory: string | null;
-  readonly temporary: boolean;
-  readonly preset?: PlantedPreset | undefined;
-}
+export const newSessionSchema = z.object({
+  workingDirectory: workingDirectorySchema,
+  temporary: z.boolean().catch(false),
+  /** The workplace that the chat is opened from. A chat is worth more than it: one that can't be read is left out. */
+  preset: plantedPresetSchema.optional().catch(undefined),
+});
+export type NewSession = Readonly<z.infer<typeof newSessionSchema>>;
 
 export interface CreatedSession {
   readonly id: string;
@@ -44,28 +54,33 @@ export interface WorkingDirectory {
   readonly resolvedWorkingDirectory: string | null;
 }
 
-export interface WorkingDirectoryChange extends SessionRef {
-  readonly workingDirectory: string | null;
-}
+export const workingDirectoryChangeSchema = sessionRefSchema.extend({ workingDirectory: workingDirectorySchema });
+export type WorkingDirectoryChange = Readonly<z.infer<typeof workingDirectoryChangeSchema>>;
 
-export interface SessionFork extends WorkingDirectoryChange {
+export const sessionForkSchema = workingDirectoryChangeSchema.extend({
   /** The copy ends before this message. */
-  readonly messageID?: string | undefined;
+  messageID: z.string().optional(),
   /** The chat has read pages in its browser. */
-  readonly browserRead?: true | undefined;
-}
+  browserRead: z.literal(true).optional().catch(undefined),
+});
+export type SessionFork = Readonly<z.infer<typeof sessionForkSchema>>;
 
 /** Continues a chat that lives on another device. */
-export interface ThreadFork {
-  readonly workingDirectory: string | null;
-  readonly parentThreadId: string;
-  readonly forkedFromMessageId: string;
-}
+export const threadForkSchema = z.object({
+  workingDirectory: workingDirectorySchema,
+  parentThreadId: z.string(),
+  forkedFromMessageId: z.string(),
+});
+export type ThreadFork = Readonly<z.infer<typeof threadForkSchema>>;
 
 /** One entry of a session's history, as the engine gives it. */
 export interface EngineMessage {
   readonly info: Readonly<Record<string, unknown>>;
   readonly parts: readonly Readonly<Record<string, unknown>>[];
 }
+
+/** Has a conversation summed up, by the model that the person has chosen. */
+export const compactionRequestSchema = sessionRefSchema.extend({ modelID: z.string() });
+export type CompactionRequest = Readonly<z.infer<typeof compactionRequestSchema>>;
 
 export type CompactionState = 'idle' | 'running' | 'failed';

@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { FilePreparation } from '../contract/file-preparation.ts';
 
 /** An attached document on its way to the server; `readingId` names the reading to whoever cancels it. */
@@ -26,9 +27,10 @@ export interface DocumentText {
 /** `refusal` is the sentence for a failure that no waiting mends. */
 export type PreparedFile = FilePreparation & { readonly refusal?: string };
 
-export interface Recording {
-  readonly dataUrl: string;
-  readonly mime: string;
-  readonly durationMs: number;
-  readonly language?: string | undefined;
-}
+export const recordingSchema = z.object({
+  dataUrl: z.string(),
+  mime: z.string(),
+  durationMs: z.number(),
+  language: z.string().optional(),
+});
+export type Recording = Readonly<z.infer<typeof recordingSchema>>;

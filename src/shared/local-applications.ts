@@ -29,10 +29,12 @@ export interface BlenderStatus {
 
 export type BlenderSwitch = BlenderStatus | Extract<Result<never>, { ok: false }>;
 
+/** One cell or a range of them, such as "B2" or "$A$1:C10". */
+export const CELL_RANGE = /^\$?[A-Z]{1,3}\$?\d{1,7}(?::\$?[A-Z]{1,3}\$?\d{1,7})?$/i;
+
 /** A place in an open workbook that an answer points to. */
 export interface CellLink {
   readonly book: string;
   readonly sheet: string;
-  /** One cell, or two with a colon between them. */
   readonly range: string;
 }

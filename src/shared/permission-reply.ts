@@ -1,19 +1,22 @@
-import type { SessionRef } from './chat-session.ts';
+import { z } from 'zod';
+import { engineIdSchema, sessionRefSchema } from './chat-session.ts';
 
-export interface PermissionReply extends SessionRef {
-  readonly permissionID: string;
-  readonly response: string;
+export const permissionReplySchema = sessionRefSchema.extend({
+  permissionID: engineIdSchema,
+  response: z.enum(['once', 'always', 'reject']),
   /** Tells the model why it was refused. */
-  readonly message?: string;
+  message: z.string().exactOptional(),
   /** The Blender script that the person saw and approved. */
-  readonly approvedScript?: string;
-}
+  approvedScript: z.string().exactOptional(),
+});
+export type PermissionReply = Readonly<z.infer<typeof permissionReplySchema>>;
 
-export interface QuestionReply extends SessionRef {
-  readonly requestID: string;
+export const questionReplySchema = sessionRefSchema.extend({
+  requestID: engineIdSchema,
   /** The chosen options of each question. */
-  readonly answers: readonly (readonly string[])[];
-}
+  answers: z.array(z.array(z.string()).readonly()).readonly(),
+});
+export type QuestionReply = Readonly<z.infer<typeof questionReplySchema>>;
 
 export interface SavedPermission {
   readonly id: string;

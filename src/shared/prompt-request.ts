@@ -1,34 +1,41 @@
-import type { SessionRef } from './chat-session.ts';
+import { z } from 'zod';
+import { sessionRefSchema } from './chat-session.ts';
 
-export type PromptPart =
-  | {
-      readonly type: 'text';
-      readonly text: string;
-      /** Written by the application; the chat doesn't show it as the person's words. */
-      readonly synthetic?: true;
-      readonly metadata?: Readonly<Record<string, unknown>>;
-    }
-  | { readonly type: 'file'; readonly mime: string; readonly filename?: string; readonly url: string };
+const textsSchema = z.array(z.string()).readonly();
+
+const promptPartSchema = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal('text'),
+    text: z.string(),
+    /** Written by the application; the chat doesn't show it as the person's words. */
+    synthetic: z.literal(true).exactOptional(),
+    metadata: z.record(z.string(), z.unknown()).readonly().exactOptional(),
+  }),
+  z.object({ type: z.literal('file'), mime: z.string(), filename: z.string().exactOptional(), url: z.string() }),
+]);
+export type PromptPart = Readonly<z.infer<typeof promptPartSchema>>;
 
 /** What the model is told of the workplace that the chat belongs to. */
-export interface TurnPreset {
-  readonly title: string;
-  readonly sites: readonly string[];
+const turnPresetSchema = z.object({
+  title: z.string(),
+  sites: textsSchema,
   /** Names of its connectors that work for the person, and of those that don't. */
-  readonly connected: readonly string[];
-  readonly notConnected: readonly string[];
-}
+  connected: textsSchema,
+  notConnected: textsSchema,
+});
+export type TurnPreset = Readonly<z.infer<typeof turnPresetSchema>>;
 
 /** One message of the person on its way to the engine. */
-export interface PromptRequest extends SessionRef {
-  readonly modelID: string;
-  readonly parts: readonly PromptPart[];
+export const promptRequestSchema = sessionRefSchema.extend({
+  modelID: z.string(),
+  parts: z.array(promptPartSchema).readonly(),
   /** Attached files that the server holds whole. */
-  readonly fileIds?: readonly string[];
-  readonly workingDirectory: string | null;
+  fileIds: textsSchema.exactOptional(),
+  workingDirectory: z.string().nullable(),
   /** A turn runs in another chat, so the engine must not be restarted for this one. */
-  readonly busyElsewhere: boolean;
+  busyElsewhere: z.boolean(),
   /** How long the message has already waited for its files. */
-  readonly filesWaitedMs?: number;
-  readonly preset?: TurnPreset;
-}
+  filesWaitedMs: z.number().exactOptional(),
+  preset: turnPresetSchema.exactOptional(),
+});
+export type PromptRequest = Readonly<z.infer<typeof promptRequestSchema>>;

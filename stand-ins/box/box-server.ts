@@ -19,6 +19,7 @@ import { toolAdministration } from './connectors/tool-administration.ts';
 import { CONTROL_PATH, controlRoutes } from './control-routes.ts';
 import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
 import { recordRoutes } from './dashboards/record-routes.ts';
+import { documentRoutes } from './documents/document-routes.ts';
 import { addExamples } from './examples.ts';
 import { createFaultSwitch, type FaultSwitch } from './fault-switch.ts';
 import { fileRoutes } from './files/file-routes.ts';
@@ -34,7 +35,9 @@ import { createRequestList, type RequestList } from './request-list.ts';
 import { folderAdministration } from './skills/folder-administration.ts';
 import { skillAdministration } from './skills/skill-administration.ts';
 import { skillRoutes } from './skills/skill-routes.ts';
+import { tableRoutes } from './tables/table-routes.ts';
 import { threadRoutes } from './threads/thread-routes.ts';
+import { transcriptionRoutes } from './transcription/transcription-routes.ts';
 
 export const HEALTH_PATH = '/healthz';
 
@@ -91,6 +94,8 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...applicationRoutes(parts),
       ...bugReportRoutes(parts),
       ...fileRoutes(parts),
+      ...documentRoutes(parts),
+      ...tableRoutes(parts),
       ...dashboardRoutes(parts),
       ...recordRoutes(parts),
       ...threadRoutes(parts),
@@ -104,6 +109,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...modelAdministration(parts),
       ...modelRoutes(parts),
       ...completionRoutes(parts, modelRequests),
+      ...transcriptionRoutes(parts),
       ...presetRoutes(parts),
       ...skillAdministration(parts),
       ...folderAdministration(parts),

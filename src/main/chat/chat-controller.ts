@@ -1,189 +1,179 @@
-import { isAbsolute } from 'node:path';
-import { pathSegment } from '../../contract/box-requests.ts';
-import { orvantaMetadata } from '../../contract/chat-metadata.ts';
-import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
-import type { ThreadMessagesView } from '../../contract/threads.ts';
-import { BROWSER_SCREENSHOT, HUB_SERVER_ID, PRESENTATION_SLIDE_IMAGE } from '../../contract/tool-names.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type { CatalogModel } from '../../shared/catalog-model.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
-import type { CreatedSession, EngineMessage, SessionRef, ThreadFork } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { PromptRequest } from '../../shared/prompt-request.ts';
-import { refusal, success } from '../../shared/result.ts';
+import { success } from '../../shared/result.ts';
 import { readCatalogModels } from '../engine/configuration/catalog.ts';
-import { ENGINE_PROVIDER_ID } from '../engine/configuration/engine-models.ts';
-import { resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
-import { isBusyIn, statusRequest } from '../engine/supervisor/session-status.ts';
-import { createEngineRequests, ENGINE_NOT_RUNNING, refusalOf } from './engine-requests.ts';
-import { newSandbox, removeSandbox } from './sandbox.ts';
+import type { Logger } from '../shell/log/logger.ts';
+import { createChatState } from './chat-state.ts';
+import { type Compaction, createCompaction } from './compaction/compaction.ts';
+import { createEngineRequests } from './engine-requests.ts';
+import { createFolderRules, type FolderRules } from './folder-rules/folder-rules.ts';
+import { createWorkingFolders, type WorkingFolders } from './folder-rules/working-folders.ts';
+import { createForks, type Forks, type ForksDeps } from './forks/forks.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './sessions/chat-deletion.ts';
-import { systemPrompt } from './turns/system-prompt.ts';
-import { checkTurn } from './turns/turn-checks.ts';
+import { createChatTitles, type SetTitle } from './sessions/chat-titles.ts';
+import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
+import { createTemporaryDiscard, type TemporaryDiscard } from './sessions/discard-temporary.ts';
+import { createMessageHistory, type LoadMessages } from './sessions/message-history.ts';
+import { createSessionList, type SessionList } from './sessions/session-list.ts';
+import { sweepOrphanSandboxes } from './sessions/sweep-orphan-sandboxes.ts';
+import type { TemporaryChats } from './sessions/temporary-chats.ts';
+import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
+import { realClock } from './tasks/clock.ts';
+import { postChatNote } from './turns/chat-note.ts';
+import { createHeadlessTurns } from './turns/headless-turns.ts';
+import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
+import { createRevert, type Revert } from './turns/revert.ts';
+import type { StartTurn } from './turns/start-turn.ts';
+import { createTurnControl, type TurnControl } from './turns/turn-control.ts';
 import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
-const FOLDER_NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
+type PassedOn = Pick<
+  PromptingDeps,
+  'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
+> &
+  Pick<ForksDeps, 'boxThreads' | 'recordFork'> &
+  Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
+  Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'>;
 
-export interface ChatControllerDeps extends ChatDeletionDeps {
+export interface ChatControllerDeps extends PassedOn {
   readonly engine: OpencodeSupervisor;
+  /** The engine's own folder, and within it the one with the chats' folders. */
+  readonly engineRoot: string;
+  readonly chatsRoot: string;
   /** Learns every working folder that the person gives to a chat. */
   readonly grantedFolders: GrantedFolders;
+  readonly temporary: TemporaryChats;
+  hasSessionToken(): boolean;
   readCatalog(): Promise<BoxReply>;
-  /** The chats that the server holds, of all devices. */
-  readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
-  /** Notes which chat and message of the server a new chat goes on from. */
-  recordFork(sessionID: string, threadId: string, messageId: string): void;
-  /** The engine may ask for permissions there from now on. */
-  onTurnFolder(directory: string): void;
-  /** A message is about to be sent: a good moment to look at the server. */
-  onBoxSeen(): void;
+  /** A compaction has begun or ended. */
+  onCompactionChanged(sessionID: string): void;
+  onReverted(sessionID: string): void;
+  /** A temporary chat is gone; only this run of the program knew of it. */
+  onTemporaryDiscarded(sessionID: string): void;
+  readonly logger: Logger;
 }
 
 /** The only door to the engine's conversations of one account. Its operations never fail: they refuse with a reason. */
-export interface ChatController extends WaitingForPerson, ChatDeletion {
+export interface ChatController
+  extends WaitingForPerson,
+    ChatDeletion,
+    TemporaryDiscard,
+    TurnControl,
+    Forks,
+    Compaction,
+    Pick<SessionList, 'listSessions'>,
+    Pick<FolderRules, 'allowFolderRules'>,
+    Pick<WorkingFolders, 'setWorkingDirectory'>,
+    Pick<MessageTables, 'tablesWaitStatus' | 'workWithParts' | 'releaseAbandonedLinks'> {
   engineState(): PublicEngineState;
   /** Starts the engine unless it runs, and tells what came of it. */
   ensureEngine(): Promise<PublicEngineState>;
   models(): Promise<ChatResult<readonly CatalogModel[]>>;
   /** What the person can pick in a message. */
   skills(): Promise<ChatResult<readonly ProvisionedSkill[]>>;
-  createSession(workingDirectory: string | null, temporary?: boolean): Promise<ChatResult<CreatedSession>>;
-  /** Goes on here from a chat that only the server holds. */
-  forkThread(fork: ThreadFork): Promise<ChatResult<CreatedSession>>;
-  remoteMessages(threadId: string): Promise<ChatResult<ThreadMessagesView>>;
-  loadMessages(session: SessionRef): Promise<ChatResult<readonly EngineMessage[]>>;
+  readonly createSession: CreateSession;
+  readonly loadMessages: LoadMessages;
+  readonly setTitle: SetTitle;
   prompt(request: PromptRequest): Promise<ChatResult<null>>;
-  sessionStatus(session: SessionRef): Promise<ChatResult<'idle' | 'busy'>>;
-  abort(session: SessionRef): Promise<ChatResult<null>>;
+  readonly startTurn: StartTurn;
+  /** Puts a text into the chat that nobody answers. Tells whether the engine took it. */
+  postNote(note: Parameters<typeof postChatNote>[1]): Promise<boolean>;
+  readonly revert: Revert;
+  /** In which chats a turn runs, as the window sees it. */
+  reportActiveTurns(sessionIDs: readonly string[]): void;
+  /** Removes folders that no chat owns any more. */
+  sweepOrphanSandboxes(): Promise<void>;
+  /** The account goes away: no message that is still being prepared goes out. */
+  stopOutgoing(): void;
 }
 
 export function createChatController(deps: ChatControllerDeps): ChatController {
-  const { engine, chatsRoot, temporary, boxThreads, logger } = deps;
+  const { engine, chatsRoot, logger } = deps;
+  const state = createChatState(deps.temporary);
   const requests = createEngineRequests(deps);
-
+  const isEngineReady = () => engine.currentState().status === 'ready';
   const engineState = () => {
     const { status, reason } = engine.currentState();
     return { status, reason };
   };
+  const parts = { ...deps, state, requests, isEngineReady };
 
-  const ensureEngine = async () => {
-    await engine.ensureRunning().catch((error: unknown) => {
-      logger.warn(`Engine could not be brought up for chat: ${messageOf(error)}`);
-    });
-    return engineState();
-  };
+  const { listSessions, knowChat } = createSessionList(parts);
+  const loadMessages = createMessageHistory(requests);
+  const control = createTurnControl(requests, state);
+  const { folderBarrierFor, allowFolderRules } = createFolderRules(deps);
+  const folders = createWorkingFolders({ ...parts, knowChat });
+  const createSession = createSessionCreation({ ...parts, folders });
+  const tables = createMessageTables({ ...parts, clock: realClock });
+  const compaction = createCompaction({ ...parts, loadMessages, onChanged: deps.onCompactionChanged });
 
-  const createSession: ChatController['createSession'] = async (workingDirectory, isTemporary = false) => {
-    if (workingDirectory !== null && !isAbsolute(workingDirectory)) return refusal(FOLDER_NOT_ABSOLUTE);
-    await ensureEngine();
-    try {
-      const sandbox = newSandbox(chatsRoot);
-      const created = await createIn(sandbox, workingDirectory, isTemporary);
-      if (!created.ok) await removeSandbox(chatsRoot, sandbox);
-      return created;
-    } catch (error) {
-      return refusalOf(error);
-    }
+  const noteDiscarded = (sessionID: string) => {
+    state.temporary.forget(sessionID);
+    state.createdHere.delete(sessionID);
+    deps.onTemporaryDiscarded(sessionID);
   };
-
-  const createIn = async (
-    sandbox: string,
-    workingDirectory: string | null,
-    isTemporary: boolean,
-  ): Promise<ChatResult<CreatedSession>> => {
-    const reply = await requests.ask('to create a session', {
-      method: 'POST',
-      path: '/session',
-      query: { directory: sandbox },
-      body: { metadata: orvantaMetadata(workingDirectory, isTemporary) },
-    });
-    if (!reply.ok) return reply;
-    const { id, directory, title }: JsonObject = isJsonObject(reply.value) ? reply.value : {};
-    if (typeof id !== 'string' || id === '') return refusal('Engine created a session without an id');
-    if (isTemporary) temporary.add(id);
-    const resolvedWorkingDirectory = workingDirectory && (await resolveDeepestAsync(workingDirectory));
-    deps.grantedFolders.add(resolvedWorkingDirectory);
-    return success({
-      id,
-      // The engine's own spelling: its later listings use it too.
-      directory: typeof directory === 'string' && directory !== '' ? directory : sandbox,
-      workingDirectory,
-      resolvedWorkingDirectory,
-      title: typeof title === 'string' ? title : null,
-    });
-  };
+  const deletion = createChatDeletion({
+    ...parts,
+    abort: control.abort,
+    noteDiscarded,
+    async deleteThread(sessionID) {
+      await deps.deleteThread(sessionID);
+      tables.forgetThread(sessionID);
+    },
+  });
+  const sendPrompt = createPrompting({ ...parts, tables, folderBarrier: folderBarrierFor });
 
   return {
-    ...createWaitingForPerson(requests),
-    ...createChatDeletion(deps),
+    ...createWaitingForPerson(requests, listSessions),
+    ...createTemporaryDiscard({ ...parts, ...control, ...deletion, noteDiscarded }),
+    ...createForks({ ...parts, ...folders, folderBarrier: folderBarrierFor, loadMessages, createSession }),
+    ...control,
+    ...deletion,
+    ...compaction,
     engineState,
-    ensureEngine,
+    async ensureEngine() {
+      await engine.ensureRunning().catch((error: unknown) => {
+        logger.warn(`Engine could not be brought up for chat: ${messageOf(error)}`);
+      });
+      return engineState();
+    },
     models: () => readCatalogModels(deps.readCatalog),
     skills: async () => success(engine.provisionedSkills()),
+    listSessions,
     createSession,
-    async forkThread({ workingDirectory, parentThreadId, forkedFromMessageId }) {
-      const created = await createSession(workingDirectory);
-      if (created.ok) deps.recordFork(created.value.id, parentThreadId, forkedFromMessageId);
-      return created;
-    },
-    remoteMessages: (threadId) => boxThreads.messages(threadId),
+    loadMessages,
+    setTitle: createChatTitles(requests),
+    allowFolderRules,
+    setWorkingDirectory: folders.setWorkingDirectory,
 
-    async loadMessages(session) {
-      const reply = await requests.ask('to load messages', {
-        method: 'GET',
-        path: `${sessionPath(session)}/message`,
-        query: { directory: session.directory },
-      });
-      if (!reply.ok) return reply;
-      return success(Array.isArray(reply.value) ? (reply.value as EngineMessage[]) : []);
+    prompt: (request) => promptFromWindow(sendPrompt, request),
+    startTurn: createHeadlessTurns({ ...parts, ...control, listSessions, sendPrompt }),
+    postNote: (note) => postChatNote(requests, note),
+    revert: createRevert({
+      requests,
+      abort: control.abort,
+      onReverted(sessionID) {
+        deps.onReverted(sessionID);
+        compaction.clearCompactionFailure(sessionID);
+      },
+    }),
+    reportActiveTurns(sessionIDs) {
+      state.activeTurns = sessionIDs;
     },
-
-    async prompt(request) {
-      // A message is never refused only because the last one ended badly.
-      const { status } = await ensureEngine();
-      const { directory, modelID, parts, workingDirectory } = request;
-      deps.onTurnFolder(directory);
-      deps.onBoxSeen();
-      if (status !== 'ready') return refusal(ENGINE_NOT_RUNNING);
-      const checked = await checkTurn(engine, request, logger).catch(refusalOf);
-      if (!checked.ok) return checked;
-      const seesImages = engine.seesImages(modelID);
-      const reply = await requests.ask('the prompt', {
-        method: 'POST',
-        path: `${sessionPath(request)}/prompt_async`,
-        query: { directory },
-        body: {
-          model: { providerID: ENGINE_PROVIDER_ID, modelID },
-          system: systemPrompt(workingDirectory),
-          parts,
-          tools: {
-            [BROWSER_SCREENSHOT]: seesImages,
-            [`${HUB_SERVER_ID}_${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
-          },
-        },
-      });
-      return reply.ok ? success(null) : reply;
-    },
-
-    async sessionStatus({ sessionID, directory }) {
-      const reply = await requests.ask('to report session status', statusRequest(directory));
-      return reply.ok ? success(isBusyIn(reply.value, sessionID) ? 'busy' : 'idle') : reply;
-    },
-
-    async abort(session) {
-      const reply = await requests.send({
-        method: 'POST',
-        path: `${sessionPath(session)}/abort`,
-        query: { directory: session.directory },
-        body: {},
-      });
-      return reply.ok ? success(null) : reply;
+    tablesWaitStatus: tables.tablesWaitStatus,
+    workWithParts: tables.workWithParts,
+    releaseAbandonedLinks: tables.releaseAbandonedLinks,
+    sweepOrphanSandboxes: () => sweepOrphanSandboxes({ ...parts, chatsRoot }),
+    stopOutgoing() {
+      state.closing = true;
+      for (const { stop } of state.outgoing.values()) stop.abort();
     },
   };
 }
-
-const sessionPath = ({ sessionID }: SessionRef) => `/session/${pathSegment(sessionID)}`;

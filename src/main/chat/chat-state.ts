@@ -1,4 +1,4 @@
-import type { PlantedPreset } from '../../shared/chat-session.ts';
+import type { PlantedPreset } from '../../contract/chat-metadata.ts';
 import type { TablesWait } from '../../shared/tables-wait.ts';
 import type { TemporaryChats } from './sessions/temporary-chats.ts';
 
@@ -17,6 +17,8 @@ export interface OutgoingTurn {
 export interface ChatState {
   readonly temporary: TemporaryChats;
   readonly presets: Map<string, PlantedPreset>;
+  /** Chats whose marks (temporary, preset) were read or set in this run. */
+  readonly known: Set<string>;
   /** Temporary chats of this run: the clearing at its start leaves them. */
   readonly createdHere: Set<string>;
   /** Folders of chats that the engine doesn't list yet. */
@@ -40,6 +42,7 @@ export function createChatState(temporary: TemporaryChats): ChatState {
   return {
     temporary,
     presets: new Map(),
+    known: new Set(),
     createdHere: new Set(),
     unclaimed: new Set(),
     outgoing: new Map(),
@@ -50,4 +53,9 @@ export function createChatState(temporary: TemporaryChats): ChatState {
     activeTurns: null,
     closing: false,
   };
+}
+
+/** Whoever still waits for the chat's last turn to stop must not stop what is sent now. */
+export function countTurn({ turnsSent }: Pick<ChatState, 'turnsSent'>, sessionID: string): void {
+  turnsSent.set(sessionID, (turnsSent.get(sessionID) ?? 0) + 1);
 }

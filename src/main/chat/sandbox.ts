@@ -49,7 +49,7 @@ export async function removeAssistantRules(chatsRoot: string, directory: string)
   await Promise.all(rules.map((name) => rm(join(directory, name), { recursive: true, force: true })));
 }
 
-function realPath(path: string): string {
-  const real = resolveDeepest(path);
-  return process.platform === 'win32' ? real.toLowerCase() : real;
-}
+const realPath = (path: string) => comparable(resolveDeepest(path));
+
+/** Where the system ignores case, so do comparisons. */
+export const comparable = (path: string): string => (process.platform === 'win32' ? path.toLowerCase() : path);

@@ -1,4 +1,5 @@
 import type { Answer, Argument, RequestKey } from '../../bridge/channels.ts';
+import type { PlantedPreset } from '../../contract/chat-metadata.ts';
 import type { FileDeleteMode } from '../../contract/files.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type {
@@ -10,7 +11,7 @@ import type {
   RecentSite,
 } from '../../shared/browser-thread.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
-import type { CreatedSession, PlantedPreset } from '../../shared/chat-session.ts';
+import type { CreatedSession } from '../../shared/chat-session.ts';
 import type { CursorFrame, Point } from '../../shared/cursor-frame.ts';
 import type { DashboardTarget } from '../../shared/dashboard-requests.ts';
 import type { CellLink, OfficeAddinStatus, OfficeApplication } from '../../shared/local-applications.ts';

@@ -7,9 +7,16 @@ import {
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Call, Reply, Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
+import { CONVERTED_MIMES } from '../documents/convert-document.ts';
 import { readDataPolicy } from './data-policy.ts';
 
-const CLIENT_CONFIG = { dsn: '', telemetryEnabled: false, environment: 'practice', release: 'practice' };
+const CLIENT_CONFIG = {
+  dsn: '',
+  telemetryEnabled: false,
+  environment: 'practice',
+  release: 'practice',
+  acceptedDocumentMimes: CONVERTED_MIMES,
+};
 
 export function applicationRoutes({ database, settings, routes }: BoxParts): Routes {
   const updateFeed = ({ request }: Call): Reply => {

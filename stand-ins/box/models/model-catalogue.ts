@@ -1,4 +1,5 @@
 import type { modelKindValues, UpstreamRouting } from '../../../src/contract/models.ts';
+import { accessOf } from '../access/access-of.ts';
 import { openCatalogue } from '../access/catalogue.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
@@ -16,3 +17,11 @@ export interface ModelDetails {
 }
 
 export const openModels = (database: BoxDatabase) => openCatalogue<ModelDetails>(database, 'models');
+
+/** The models of one kind that a person may use. */
+export function modelsFor(database: BoxDatabase, personId: string, kind: ModelDetails['kind']) {
+  const sourcesOf = accessOf(database, personId);
+  return openModels(database)
+    .all()
+    .filter((model) => model.details.kind === kind && sourcesOf(model).length > 0);
+}

@@ -23,7 +23,7 @@ export function addChatModelExamples({ database }: BoxParts, { administrator }: 
   });
 }
 
-/** Switched off: while it is on, applications offer dictation, and the box can't write down speech yet. */
+/** With it, applications offer dictation. */
 export function addModelExamples({ database }: BoxParts, { administrator }: ExamplePeople): void {
   const details = {
     description: 'Записывает речь текстом',
@@ -37,7 +37,7 @@ export function addModelExamples({ database }: BoxParts, { administrator }: Exam
     maxOutputTokens: null,
   } as const;
   openModels(database).add(
-    { name: 'Пробная диктовка', enabled: false, scope: { kind: 'box' }, details },
+    { name: 'Пробная диктовка', enabled: true, scope: { kind: 'box' }, details },
     administrator.id,
   );
 }

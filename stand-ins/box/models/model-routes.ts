@@ -2,9 +2,8 @@ import { z } from 'zod';
 import { modelKindField, tokenLimitField } from '../../../src/contract/models.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import { accessOf } from '../access/access-of.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { openModels } from './model-catalogue.ts';
+import { modelsFor } from './model-catalogue.ts';
 
 const modelsSchema = z.object({
   models: z.array(
@@ -21,24 +20,17 @@ const modelsSchema = z.object({
   ),
 });
 
-/** The models that a person may use. */
 export function modelRoutes({ database, routes }: BoxParts): Routes {
   return {
     [`GET /${WIRE_VERSION}/models`]: routes.forPeople(
       { query: z.object({ kind: modelKindField }), answer: modelsSchema },
-      ({ person, query: { kind = 'chat' } }) => {
-        const sourcesOf = accessOf(database, person.id);
-        const seen = openModels(database)
-          .all()
-          .filter((model) => model.details.kind === kind && sourcesOf(model).length > 0);
-        return {
-          models: seen.map(({ id, name, details }) => {
-            const { description, acceptsImage, acceptsPdf, contextWindow, maxOutputTokens } = details;
-            const limits = { contextWindow, maxOutputTokens };
-            return { id, name, description, acceptsImage, acceptsPdf, capabilitiesVerifiedAt: null, ...limits };
-          }),
-        };
-      },
+      ({ person, query: { kind = 'chat' } }) => ({
+        models: modelsFor(database, person.id, kind).map(({ id, name, details }) => {
+          const { description, acceptsImage, acceptsPdf, contextWindow, maxOutputTokens } = details;
+          const limits = { contextWindow, maxOutputTokens };
+          return { id, name, description, acceptsImage, acceptsPdf, capabilitiesVerifiedAt: null, ...limits };
+        }),
+      }),
     ),
   };
 }

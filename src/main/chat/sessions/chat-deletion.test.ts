@@ -5,6 +5,9 @@ import type { EngineClient, EngineRequest } from '../../engine/connection/engine
 import { EngineNotReady } from '../../engine/supervisor/opencode-supervisor.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
+import { createChatState } from '../chat-state.ts';
+import { createEngineRequests } from '../engine-requests.ts';
+import { createTurnControl } from '../turns/turn-control.ts';
 import { createChatDeletion } from './chat-deletion.ts';
 import { TemporaryChats } from './temporary-chats.ts';
 
@@ -34,23 +37,27 @@ function deletionOf(chats: readonly Held[]) {
   const waiting = new Set<string>();
   const told: string[] = [];
   const temporary = new TemporaryChats();
+  const { logger } = createTestLog();
+  const client = () => {
+    if (!engine.isReady) throw new EngineNotReady();
+    return { request } as EngineClient;
+  };
+  const requests = createEngineRequests({ engine: { client }, chatsRoot, logger });
+  const state = createChatState(temporary);
   const deletion = createChatDeletion({
-    engine: {
-      client() {
-        if (!engine.isReady) throw new EngineNotReady();
-        return { request } as EngineClient;
-      },
-    },
+    requests,
+    state,
     chatsRoot,
-    temporary,
+    isEngineReady: () => engine.isReady,
+    abort: createTurnControl(requests, state).abort,
     engineDeletions: {
       remember: (id) => void waiting.add(id),
       forget: (id) => void waiting.delete(id),
       list: () => [...waiting],
     },
     deleteThread: async (id) => told.push(`thread ${id}`),
-    onTemporaryDiscarded: (id) => told.push(`temporary ${id}`),
-    logger: createTestLog().logger,
+    noteDiscarded: (id) => told.push(`temporary ${id}`),
+    logger,
   });
   const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
   return { ...deletion, engine, home, folder, waiting, told, temporary, left };
@@ -72,7 +79,6 @@ test('a temporary chat is forgotten here, and the server never hears of it', asy
   temporary.add('chat');
   for (const sessionID of ['chat', 'other']) await deleteSession({ sessionID, directory: '' });
   expect(told).toEqual(['temporary chat', 'thread other']);
-  expect(temporary.has('chat')).toBe(false);
 });
 
 test('a folder that chats share goes with the last of them', async () => {

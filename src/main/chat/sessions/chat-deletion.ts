@@ -1,32 +1,30 @@
-import { pathSegment } from '../../../contract/box-requests.ts';
-import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { refusal, success } from '../../../shared/result.ts';
-import { resolveDeepest } from '../../engine/paths/resolve-deepest.ts';
-import { EngineNotReady, type OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
+import { success } from '../../../shared/result.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import type { ChatState } from '../chat-state.ts';
 import { coalesced } from '../coalesced.ts';
-import { refusalOf } from '../engine-requests.ts';
+import { type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
-import { isSandbox, removeSandbox } from '../sandbox.ts';
-import type { TemporaryChats } from './temporary-chats.ts';
+import { isSandbox, removeAssistantRules, removeSandbox, sameDirectory } from '../sandbox.ts';
 
 export interface ChatDeletionDeps {
-  readonly engine: Pick<OpencodeSupervisor, 'client'>;
+  readonly requests: EngineRequests;
+  readonly state: ChatState;
   readonly chatsRoot: string;
-  readonly temporary: TemporaryChats;
+  isEngineReady(): boolean;
   /** Chats that were deleted while the engine was down; it still holds them. */
   readonly engineDeletions: {
     remember(sessionID: string): void;
     forget(sessionID: string): void;
     list(): readonly string[];
   };
+  abort(session: SessionRef): Promise<unknown>;
   /** Deletes the chat wherever the account keeps it besides the engine. */
   deleteThread(sessionID: string): Promise<unknown>;
   /** The same for a temporary chat, of which only this run of the program knows. */
-  onTemporaryDiscarded(sessionID: string): void;
+  noteDiscarded(sessionID: string): void;
   readonly logger: Logger;
 }
 
@@ -40,39 +38,37 @@ export interface ChatDeletion {
 type EngineSessions = ReadonlyMap<string, string | null>;
 
 export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
-  const { engine, chatsRoot, temporary, engineDeletions, deleteThread, logger } = deps;
-
-  const listSessions = async (): Promise<readonly JsonObject[]> => {
-    const { status, body } = await engine.client().request({ method: 'GET', path: '/session' });
-    if (status >= 200 && status <= 299 && Array.isArray(body)) return body.filter(isJsonObject);
-    throw new Error(`Engine refused to list sessions (${status})`);
-  };
+  const { requests, state, chatsRoot, engineDeletions, logger } = deps;
 
   /** Null while the engine isn't ready. */
-  const engineSessions = async (): Promise<EngineSessions | null> => {
-    try {
-      const sessions = await listSessions();
-      return new Map(
-        sessions.flatMap(({ id, directory }) => {
-          return typeof id === 'string' ? [[id, typeof directory === 'string' ? directory : null]] : [];
-        }),
-      );
-    } catch (error) {
-      if (error instanceof EngineNotReady) return null;
-      throw error;
-    }
+  const engineSessions = async (): Promise<ChatResult<EngineSessions | null>> => {
+    if (!deps.isEngineReady()) return success(null);
+    const listed = await listEngineSessions(requests);
+    if (!listed.ok) return deps.isEngineReady() ? listed : success(null);
+    const sessions = listed.value.flatMap(({ id, directory }): [string, string | null][] =>
+      typeof id === 'string' ? [[id, typeof directory === 'string' ? directory : null]] : [],
+    );
+    return success(new Map(sessions));
   };
 
-  const endInEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<null>> => {
-    const client = engine.client();
-    const path = `/session/${pathSegment(sessionID)}`;
-    // A folder with rules of its own is never named to the engine: it would load them.
-    const isSafe = directory !== null && !(await carriesAssistantRules(directory, chatsRoot));
-    const query = isSafe ? { query: { directory } } : {};
+  const dropFromEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<null>> => {
+    const canBeNamed = directory !== null && (await freeOfRules(directory));
     // A turn that doesn't stop keeps no chat from being deleted.
-    if (isSafe) await client.request({ method: 'POST', path: `${path}/abort`, ...query, body: {} }).catch(() => {});
-    const { status } = await client.request({ method: 'DELETE', path, ...query });
-    return status >= 200 && status <= 299 ? success(null) : refusal(`Engine refused to delete the session (${status})`);
+    if (canBeNamed) await deps.abort({ sessionID, directory });
+    const deleted = await requests.ask('to delete the session', {
+      method: 'DELETE',
+      path: sessionPath(sessionID),
+      ...(canBeNamed && { query: { directory } }),
+    });
+    return deleted.ok ? success(null) : deleted;
+  };
+
+  const freeOfRules = async (directory: string) => {
+    await removeAssistantRules(chatsRoot, directory).catch((error: unknown) => {
+      const reason = { directory, error: messageOf(error) };
+      logger.warn('chat: the rules planted in the chat folder could not be removed', reason);
+    });
+    return !(await carriesAssistantRules(directory, chatsRoot));
   };
 
   const removeFreeSandbox = async (directory: string | null) => {
@@ -84,33 +80,29 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
 
   /** Whether a chat works in the folder. What an agent has begun within a chat goes with it, and holds none. */
   const isInUse = async (directory: string) => {
-    const folder = resolveDeepest(directory);
-    try {
-      const chats = (await listSessions()).filter(({ parentID }) => typeof parentID !== 'string');
-      return chats.some((chat) => typeof chat.directory === 'string' && resolveDeepest(chat.directory) === folder);
-    } catch (error) {
-      const reason = { directory, error: messageOf(error) };
-      logger.warn('chat: could not tell whether the sandbox is still in use', reason);
+    const listed = await listEngineSessions(requests);
+    if (!listed.ok) {
+      const { reason } = listed;
+      logger.warn('chat: could not tell whether the sandbox is still in use', { directory, reason });
       return true;
     }
+    const chats = listed.value.filter(({ parentID }) => typeof parentID !== 'string');
+    return chats.some((chat) => typeof chat.directory === 'string' && sameDirectory(chat.directory, directory));
   };
 
   const finishDeletions = coalesced(async () => {
     const waiting = engineDeletions.list();
     if (waiting.length === 0) return;
-    try {
-      const sessions = await engineSessions();
-      if (!sessions) return;
-      for (const sessionID of waiting) await finish(sessionID, sessions.get(sessionID));
-    } catch (error) {
-      const reason = { error: messageOf(error) };
-      logger.warn('chat: chats deleted while the engine was down wait, the engine did not list sessions', reason);
-    }
+    const sessions = await engineSessions();
+    if (!sessions.ok) {
+      const { reason } = sessions;
+      logger.warn('chat: chats deleted while the engine was down wait, the engine did not list sessions', { reason });
+    } else if (sessions.value) for (const sessionID of waiting) await finish(sessionID, sessions.value.get(sessionID));
   });
 
   const finish = async (sessionID: string, held: string | null | undefined) => {
     try {
-      const ended = held === undefined ? success(null) : await endInEngine(sessionID, held);
+      const ended = held === undefined ? success(null) : await dropFromEngine(sessionID, held);
       if (ended.ok) {
         await removeFreeSandbox(held ?? null);
         return engineDeletions.forget(sessionID);
@@ -123,32 +115,26 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     }
   };
 
-  const forgetTemporary = (sessionID: string) => {
-    deps.onTemporaryDiscarded(sessionID);
-    temporary.forget(sessionID);
+  const deleteSession = async ({ sessionID, directory }: SessionRef): Promise<ChatResult<null>> => {
+    const sessions = await engineSessions();
+    if (!sessions.ok) return sessions;
+    const held = sessions.value?.get(sessionID);
+    if (!sessions.value) engineDeletions.remember(sessionID);
+    else if (held !== undefined) {
+      const ended = await dropFromEngine(sessionID, held);
+      if (!ended.ok) return ended;
+    }
+    // What is left may take a while, and the application may be closed: the deletion is noted before.
+    await Promise.all([
+      state.temporary.has(sessionID) ? deps.noteDiscarded(sessionID) : deps.deleteThread(sessionID),
+      // The engine may have become ready while it was asked.
+      sessions.value ? removeFreeSandbox(held ?? directory) : finishDeletions(),
+    ]);
+    return success(null);
   };
 
   return {
     finishDeletions,
-    async deleteSession({ sessionID, directory }) {
-      try {
-        const sessions = await engineSessions();
-        const held = sessions?.get(sessionID);
-        if (!sessions) engineDeletions.remember(sessionID);
-        else if (held !== undefined) {
-          const ended = await endInEngine(sessionID, held);
-          if (!ended.ok) return ended;
-        }
-        // What is left may take a while, and the application may be closed: the deletion is noted before.
-        await Promise.all([
-          temporary.has(sessionID) ? forgetTemporary(sessionID) : deleteThread(sessionID),
-          // The engine may have become ready while it was asked.
-          sessions ? removeFreeSandbox(held ?? directory) : finishDeletions(),
-        ]);
-        return success(null);
-      } catch (error) {
-        return refusalOf(error);
-      }
-    },
+    deleteSession: (session) => deleteSession(session).catch(refusalOf),
   };
 }

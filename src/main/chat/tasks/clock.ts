@@ -6,7 +6,7 @@ export interface Clock {
 
 /** Its timers don't keep the process alive. */
 export const realClock: Clock = {
-  now: Date.now,
+  now: () => Date.now(),
   setTimeout: (run, ms) => setTimeout(run, ms).unref(),
   clearTimeout: (timer) => clearTimeout(timer as NodeJS.Timeout),
 };

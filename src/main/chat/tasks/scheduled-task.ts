@@ -1,10 +1,12 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { TaskStatus } from '../../../shared/scheduled-task.ts';
 
+const LIVE_STATUSES: ReadonlySet<TaskStatus> = new Set(['active', 'running', 'paused', 'awaiting-permission']);
+
 export type TaskSchedule =
   | { readonly kind: 'once'; readonly runAt: number }
   /** With `everyMinutes` the runs are counted from the task's making, and the expression only resembles them. */
-  | { readonly kind: 'cron'; readonly expression: string; readonly everyMinutes?: number };
+  | { readonly kind: 'cron'; readonly expression: string; readonly everyMinutes?: number | undefined };
 
 export const TASK_OUTCOMES = [
   'started',
@@ -19,8 +21,8 @@ export const TASK_OUTCOMES = [
 export interface TaskRun {
   readonly at: number;
   readonly outcome: (typeof TASK_OUTCOMES)[number];
-  readonly reason?: string;
-  readonly late?: true;
+  readonly reason?: string | undefined;
+  readonly late?: true | undefined;
 }
 
 /** A prompt that goes to its chat later, once or again and again. Moments are milliseconds since the epoch. */
@@ -35,8 +37,12 @@ export interface ScheduledTask extends SessionRef {
   readonly expiresAt: number | null;
   readonly nextRunAt: number | null;
   readonly lastRun: TaskRun | null;
-  readonly pausedFor?: 'sign-out';
+  /** Set on a paused task that goes on by itself once the person has signed in. */
+  readonly pausedFor?: 'sign-out' | undefined;
 }
+
+/** Whether the task runs now or will. */
+export const isLive = ({ status }: Pick<ScheduledTask, 'status'>) => LIVE_STATUSES.has(status);
 
 /** When the agent wants a task to run. */
 export type TaskWhen =

@@ -1,6 +1,6 @@
-import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { ChatRefusal } from '../../../shared/chat-result.ts';
 import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.ts';
-import { refusal, success } from '../../../shared/result.ts';
+import { refusal, type Success, success } from '../../../shared/result.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 
@@ -30,6 +30,9 @@ const MODEL_REFUSALS: Readonly<Record<'new' | 'known', Readonly<Record<ModelTrou
   },
 };
 
+/** `engineBusy` marks what only another chat's turn stands in the way of. */
+export type TurnCheck = Success<null> | (ChatRefusal & { readonly engineBusy?: true });
+
 type CheckedEngine = Pick<OpencodeSupervisor, 'knowsModel' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'>;
 
 /**
@@ -40,12 +43,12 @@ export async function checkTurn(
   engine: CheckedEngine,
   { modelID, parts, busyElsewhere }: Pick<PromptRequest, 'modelID' | 'parts' | 'busyElsewhere'>,
   logger: Logger,
-): Promise<ChatResult<null>> {
+): Promise<TurnCheck> {
   const mayRestart = !busyElsewhere;
   const skills = await engine.syncSkillsIfChanged(mayRestart);
   if (skills === 'busy' || skills === 'failed') {
     logger.warn('chat: the skill check refused the turn', { verdict: skills });
-    return refusal(skills === 'busy' ? SKILLS_BUSY : SKILLS_FAILED);
+    return skills === 'busy' ? { ...refusal(SKILLS_BUSY), engineBusy: true } : refusal(SKILLS_FAILED);
   }
   const isNew = !engine.knowsModel(modelID);
   if (!isNew && !parts.some(isPictureOrPdf)) return success(null);
@@ -53,7 +56,7 @@ export async function checkTurn(
   const verdict = await engine.syncModelsIfChanged(modelID, mayRestart);
   if (verdict !== 'unchanged' && verdict !== 'synced') {
     logger.warn('chat: the model input check refused the turn', { verdict, isNew });
-    return refusal(refusals[verdict]);
+    return { ...refusal(refusals[verdict]), ...(verdict === 'busy' && { engineBusy: true }) };
   }
   if (isNew && !engine.knowsModel(modelID)) {
     logger.warn('chat: the engine still does not know the model after the check', { modelID });

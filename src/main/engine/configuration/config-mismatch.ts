@@ -6,6 +6,9 @@ export interface ConfigMismatch {
   readonly actual: string;
 }
 
+/** How a mismatch shows that there is no value. */
+export const ABSENT_VALUE = 'undefined';
+
 export function describeMismatches(mismatches: readonly ConfigMismatch[]): string {
   return mismatches
     .map(({ key, expected, actual }) => `${key} expected ${expected} but the engine reports ${actual}`)

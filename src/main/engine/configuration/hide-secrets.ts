@@ -1,5 +1,6 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
+import { ABSENT_VALUE } from './config-mismatch.ts';
 import type { EngineConfig } from './engine-config.ts';
 
 export const REDACTED = '<redacted>';
@@ -30,7 +31,7 @@ export function secretsOf({ mcp }: EngineConfig, extra: readonly string[]): read
 export function hiding(secrets: readonly string[]): (value: unknown) => string {
   return (value) => {
     const shown = isTooDeep(value) ? TOO_DEEP : maskedByName(value);
-    return withoutSecrets(JSON.stringify(shown) ?? 'undefined', secrets);
+    return withoutSecrets(JSON.stringify(shown) ?? ABSENT_VALUE, secrets);
   };
 }
 

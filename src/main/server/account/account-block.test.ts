@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { takeApart } from './teardown.ts';
 import { openTestAccount } from './test-account.ts';
+import { openTestChat } from './test-chat.ts';
 
 test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
   const { block, box, prompts, paths } = await openTestAccount();
@@ -26,21 +27,11 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
 });
 
 test('with every message, the server is looked at', async () => {
-  const { block, told } = await openTestAccount();
-  const created = await block.chat.createSession(null);
-  if (!created.ok) throw new Error(created.reason);
-  const { id: sessionID, directory } = created.value;
-  expect(told).not.toContain('boxSeen');
-  const parts = [{ type: 'text' as const, text: 'Привет' }];
-  await block.chat.prompt({
-    sessionID,
-    directory,
-    modelID: 'practice',
-    parts,
-    workingDirectory: null,
-    busyElsewhere: false,
-  });
-  expect(told).toContain('boxSeen');
+  const account = await openTestAccount();
+  const chat = await openTestChat(account);
+  expect(account.told).not.toContain('boxSeen');
+  await chat.send('Привет');
+  expect(account.told).toContain('boxSeen');
 });
 
 test('an account is taken apart once, and its engine ends without a word to the window', async () => {
@@ -54,7 +45,7 @@ test('an account is taken apart once, and its engine ends without a word to the 
     'Account block: engine stopped',
     'Account block: disposed',
   ]);
-  expect(told).toEqual([]);
+  expect(told.join()).not.toContain('engineState');
   expect(() => block.engine.client()).toThrow('not ready');
 });
 

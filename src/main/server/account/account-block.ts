@@ -1,6 +1,6 @@
 import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
-import { type ChatController, createChatController } from '../../chat/chat-controller.ts';
 import { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import type { EngineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
@@ -21,11 +21,12 @@ import { boxDatasetSnapshots } from '../library/box-dataset-snapshots.ts';
 import { boxFiles } from '../library/box-files.ts';
 import { readBoxState } from '../state/read-box-state.ts';
 import { StateWatch } from '../state/state-watch.ts';
-import { boxThreadsReader } from '../threads/box-threads-reader.ts';
+import { type AccountChat, createAccountChat } from './account-chat.ts';
 import { createAccountGate } from './account-gate.ts';
 import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
 import { createAccountSkills } from './account-skills.ts';
+import { createAccountTasks } from './account-tasks.ts';
 import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
 import { takeApart } from './teardown.ts';
@@ -33,14 +34,16 @@ import { createWindowEvents } from './window-events.ts';
 
 type OfferedHere = Pick<
   AccountServices,
-  'account' | 'contextBreakdowns' | 'threads' | 'skills' | 'artifacts' | 'files'
+  'account' | 'contextBreakdowns' | 'tasks' | 'threads' | 'skills' | 'artifacts' | 'files'
 >;
+
+const DISCARD_PATIENCE_MS = 4000;
 
 /** Every service of one signed-in account. */
 export interface AccountBlock extends SeatedBlock, OfferedHere {
   readonly paths: AccountPaths;
   readonly engine: OpencodeSupervisor;
-  readonly chat: ChatController;
+  readonly chat: AccountChat;
   readonly bugReports: BugReportQueue;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
   /** Writes what isn't on the disk yet, at once: the process may end. */
@@ -84,7 +87,6 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   makePrivateDirectory(dirname(paths.threadLedger));
   const gate = createAccountGate(session);
   const directories = engineDirectories(paths.engine);
-  const chatsRoot = directories.chats;
   const temporary = new TemporaryChats();
 
   const skills = createAccountSkills({
@@ -92,16 +94,6 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     prefsFile: paths.skillPrefs,
     reprovision: () => engine.reprovisionSkills(),
     logger,
-  });
-  const tools = createAgentTools({
-    gate,
-    clientVersion,
-    skills: skills.reader,
-    contextFile: paths.contextBreakdowns,
-    isTemporary: (sessionID) => temporary.has(sessionID),
-    onContextChanged: notices.contextBreakdownChanged,
-    logger,
-    endpointLogger: inputs.endpointLogger,
   });
   const engine = createOpencodeSupervisor({
     ...inputs.engine,
@@ -114,44 +106,54 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     skillEnabled: skills.isEnabled,
     logger,
   });
+  const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, logger });
+  const tools = createAgentTools({
+    gate,
+    clientVersion,
+    skills: skills.reader,
+    scheduler: tasks.scheduler,
+    contextFile: paths.contextBreakdowns,
+    isTemporary: (sessionID) => temporary.has(sessionID),
+    onContextChanged: notices.contextBreakdownChanged,
+    onAnswer: (sessionID) => chat.clearCompactionFailure(sessionID),
+    logger,
+    endpointLogger: inputs.endpointLogger,
+  });
+  const { contextBreakdowns } = tools;
+  // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
   const window = createWindowEvents({ engine, relay: inputs.relay, chat: () => chat, notices, logger });
+  const untilTasksEnd = tasks.start();
   const mirror = createChatMirror({
     gate,
     engine,
     paths,
-    chatsRoot,
+    chatsRoot: directories.chats,
     device,
     clientVersion,
     temporary,
     notices,
     logger,
   });
-  const chat = createChatController({
+  const { chat, unsubscribe: untilChatsEnd } = createAccountChat({
+    gate,
     engine,
-    readCatalog: () => gate.request('models'),
-    chatsRoot,
+    directories,
+    paths,
     temporary,
     grantedFolders: inputs.grantedFolders,
-    boxThreads: boxThreadsReader(gate),
-    recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
-      mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
-    async deleteThread(sessionID) {
-      tools.contextBreakdowns.discard(sessionID);
-      await mirror.sync.deleteThread(sessionID);
-    },
-    onTemporaryDiscarded: tools.contextBreakdowns.discard,
-    engineDeletions: mirror.engineDeletions,
+    mirror,
+    contextBreakdowns,
+    removeTasks: tasks.scheduler.removeSession,
     onTurnFolder: window.noteFolder,
-    onBoxSeen: notices.boxSeen,
+    notices,
     logger,
   });
   const unsubscribe = [
     ...window.unsubscribe,
+    ...untilTasksEnd,
     ...mirror.unsubscribe,
-    mirror.sync.onThreadDeletedElsewhere(tools.contextBreakdowns.discard),
-    engine.onStateChange(({ status }) => {
-      if (status === 'ready') void chat.finishDeletions();
-    }),
+    mirror.sync.onThreadDeletedElsewhere(contextBreakdowns.discard),
+    ...untilChatsEnd,
   ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
@@ -167,7 +169,12 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const dispose = () => {
     logger.info('Account block: disposing');
     return takeApart([
+      tasks.stopNotes,
+      chat.stopOutgoing,
+      // The engine ends whatever becomes of it, and the next start finishes what is left.
+      () => Promise.race([chat.discardTemporary(), pause(DISCARD_PATIENCE_MS, null, { ref: false })]),
       gate.end,
+      tasks.scheduler.dispose,
       mirror.saveNow,
       ...unsubscribe,
       async () => {
@@ -191,15 +198,18 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     artifacts: boxArtifacts(gate),
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),
-    contextBreakdowns: tools.contextBreakdowns,
+    contextBreakdowns,
+    tasks: tasks.panel,
     account: { pendingPermissions: window.pendingPermissions, lookAtBoxState: () => stateWatch.look() },
-    suspend() {
+    suspend(quitting) {
       gate.close();
+      if (!quitting) tasks.scheduler.pauseAll();
       void engine.resyncGateway();
     },
     resume() {
       // The server has refused whatever was sent meanwhile.
       if (gate.open()) void mirror.sync.reconcile();
+      tasks.scheduler.resumeAll();
       void engine.resyncGateway();
       mirror.drainEdits();
     },

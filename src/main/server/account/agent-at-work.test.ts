@@ -4,69 +4,14 @@ import { expect, test, vi } from 'vitest';
 import { createConversations } from '../../../../stand-ins/engine/conversations/conversations.ts';
 import { identifier } from '../../../../stand-ins/engine/conversations/identifier.ts';
 import type { EventFeed } from '../../../../stand-ins/engine/server/event-feed.ts';
-import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import { startTestBox } from '../test-box.ts';
-import { openTestAccount } from './test-account.ts';
+import { openTestAccount, type TestAccount } from './test-account.ts';
+import { openTestChat } from './test-chat.ts';
 
 const PATIENCE = { timeout: 15_000, interval: 10 };
-
-/** A chat with the practice model, which does what it is told. */
-async function openTestChat(account: Awaited<ReturnType<typeof openTestAccount>>, modelID = 'practice') {
-  const { block, events } = account;
-  const created = await block.chat.createSession(null);
-  if (!created.ok) throw new Error(created.reason);
-  const { id: sessionID, directory } = created.value;
-
-  const seen = (type: string) => events.filter((event) => event.type === type && event.sessionID === sessionID);
-  let asksAnswered = 0;
-  const send = async (text: string) => {
-    const parts = [{ type: 'text' as const, text }];
-    const sent = await block.chat.prompt({
-      sessionID,
-      directory,
-      modelID,
-      parts,
-      workingDirectory: null,
-      busyElsewhere: false,
-    });
-    expect(sent).toEqual({ ok: true, value: null });
-  };
-  const lastAnswer = async () => {
-    const loaded = await block.chat.loadMessages({ sessionID, directory });
-    if (!loaded.ok) throw new Error(loaded.reason);
-    const texts = (loaded.value.at(-1)?.parts ?? []).filter(({ type }) => type === 'text');
-    return texts.map(({ text }) => text).join('');
-  };
-  return {
-    sessionID,
-    directory,
-    send,
-    /** The next request for a permission, from this chat or what it has begun. */
-    async asked(): Promise<JsonObject> {
-      const asks = () => events.filter(({ type }) => type === 'permission.asked');
-      await vi.waitFor(() => expect(asks().length).toBeGreaterThan(asksAnswered), PATIENCE);
-      return { ...asks()[asksAnswered]?.properties };
-    },
-    async reply({ id, sessionID: asker }: JsonObject, response: string, message?: string) {
-      asksAnswered += 1;
-      const reply = {
-        sessionID: String(asker),
-        permissionID: String(id),
-        directory,
-        response,
-        ...(message && { message }),
-      };
-      expect(await block.chat.replyPermission(reply)).toEqual({ ok: true, value: null });
-    },
-    /** What the model says in the end. */
-    async answer(turns = 1): Promise<string> {
-      await vi.waitFor(() => expect(seen('session.idle').length).toBeGreaterThanOrEqual(turns), PATIENCE);
-      return lastAnswer();
-    },
-  };
-}
 
 /** Writes a conversation as the practice engine keeps it: the pictures end in 1, 2, 3 and so on. */
 function recordScreenshots(folder: string, directory: string, count: number): string {
@@ -183,7 +128,7 @@ test('a folder with rules of its own is found out, and one with plugins is never
   expect(await block.chat.loadMessages({ sessionID: 'any', directory: folder })).toMatchObject({ ok: false });
 });
 
-async function modelNamed(account: Awaited<ReturnType<typeof openTestAccount>>, name: string): Promise<string> {
+async function modelNamed(account: TestAccount, name: string): Promise<string> {
   const models = await account.block.chat.models();
   const found = models.ok && models.value.find((model) => model.name.includes(name));
   if (!found) throw new Error(`No model ${name}`);
@@ -195,6 +140,7 @@ test('old screenshots stay in the conversation and out of the request', async ()
   const directory = join(account.paths.engine, 'chats', 'recorded');
   mkdirSync(directory, { recursive: true });
   const sessionID = recordScreenshots(join(account.paths.engine, 'data', 'opencode', 'sessions'), directory, 7);
+  await account.block.chat.ensureEngine();
   const modelID = await modelNamed(account, 'с картинками');
   const parts = [{ type: 'text' as const, text: 'Что на них?' }];
   const prompt = { sessionID, directory, modelID, parts, workingDirectory: null, busyElsewhere: false };

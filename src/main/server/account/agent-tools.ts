@@ -1,4 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
+import { realClock } from '../../chat/tasks/clock.ts';
+import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import {
   type ContextBreakdownStore,
@@ -9,6 +11,7 @@ import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts
 import { startTokenEndpoint } from '../../tools/endpoint/start-token-endpoint.ts';
 import { skillSearchPolicy } from '../../tools/skill-search/skill-search-policy.ts';
 import { createSkillsRoute } from '../../tools/skill-search/skills-route.ts';
+import { createTasksRoute } from '../../tools/tasks/tasks-route.ts';
 import type { BoxSkillsReader } from '../skills/box-skills-reader.ts';
 import type { AccountGate } from './account-gate.ts';
 import { takeApart } from './teardown.ts';
@@ -19,10 +22,13 @@ interface AgentToolsDeps {
   readonly gate: AccountGate;
   readonly clientVersion: string;
   readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
+  readonly scheduler: Scheduler;
   /** Where the context sizes are kept. */
   readonly contextFile: string;
   readonly isTemporary: (sessionID: string) => boolean;
   readonly onContextChanged: (sessionID: string) => void;
+  /** The chat's model has answered. */
+  readonly onAnswer: (sessionID: string) => void;
   readonly logger: Logger;
   /** Takes what happens to the endpoint's connections. */
   readonly endpointLogger: Logger;
@@ -41,6 +47,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     filePath: contextFile,
     isTemporary,
     onChanged: onContextChanged,
+    onAnswer: deps.onAnswer,
     logger,
   });
   const searchPolicy = skillSearchPolicy({
@@ -52,6 +59,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
   const endpoint = startTokenEndpoint({
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
+    tasks: createTasksRoute({ scheduler: deps.scheduler, clock: realClock, isTemporary }),
     getToken: gate.getToken,
     gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
     clientVersion,

@@ -8,25 +8,23 @@ import { temporaryFolder, testEngineStart } from '../../engine/test-engine.ts';
 import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import { createBugReportQueue } from '../../shell/bug-reports/bug-report-queue.ts';
 import { accountPaths } from '../../shell/data-folder/account-paths.ts';
-import { createServerSession } from '../connection/create-server-session.ts';
+import { testSession } from '../connection/test-session.ts';
 import { startTestBox, type TestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { createAccountBlock } from './account-block.ts';
 import type { AccountNotices } from './account-notices.ts';
 
-/** Everything that runs for somebody who is signed in to the practice server, until the test is over. */
-export async function openTestAccount(server?: TestBox) {
+export type TestAccount = Awaited<ReturnType<typeof openTestAccount>>;
+
+/**
+ * Everything that runs for somebody who is signed in to the practice server, until the test is over. With the data folder
+ * of an earlier one, the same person's next run of the program.
+ */
+export async function openTestAccount(server?: TestBox, dataFolder = temporaryFolder()) {
   const { box, accounts, signIn } = server ?? (await startTestBox());
-  const { address, getToken } = await signIn();
   const { lines, logger } = createTestLog();
   const prompts = vi.fn<() => void>();
-  const session = createServerSession({
-    address,
-    tokenStore: { persistenceEnabled: false, load: getToken, save() {}, clear() {} },
-    logger,
-    onLoginRequired: prompts,
-    onStateChanged() {},
-  });
+  const session = testSession(await signIn(), { logger, onLoginRequired: prompts });
   const told: string[] = [];
   const events: RelayedEvent[] = [];
   const notices = new Proxy({ engineEvent: (event) => void events.push(event) } as AccountNotices, {
@@ -36,7 +34,6 @@ export async function openTestAccount(server?: TestBox) {
         told.push([name, (value as { status?: string } | undefined)?.status].filter(Boolean).join(' '));
       }),
   });
-  const dataFolder = temporaryFolder();
   const paths = accountPaths(dataFolder, 'anna', null);
   const block = createAccountBlock({
     userId: 'anna',
@@ -69,6 +66,7 @@ export async function openTestAccount(server?: TestBox) {
     events,
     prompts,
     paths,
+    dataFolder,
     lockFile: join(paths.engine, 'instance.lock'),
   };
 }

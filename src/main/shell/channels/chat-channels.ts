@@ -1,4 +1,5 @@
 import type { App } from '../../app.ts';
+import { checkedHandlers } from './chat-checked-handlers.ts';
 import { chatDashboardHandlers } from './chat-dashboard-channels.ts';
 import { chatDocumentHandlers } from './chat-document-channels.ts';
 import { chatSavingHandlers } from './chat-saving-channels.ts';
@@ -15,7 +16,7 @@ export function chatHandlers(
     'accounts' | 'browserTabs' | 'deviceIdentity' | 'exports' | 'logger' | 'saving' | 'scriptApprovals' | 'seating'
   >,
 ): GroupHandlers<'chat'> {
-  return {
+  const handlers = {
     ...chatSessionHandlers(app),
     ...chatTurnHandlers(app),
     ...chatTaskHandlers(app),
@@ -25,4 +26,5 @@ export function chatHandlers(
     ...chatDocumentHandlers(app),
     ...chatSavingHandlers(app),
   };
+  return checkedHandlers(handlers, app.logger);
 }

@@ -8,7 +8,7 @@ const RECORDS_MAX_POINTS = 100;
 const RECORDS_MAX_FILTERS = 50;
 const RECORDS_MAX_CATEGORY_VALUES = 1000;
 
-const dashboardTarget = z.object({ artifactId: z.string(), version: z.int().min(1).max(VERSION_MAX) });
+export const dashboardTargetSchema = z.object({ artifactId: z.string(), version: z.int().min(1).max(VERSION_MAX) });
 
 const columnId = z.string().min(1).max(256);
 const bound = z.number().nullable();
@@ -44,11 +44,9 @@ const recordsQuerySchema = z.object({
   limit: z.int().min(1).max(RECORDS_PAGE_MAX).default(50),
 });
 
-export const recordsPageRequestSchema = dashboardTarget.extend(recordsQuerySchema.shape);
+export const recordsPageRequestSchema = dashboardTargetSchema.extend(recordsQuerySchema.shape);
 
-export const recipeRequestSchema = dashboardTarget.extend({ block: z.string().min(1).max(200) });
+export const recipeRequestSchema = dashboardTargetSchema.extend({ block: z.string().min(1).max(200) });
 
 /** Without a limit the server lists as many as it likes. */
-export function artifactListLimit(value: unknown): number | undefined {
-  return z.int().min(1).max(ARTIFACT_LIST_LIMIT_MAX).safeParse(value).data;
-}
+export const artifactListLimitSchema = z.int().min(1).max(ARTIFACT_LIST_LIMIT_MAX).nullable().catch(null);

@@ -1,6 +1,5 @@
 import type { App } from '../../app.ts';
 import { accountOperations } from './account-operation.ts';
-import { withText } from './chat-arguments.ts';
 import type { RequestHandlers } from './register-channels.ts';
 
 export function chatSkillHandlers(app: Pick<App, 'accounts' | 'seating'>) {
@@ -12,8 +11,8 @@ export function chatSkillHandlers(app: Pick<App, 'accounts' | 'seating'>) {
       return account('skills', 'list')();
     },
     chatSkillPlacements: account('skills', 'placements'),
-    chatSkillBundle: withText(account('skills', 'bundleOf')),
-    chatSkillBundleById: withText(account('skills', 'bundleById')),
+    chatSkillBundle: account('skills', 'bundleOf'),
+    chatSkillBundleById: account('skills', 'bundleById'),
     chatSkillFolders: account('skills', 'folders'),
     chatSetSkillEnabled: account('skills', 'setEnabled'),
     chatSetSkillsEnabled: account('skills', 'setManyEnabled'),

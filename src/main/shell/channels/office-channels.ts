@@ -1,5 +1,5 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { type CellLink, OFFICE_APPLICATIONS } from '../../../shared/local-applications.ts';
+import { CELL_RANGE, type CellLink, OFFICE_APPLICATIONS } from '../../../shared/local-applications.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
 import { absentOfficeAddins } from '../local-applications/absent-applications.ts';
@@ -11,9 +11,6 @@ const SWITCH_FAILED = {
   warning: 'Office add-in switch failed',
   reason: 'Не удалось изменить подключение. Попробуйте ещё раз или отправьте отчёт об ошибке.',
 };
-
-/** Such as "B2" or "$A$1:C10". */
-const CELLS = /^\$?[A-Z]{1,3}\$?\d{1,7}(?::\$?[A-Z]{1,3}\$?\d{1,7})?$/i;
 
 export function officeHandlers(
   app: Pick<App, 'officeAddins' | 'applications' | 'hubRegistry' | 'logger'>,
@@ -42,7 +39,7 @@ export function officeHandlers(
 
 function cellLink(link: unknown): CellLink {
   const { book, sheet, range } = isJsonObject(link) ? link : {};
-  if (typeof book !== 'string' || typeof sheet !== 'string' || typeof range !== 'string' || !CELLS.test(range)) {
+  if (typeof book !== 'string' || typeof sheet !== 'string' || typeof range !== 'string' || !CELL_RANGE.test(range)) {
     throw new Error('Invalid cell link');
   }
   return { book, sheet, range };

@@ -5,6 +5,7 @@ import { refusal } from '../../../shared/result.ts';
 
 const UNREACHABLE = refusal('unreachable');
 const ENGINE_IDLE: PublicEngineState = { status: 'idle', reason: 'catalog-unavailable' };
+const SAVING_FAILED = { state: 'failed' } as const;
 const NOTHING = undefined;
 
 const ANSWERS: { readonly [Key in RequestKey]?: Answer<Key> } = {
@@ -25,7 +26,9 @@ const ANSWERS: { readonly [Key in RequestKey]?: Answer<Key> } = {
   filesReveal: UNREACHABLE,
   filesUnlink: UNREACHABLE,
 
-  chatSaveArtifactRecords: { state: 'failed' },
+  chatSaveArtifactRecords: SAVING_FAILED,
+  chatSavePicturePdf: SAVING_FAILED,
+  chatSaveDashboardHtml: SAVING_FAILED,
   chatEnsureEngine: ENGINE_IDLE,
   chatEngineState: ENGINE_IDLE,
   browserReads: NO_BROWSER_READS,
@@ -45,10 +48,15 @@ const WITHOUT_REFUSALS: readonly RequestKey[] = ['chatScheduledTasks', 'chatTask
 
 /** What a channel answers while no account is seated. */
 export function withoutAccount(key: RequestKey, signedIn: boolean): unknown {
+  return withoutResult(
+    key,
+    signedIn ? 'Нет связи с сервером Orvanta. Попробуйте ещё раз чуть позже.' : 'Войдите в Orvanta, чтобы продолжить.',
+  );
+}
+
+/** What a channel answers when nothing came of the request. */
+export function withoutResult(key: RequestKey, reason: string): unknown {
   if (key in ANSWERS) return ANSWERS[key];
-  const reason = signedIn
-    ? 'Нет связи с сервером Orvanta. Попробуйте ещё раз чуть позже.'
-    : 'Войдите в Orvanta, чтобы продолжить.';
   if (WITHOUT_REFUSALS.includes(key)) throw new Error(reason);
   return refusal(reason);
 }

@@ -141,6 +141,9 @@ test('the file manager shows folders, but neither files nor the engine’s worki
     reason: 'Engine workings are not a place to open',
   });
   expect(await saving.revealPath(join(inside, 'run.sh'))).toEqual({ ok: false, reason: 'Path is not a directory' });
-  expect(await saving.revealPath(join(inside, 'gone'))).toMatchObject({ ok: false, reason: /ENOENT/ });
+  expect(await saving.revealPath(join(inside, 'gone'))).toMatchObject({
+    ok: false,
+    reason: expect.stringContaining('ENOENT'),
+  });
   expect(desktop.asked).toEqual([['opener.openFile', inside]]);
 });

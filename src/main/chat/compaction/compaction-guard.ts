@@ -1,0 +1,68 @@
+import { asJsonObject } from '../../../contract/json-object.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import { CompactionRun } from '../../../shared/compaction-run.ts';
+import type { EngineEvent } from '../../../shared/engine-event.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import { refusalOf } from '../engine-requests.ts';
+import type { StoppedCompaction } from './compaction.ts';
+
+interface CompactionGuardDeps {
+  abort(session: SessionRef): Promise<ChatResult<null>>;
+  settle(stopped: StoppedCompaction): Promise<ChatResult<null>>;
+  readonly logger: Logger;
+}
+
+/** Stops a turn that has its conversation summed up again and again without getting anywhere. */
+export interface CompactionGuard {
+  /** To be told right before a message goes to the engine. What the agent begins by itself isn't watched. */
+  turnStarted(sessionID: string): void;
+  handle(event: EngineEvent): void;
+}
+
+interface WatchedTurn {
+  readonly run: CompactionRun;
+  readonly stopped: StoppedCompaction[];
+}
+
+export function createCompactionGuard({ abort, settle, logger }: CompactionGuardDeps): CompactionGuard {
+  const turns = new Map<string, WatchedTurn>();
+
+  const attempt = async (action: 'abort' | 'settle', done: Promise<ChatResult<null>>) => {
+    const outcome = await done.catch(refusalOf);
+    if (outcome.ok) return;
+    logger.warn(`engine: could not ${action} a compaction over the limit`, { error: outcome.reason });
+  };
+
+  const stop = (turn: WatchedTurn, sessionID: string, directory: string | null, part: StoppedCompaction['part']) => {
+    logger.warn('engine: turn exceeded the compaction limit; aborting it', { sessionID });
+    if (directory === null) {
+      return logger.warn('engine: compaction limit hit on an event with no directory; cannot abort', { sessionID });
+    }
+    turn.stopped.push({ sessionID, directory, part });
+    void attempt('abort', abort({ sessionID, directory }));
+  };
+
+  return {
+    turnStarted: (sessionID) => void turns.set(sessionID, { run: new CompactionRun(), stopped: [] }),
+
+    handle(event) {
+      const { type, sessionID, directory, properties } = event;
+      const turn = sessionID === null ? undefined : turns.get(sessionID);
+      if (sessionID === null || !turn) return;
+      if (endsTurn(event)) {
+        turns.delete(sessionID);
+        // Only now: the engine writes to the message until its turn is over.
+        for (const stopped of turn.stopped) void attempt('settle', settle(stopped));
+      } else if (type === 'message.part.updated') {
+        const { type: kind, id, messageID, state } = asJsonObject(properties.part);
+        if (kind === 'tool' && asJsonObject(state).status === 'completed') turn.run.noteWork();
+        if (kind !== 'compaction' || typeof id !== 'string' || typeof messageID !== 'string') return;
+        if (turn.run.noteCompaction(messageID)) stop(turn, sessionID, directory, { id, messageID });
+      }
+    },
+  };
+}
+
+const endsTurn = ({ type, properties }: EngineEvent) =>
+  type === 'session.idle' || (type === 'session.status' && asJsonObject(properties.status).type === 'idle');

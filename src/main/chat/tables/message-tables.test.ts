@@ -1,0 +1,208 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
+import { FILE_UPLOAD_PATH, fileStoredSchema, fileVersionsPath } from '../../../contract/files.ts';
+import { documentForModel } from '../../../shared/document-for-model.ts';
+import type { PromptPart } from '../../../shared/prompt-request.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
+import { askBox } from '../../server/box-fetch.ts';
+import { threadFiles } from '../../server/library/thread-files.ts';
+import { startTestBox } from '../../server/test-box.ts';
+import { createTestLog } from '../../server/test-log.ts';
+import { createChatState, type OutgoingTurn } from '../chat-state.ts';
+import { TemporaryChats } from '../sessions/temporary-chats.ts';
+import type { Clock } from '../tasks/clock.ts';
+import { documentsOf } from './message-documents.ts';
+import { createMessageTables } from './message-tables.ts';
+import { TableChoicesStore } from './table-choices-store.ts';
+import { PARTS_CHOSEN, PARTS_CHOSEN_BEFORE } from './table-wording.ts';
+
+const CHAT = 'ses_1';
+const TABLES = 'GET /v1/files/threads/{id}/tables';
+
+/** Every pause is over at once, and yet moves the time on. */
+function leapingClock(): Clock {
+  let leaptMs = 0;
+  return {
+    now: () => Date.now() + leaptMs,
+    setTimeout: (run, ms) =>
+      setImmediate(() => {
+        leaptMs += ms;
+        run();
+      }),
+    clearTimeout: (timer) => clearImmediate(timer as NodeJS.Immediate),
+  };
+}
+
+async function openChat() {
+  const { box, signIn } = await startTestBox();
+  const access = await signIn();
+  const choicesFile = join(temporaryFolder(), 'table-choices.json');
+  const { listThreadFiles, ...links } = threadFiles(access);
+
+  const start = () => {
+    const { logger } = createTestLog();
+    const state = createChatState(new TemporaryChats());
+    const tables = createMessageTables({
+      state,
+      ...links,
+      listThreadFiles,
+      readFromBox: (path, timeoutMs, signal) => askBox(access, { path, timeoutMs, signal }),
+      choices: new TableChoicesStore(choicesFile, logger),
+      clock: leapingClock(),
+      logger,
+    });
+    const send = (parts: readonly PromptPart[]) => {
+      const turn: OutgoingTurn = { stop: new AbortController(), status: null, ownLinks: [], partsChosen: null };
+      state.outgoing.get(CHAT)?.stop.abort();
+      state.outgoing.set(CHAT, turn);
+      return { turn, ready: tables.withTables({ sessionID: CHAT, parts }, turn) };
+    };
+    return { state, tables, send };
+  };
+
+  const upload = async (path: string, name: string, text: string) => {
+    const headers = { 'content-type': 'application/octet-stream', [FILE_NAME_HEADER]: encodeFileName(name) };
+    const answer = await askBox(access, { method: 'POST', path, headers, body: Buffer.from(text) });
+    return answer.outcome === 'response' ? answer.body : null;
+  };
+  const attach = async (name: string, text: string) => {
+    const { fileId } = fileStoredSchema.parse(await upload(FILE_UPLOAD_PATH, name, text));
+    const document = documentForModel({ id: '0123456789ab', name, markdown: `# Datasets\n${text}`, fileIds: [fileId] });
+    const url = `data:text/markdown;base64,${Buffer.from(document).toString('base64')}`;
+    return { fileId, part: { type: 'file', mime: 'text/markdown', filename: name, url } as const };
+  };
+  const replace = (fileId: string, text: string) => upload(fileVersionsPath(fileId), 'Новая.csv', text);
+  const held = async () => (await listThreadFiles(CHAT))?.toSorted();
+  return { box, ...start(), start, attach, replace, held };
+}
+
+const textsOf = (message: { readonly parts: readonly PromptPart[] } | null) =>
+  documentsOf(message?.parts ?? []).map(({ name, markdown }) => ({ name, markdown }));
+
+test('files with one header reach the model as one table', async () => {
+  const { send, attach, held } = await openChat();
+  const may = await attach('Продажи, май.csv', 'Город,Сумма\nПермь,10\n');
+  const june = await attach('Продажи, июнь.csv', 'Город,Сумма\nКазань,20\n');
+  const question = { type: 'text', text: 'Сколько продали?' } as const;
+  const sent = await send([question, may.part, june.part]).ready;
+  expect(sent).toMatchObject({ linked: true, parts: [question, { filename: 'Продажи, май.csv' }, {}] });
+  const [whole, pointer] = textsOf(sent);
+  expect(whole?.name).toBe('Продажи');
+  expect(whole?.markdown).toMatch(/Rows: 2\s[\s\S]*Пермь[\s\S]*Казань/);
+  expect(pointer?.name).toBe('Продажи, июнь.csv');
+  expect(pointer?.markdown).toMatch(/^Часть таблицы «Продажи»: .*\.$/);
+  expect(await held()).toEqual([may.fileId, june.fileId].toSorted());
+});
+
+test('files that make no table wait until the person chooses them, once', async () => {
+  const { tables, send, attach } = await openChat();
+  const sales = await attach('Продажи.csv', 'Город,Сумма\nПермь,10\n');
+  const people = await attach('Люди.csv', 'Имя\nАнна\n');
+  const message = [sales.part, people.part];
+  const { ready } = send(message);
+  await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
+  const why = expect.stringContaining('«Люди.csv»');
+  expect(tables.tablesWaitStatus(CHAT)).toEqual({ stage: 'refused', tables: [{ title: 'Продажи и другие', why }] });
+  tables.workWithParts(CHAT);
+  const [first, second] = textsOf(await ready);
+  expect(first?.markdown).toMatch(new RegExp(`«Люди.csv».*\n\n${PARTS_CHOSEN}\n\n# Datasets\nГород`));
+  expect(second?.markdown).toBe('# Datasets\nИмя\nАнна\n');
+
+  const [again] = textsOf(await send(message).ready);
+  expect(again?.markdown).toContain(PARTS_CHOSEN_BEFORE);
+});
+
+test('a message whose refused table fits after all goes on by itself', async () => {
+  const { tables, send, attach, replace } = await openChat();
+  const may = await attach('Май.csv', 'Город,Сумма\nПермь,10\n');
+  const june = await attach('Июнь.csv', 'Имя\nАнна\n');
+  const { ready } = send([may.part, june.part]);
+  await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
+  await replace(june.fileId, 'Город,Сумма\nКазань,20\n');
+  expect(textsOf(await ready)[0]?.markdown).toContain('Rows: 2');
+});
+
+test('a message that the server does not answer leaves no file in the chat', async () => {
+  const { box, state, send, tables, attach, held } = await openChat();
+  const { part, fileId } = await attach('Май.csv', 'Город\nПермь\n');
+  box.fail(TABLES, 'break');
+  const unheard = send([part]);
+  expect(await unheard.ready).toBeNull();
+  expect(await held()).toEqual([fileId]);
+  await tables.unlinkOwnFiles(CHAT, unheard.turn);
+  expect(await held()).toEqual([]);
+
+  const mend = box.fail('DELETE /v1/files/*', 'break');
+  const { ready, turn } = send([part]);
+  await ready;
+  await tables.unlinkOwnFiles(CHAT, turn);
+  tables.keepOwnFiles(CHAT, turn);
+  state.outgoing.clear();
+  mend();
+  expect(await held()).toEqual([fileId]);
+  await tables.releaseAbandonedLinks();
+  expect(await held()).toEqual([]);
+});
+
+test('a file that was sent again stays, until the newer message is given up too', async () => {
+  const { tables, send, attach, held } = await openChat();
+  const [may, june, july] = await Promise.all(['Май', 'Июнь', 'Июль'].map((name) => attach(`${name}.csv`, name)));
+  const both = [may!.part, june!.part];
+  const first = send(both);
+  await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
+  const second = send([june!.part, july!.part]);
+  await first.ready;
+  await tables.unlinkOwnFiles(CHAT, first.turn);
+  expect(await held()).toEqual([june!.fileId, july!.fileId].toSorted());
+
+  const third = send([july!.part]);
+  await second.ready;
+  await tables.unlinkOwnFiles(CHAT, second.turn);
+  await third.ready;
+  tables.keepOwnFiles(CHAT, third.turn);
+  await tables.unlinkOwnFiles(CHAT, third.turn);
+  expect(await held()).toEqual([july!.fileId]);
+});
+
+test.each(['still', 'no longer'])('a stop leaves the files of a message before that is %s being sent', async (when) => {
+  const { tables, send, attach, held } = await openChat();
+  const { part, fileId } = await attach('Май.csv', 'Город');
+  const sent = send([part]);
+  await sent.ready;
+  const stopped = send([part]);
+  await stopped.ready;
+  if (when === 'no longer') tables.keepOwnFiles(CHAT, sent.turn);
+  await tables.unlinkOwnFiles(CHAT, stopped.turn);
+  expect(await held()).toEqual([fileId]);
+});
+
+test('the next start takes back what a message linked that the end of the program cut off, and nothing of a sent one', async () => {
+  const { state, tables, send, start, attach, held } = await openChat();
+  const [may, june] = await Promise.all([attach('Май.csv', 'Город'), attach('Июнь.csv', 'Город')]);
+  const sent = send([may.part]);
+  await sent.ready;
+  state.closing = true;
+  tables.keepOwnFiles(CHAT, sent.turn);
+  const cutOff = send([may.part, june.part]);
+  await cutOff.ready;
+  await tables.unlinkOwnFiles(CHAT, cutOff.turn);
+  expect(await held()).toEqual([may.fileId, june.fileId].toSorted());
+
+  await start().tables.releaseAbandonedLinks();
+  expect(await held()).toEqual([may.fileId]);
+});
+
+test('files without documents are linked once the message has gone out, and those of a temporary chat never', async () => {
+  const { state, tables, send, attach, held } = await openChat();
+  const [may, june] = await Promise.all([attach('Май.csv', 'Город'), attach('Июнь.csv', 'Город')]);
+  const question = [{ type: 'text', text: 'Что на снимке?' }] as const;
+  expect(await send(question).ready).toEqual({ parts: question, linked: false });
+  tables.linkFiles(CHAT, question, [may.fileId]);
+  await vi.waitFor(async () => expect(await held()).toEqual([may.fileId]));
+
+  state.temporary.add(CHAT);
+  expect(await send([june.part]).ready).toEqual({ parts: [june.part], linked: false });
+  tables.linkFiles(CHAT, [june.part]);
+  expect(await held()).toEqual([may.fileId]);
+});

@@ -1,0 +1,66 @@
+import { z } from 'zod';
+import { messageOf } from '../../../shared/message-of.ts';
+import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+
+const byThreadSchema = z.record(z.string(), z.array(z.string())).default({});
+const storedChoicesSchema = z.object({ chosen: byThreadSchema, links: byThreadSchema });
+
+/** What must outlive the program of the tables in messages, by chat. */
+export class TableChoicesStore {
+  readonly #file: string;
+  readonly #logger: Logger;
+  /** Refused tables that the person goes on with in parts. */
+  readonly #chosen: Map<string, readonly string[]>;
+  /** Files that hold to the chat only through messages that haven't gone out. */
+  readonly #links: Map<string, readonly string[]>;
+
+  constructor(file: string, logger: Logger) {
+    this.#file = file;
+    this.#logger = logger;
+    const stored = readStoredJson(file, storedChoicesSchema, () => {
+      logger.warn('table choices are unreadable; starting empty');
+    });
+    this.#chosen = new Map(Object.entries(stored?.chosen ?? {}));
+    this.#links = new Map(Object.entries(stored?.links ?? {}));
+  }
+
+  /** Whether the person has chosen the parts for every one of them. */
+  chose(threadId: string, keys: readonly string[]): boolean {
+    const chosen = this.#chosen.get(threadId) ?? [];
+    return keys.every((key) => chosen.includes(key));
+  }
+
+  remember(threadId: string, keys: readonly string[]): void {
+    this.#chosen.set(threadId, [...new Set([...(this.#chosen.get(threadId) ?? []), ...keys])]);
+    this.#write();
+  }
+
+  notedLinks(): ReadonlyMap<string, readonly string[]> {
+    return this.#links;
+  }
+
+  /** Takes the place of what was noted for the chat. */
+  noteLinks(threadId: string, fileIds: readonly string[]): void {
+    if (fileIds.length > 0) this.#links.set(threadId, fileIds);
+    else if (!this.#links.delete(threadId)) return;
+    this.#write();
+  }
+
+  forgetThread(threadId: string): void {
+    this.#chosen.delete(threadId);
+    this.#links.delete(threadId);
+    this.#write();
+  }
+
+  /** What can't be written is kept in memory, and goes to the disk with the next change. */
+  #write(): void {
+    const stored = { chosen: Object.fromEntries(this.#chosen), links: Object.fromEntries(this.#links) };
+    try {
+      writeFileAtomic(this.#file, JSON.stringify(stored));
+    } catch (error) {
+      this.#logger.warn(`table choices not persisted: ${messageOf(error)}`);
+    }
+  }
+}

@@ -1,0 +1,80 @@
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { LocalSession, SessionRef } from '../../../shared/chat-session.ts';
+import type { PromptPart } from '../../../shared/prompt-request.ts';
+import type { ChatState } from '../chat-state.ts';
+import { ENGINE_NOT_RUNNING } from '../engine-requests.ts';
+import { notePromptPart } from './chat-note.ts';
+import type { SendPrompt } from './prompting.ts';
+import type { HeadlessRefusal, HeadlessResult, HeadlessTurn, StartTurn } from './start-turn.ts';
+
+interface HeadlessTurnsDeps {
+  readonly state: ChatState;
+  hasSessionToken(): boolean;
+  isEngineReady(): boolean;
+  listSessions(): Promise<ChatResult<readonly LocalSession[]>>;
+  sessionStatus(session: SessionRef): Promise<ChatResult<'idle' | 'busy'>>;
+  readonly sendPrompt: SendPrompt;
+}
+
+/** Starts turns without the window, and never in the way of the person's own. */
+export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
+  const { state, sendPrompt } = deps;
+  const isSending = (sessionID: string) => state.outgoing.has(sessionID);
+
+  const workingDirectoryOf = async ({ sessionID, workingDirectory }: HeadlessTurn) => {
+    if (workingDirectory !== undefined) return { ok: true, value: workingDirectory } as const;
+    const listed = await deps.listSessions();
+    if (!listed.ok) return refused('unavailable', listed.reason);
+    const session = listed.value.find(({ id }) => id === sessionID);
+    return session
+      ? ({ ok: true, value: session.workingDirectory } as const)
+      : refused('no-chat', 'The chat does not exist');
+  };
+
+  const start = async (turn: HeadlessTurn): Promise<HeadlessResult> => {
+    const { sessionID, directory, modelID } = turn;
+    const folder = await workingDirectoryOf(turn);
+    if (!folder.ok) return folder;
+    const status = await deps.sessionStatus({ sessionID, directory });
+    if (!status.ok) return refused('unavailable', status.reason);
+    if (status.value === 'busy') return refused('chat-busy', 'The chat is answering');
+    // The person may have written while the engine was asked.
+    if (isSending(sessionID)) return refused('chat-busy', 'The chat is sending a message');
+    if (state.headlessStopped.has(sessionID)) return refused('refused', 'Stopped before sending');
+    const outcome = await sendPrompt({
+      sessionID,
+      directory,
+      modelID,
+      workingDirectory: folder.value,
+      busyElsewhere: true,
+      parts: [promptPart(turn)],
+    });
+    if (outcome.ok) return { ok: true };
+    const kind = outcome.engineBusy ? 'engine-busy' : outcome.consent ? 'needs-consent' : 'refused';
+    return refused(kind, outcome.reason);
+  };
+
+  return async (turn) => {
+    const { sessionID } = turn;
+    if (!deps.hasSessionToken()) return refused('no-session-token', 'No session token; sign in again');
+    if (!deps.isEngineReady()) return refused('engine-not-ready', ENGINE_NOT_RUNNING);
+    if (isSending(sessionID) || state.headless.has(sessionID)) {
+      return refused('chat-busy', 'The chat is sending a message');
+    }
+    if (state.stopping.has(sessionID)) return refused('chat-busy', 'The chat is stopping a turn');
+    state.headless.add(sessionID);
+    try {
+      return await start(turn);
+    } finally {
+      state.headless.delete(sessionID);
+      state.headlessStopped.delete(sessionID);
+    }
+  };
+}
+
+function promptPart({ text, note, hidden }: HeadlessTurn): PromptPart {
+  if (note) return notePromptPart(text, note);
+  return { type: 'text', text, ...(hidden && { synthetic: true }) };
+}
+
+const refused = (kind: HeadlessRefusal, reason: string) => ({ ok: false, kind, reason }) as const;

@@ -1,0 +1,130 @@
+import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
+import type { PromptRequest } from '../../../shared/prompt-request.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
+import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
+import type { Logger } from '../../shell/log/logger.ts';
+import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
+import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
+import type { MessageTables } from '../tables/message-tables.ts';
+import { systemPrompt } from './system-prompt.ts';
+import { toolSwitches } from './tool-switches.ts';
+import { checkTurn, type TurnCheck } from './turn-checks.ts';
+
+const STOPPED_BEFORE_SENDING = refusal('Ход остановлен до отправки.');
+const TABLES_UNANSWERED = refusal('Нет связи с сервером, таблица не дождалась сборки. Отправьте сообщение ещё раз.');
+
+export interface PromptingDeps {
+  readonly engine: Pick<
+    OpencodeSupervisor,
+    'currentState' | 'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'
+  >;
+  readonly requests: EngineRequests;
+  readonly state: ChatState;
+  readonly tables: MessageTables;
+  /** Null when a turn may run in the folder. */
+  folderBarrier(directory: string): Promise<ChatRefusal | null>;
+  /** The engine may ask for permissions there from now on. */
+  onTurnFolder(directory: string): void;
+  /** The turn's message is about to go to the engine. */
+  onTurnStart(sessionID: string): void;
+  /** A message is about to be sent: a good moment to look at the server. */
+  onBoxSeen(): void;
+  failureReporterAllowed(): Promise<boolean>;
+  /** Absent without programs that hold presentations. */
+  canEditPresentations?(): boolean;
+  readonly logger: Logger;
+}
+
+/** Brings a message to the engine, or tells why it didn't go. */
+export type SendPrompt = (request: PromptRequest) => Promise<TurnCheck>;
+
+export function createPrompting(deps: PromptingDeps): SendPrompt {
+  const { engine, requests, state, tables, logger } = deps;
+  const isReady = () => engine.currentState().status === 'ready';
+
+  /** The window's latest report counts for more than what came with the message. */
+  const isBusyElsewhere = ({ sessionID, busyElsewhere }: PromptRequest) =>
+    state.activeTurns?.some((other) => other !== sessionID) ?? busyElsewhere;
+
+  const check = async (request: PromptRequest): Promise<TurnCheck> => {
+    if (!isReady()) return refusal(ENGINE_NOT_RUNNING);
+    deps.onBoxSeen();
+    const checked = await checkTurn(engine, { ...request, busyElsewhere: isBusyElsewhere(request) }, logger);
+    if (!checked.ok) return checked;
+    // What was checked may have restarted the engine.
+    if (!isReady()) return refusal(ENGINE_NOT_RUNNING);
+    return (await deps.folderBarrier(request.directory)) ?? success(null);
+  };
+
+  const post = async (request: PromptRequest, parts: PromptRequest['parts'], reportsFailures: boolean) => {
+    const { sessionID, directory, modelID, workingDirectory, preset } = request;
+    const temporary = state.temporary.has(sessionID);
+    deps.onTurnStart(sessionID);
+    countTurn(state, sessionID);
+    return requests.ask('the prompt', {
+      method: 'POST',
+      path: `${sessionPath(sessionID)}/prompt_async`,
+      query: { directory },
+      body: {
+        model: { providerID: ENGINE_PROVIDER_ID, modelID },
+        system: systemPrompt(workingDirectory, temporary, preset),
+        parts,
+        tools: toolSwitches({
+          seesImages: engine.seesImages(modelID),
+          editsPresentations: deps.canEditPresentations?.() ?? false,
+          temporary,
+          reportsFailures,
+        }),
+      },
+    });
+  };
+
+  const promptInTurn = async (request: PromptRequest, turn: OutgoingTurn): Promise<TurnCheck> => {
+    const { sessionID, parts, fileIds } = request;
+    const withdraw = async (reason: ChatRefusal) => {
+      await tables.unlinkOwnFiles(sessionID, turn);
+      return reason;
+    };
+    const prepared = await tables.withTables(request, turn);
+    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
+    if (!prepared) return withdraw(TABLES_UNANSWERED);
+    const checked = await check(request);
+    if (!checked.ok) return checked;
+    const reportsFailures = !state.temporary.has(sessionID) && (await deps.failureReporterAllowed());
+    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
+
+    const sent = await post(request, prepared.parts, reportsFailures);
+    if (!sent.ok) return sent;
+    tables.keepOwnFiles(sessionID, turn);
+    if (!prepared.linked) tables.linkFiles(sessionID, parts, fileIds);
+    return success(null);
+  };
+
+  return async (request) => {
+    const { sessionID, directory } = request;
+    deps.onTurnFolder(directory);
+    const last = state.outgoing.get(sessionID);
+    // A message that still waits for its documents gives way; one that is past that goes out.
+    if (last?.status) last.stop.abort();
+    const turn: OutgoingTurn = { stop: new AbortController(), status: null, ownLinks: [], partsChosen: null };
+    state.outgoing.set(sessionID, turn);
+    try {
+      return await promptInTurn(request, turn);
+    } catch (error) {
+      return refusalOf(error);
+    } finally {
+      // A message that a check has refused leaves its files in the chat: the person sends it again.
+      if (!state.closing) tables.keepOwnFiles(sessionID, turn);
+      if (state.outgoing.get(sessionID) === turn) state.outgoing.delete(sessionID);
+    }
+  };
+}
+
+/** The window's road: what only concerns other callers stays here. */
+export async function promptFromWindow(send: SendPrompt, request: PromptRequest): Promise<ChatResult<null>> {
+  const outcome = await send(request);
+  if (outcome.ok) return outcome;
+  const { engineBusy: _, ...refused } = outcome;
+  return refused;
+}

@@ -1,0 +1,104 @@
+import {
+  DOCUMENT_CONVERT_PATH,
+  DOCUMENT_EXTENSION_HEADER,
+  DOCUMENT_MAX_BYTES,
+  DOCUMENT_UPLOAD_CONTENT_TYPE,
+  type DocumentFailure,
+  documentConversionSchema,
+  documentExtensionOf,
+  readDocumentFailure,
+} from '../../../contract/documents.ts';
+import { DOCUMENT_OPENING_HEADER, fileConvertPath, isImageableFile } from '../../../contract/files.ts';
+import type { BoxReply } from '../../../shared/box-reply.ts';
+import type { DocumentText } from '../../../shared/document-reading.ts';
+import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';
+import { pause } from '../../engine/supervisor/waiting.ts';
+import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { AttachedFile } from './attached-file.ts';
+import { type AttachmentStore, NOT_STORED, SESSION_OVER, STORE_UNREACHABLE } from './attachment-store.ts';
+import { refusalMessage } from './refusal-message.ts';
+
+const CONVERT_TIMEOUT_MS = 90_000;
+const QUOTA_RETRIES = 2;
+const QUOTA_WAIT_MAX_SECONDS = 10;
+/** What was stored earlier may have been deleted on the server since. */
+const ROUNDS = 2;
+
+const UNREACHABLE = 'Сервер недоступен. Документ не прочитан.';
+const INCOMPLETE = 'Сервер не смог прочитать документ целиком.';
+
+/** Stores an attached file and has the server make text of it; fails only when the signal is aborted. */
+export type ConvertAttachment = (file: AttachedFile, signal: AbortSignal) => Promise<Result<DocumentText>>;
+
+interface AttachmentConverterDeps extends Pick<ServerSession, 'postBytes'> {
+  readonly attachments: AttachmentStore;
+}
+
+export function createAttachmentConverter({ postBytes, attachments }: AttachmentConverterDeps): ConvertAttachment {
+  const ask = async (path: string, bytes: Uint8Array, headers: Record<string, string>, signal: AbortSignal) => {
+    for (let retriesLeft = QUOTA_RETRIES; ; retriesLeft -= 1) {
+      signal.throwIfAborted();
+      const reply = await postBytes(path, bytes, headers, CONVERT_TIMEOUT_MS, signal);
+      const failure = failureOf(reply);
+      if (failure?.error !== 'quota_exceeded' || retriesLeft === 0) return reply;
+      await pause(Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);
+    }
+  };
+
+  /** Null when the server doesn't hold the file any more. */
+  const convertStored = async (file: AttachedFile, fileId: string, signal: AbortSignal) => {
+    const reply = await ask(fileConvertPath(fileId), new Uint8Array(), { [DOCUMENT_OPENING_HEADER]: '1' }, signal);
+    if (reply.outcome === 'response' && reply.status === 404) return null;
+    const failure = failureOf(reply);
+    if (takesLong(file) && (failure?.error === 'timeout' || failure?.error === 'converter_unavailable')) {
+      return success({ markdown: '', truncated: false, tokensEstimate: 0, fileId, preparing: true } as const);
+    }
+    const reading = readingOf(reply);
+    if (!reading.ok) return reading;
+    const isCut = reading.value.truncated && isImageableFile(file.name);
+    return isCut ? refusal(INCOMPLETE) : success({ ...reading.value, fileId });
+  };
+
+  const convertUploaded = async ({ name, bytes }: AttachedFile, signal: AbortSignal) => {
+    const extension = documentExtensionOf(name);
+    const headers = {
+      'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE,
+      ...(extension !== null && { [DOCUMENT_EXTENSION_HEADER]: extension }),
+    };
+    return readingOf(await ask(DOCUMENT_CONVERT_PATH, bytes, headers, signal));
+  };
+
+  return async (file, signal) => {
+    let notStored: Refusal = refusal(NOT_STORED);
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const stored = await attachments.store(file, signal);
+      if (!stored.ok) {
+        notStored = stored;
+        break;
+      }
+      const reading = await convertStored(file, stored.value, signal);
+      if (reading) return reading;
+      attachments.forget(file);
+    }
+    if (isImageableFile(file.name)) return notStored;
+    return takesLong(file) ? refusal(STORE_UNREACHABLE) : convertUploaded(file, signal);
+  };
+}
+
+/** Longer than the server converts while one waits. */
+const takesLong = ({ bytes }: AttachedFile) => bytes.length > DOCUMENT_MAX_BYTES;
+
+function failureOf(reply: BoxReply): DocumentFailure | null {
+  return reply.outcome === 'response' && reply.status !== 200 ? readDocumentFailure(reply.status, reply.body) : null;
+}
+
+function readingOf(reply: BoxReply): Result<DocumentText> {
+  if (reply.outcome === 'unreachable') return refusal(UNREACHABLE);
+  if (reply.outcome === 'no_session' || reply.status === 401) return refusal(SESSION_OVER);
+  const failure = failureOf(reply);
+  if (failure) return refusal(refusalMessage(failure));
+  const conversion = documentConversionSchema.safeParse(reply.body);
+  if (!conversion.success) return refusal(refusalMessage({ error: 'convert_failed' }));
+  const { markdown, truncated, tokensEstimate } = conversion.data;
+  return success({ markdown, truncated, tokensEstimate });
+}

@@ -1,0 +1,41 @@
+import { DOCUMENT_UPLOAD_CONTENT_TYPE } from '../../../contract/documents.ts';
+import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
+import { FILE_UPLOAD_PATH, fileStoredSchema } from '../../../contract/files.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { AttachedFile } from './attached-file.ts';
+
+const STORE_TIMEOUT_MS = 300_000;
+
+export const SESSION_OVER = 'Сессия истекла. Войдите заново.';
+export const NOT_STORED = 'Файл не удалось сохранить на сервере.';
+export const STORE_UNREACHABLE = 'Сервер недоступен — файл не сохранён. Попробуйте ещё раз.';
+
+/** The attached files that lie in the person's library on the server: each goes there once. */
+export interface AttachmentStore {
+  /** The file's id there, if it is known. */
+  idOf(file: AttachedFile): string | undefined;
+  store(file: AttachedFile, signal: AbortSignal): Promise<Result<string>>;
+  /** The server doesn't hold it any more. */
+  forget(file: AttachedFile): void;
+}
+
+export function createAttachmentStore({ postBytes }: Pick<ServerSession, 'postBytes'>): AttachmentStore {
+  const ids = new Map<string, string>();
+  return {
+    idOf: ({ key }) => ids.get(key),
+    forget: ({ key }) => void ids.delete(key),
+    async store({ key, name, bytes }, signal) {
+      const known = ids.get(key);
+      if (known !== undefined) return success(known);
+      const headers = { 'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE, [FILE_NAME_HEADER]: encodeFileName(name) };
+      const reply = await postBytes(FILE_UPLOAD_PATH, bytes, headers, STORE_TIMEOUT_MS, signal);
+      if (reply.outcome === 'unreachable') return refusal(STORE_UNREACHABLE);
+      if (reply.outcome === 'no_session' || reply.status === 401) return refusal(SESSION_OVER);
+      const stored = fileStoredSchema.safeParse(reply.body);
+      if (reply.status !== 201 || !stored.success) return refusal(NOT_STORED);
+      ids.set(key, stored.data.fileId);
+      return success(stored.data.fileId);
+    },
+  };
+}

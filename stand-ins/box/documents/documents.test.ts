@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { encodeFileName, FILE_NAME_HEADER } from '../../../src/contract/file-names.ts';
+import { openTestBox } from '../open-test-box.ts';
+
+test('texts come back as they are, tables by what they hold, and the rest is refused with its code', async () => {
+  const ask = await (await openTestBox()).signIn('member');
+  const convert = async (name: string, bytes: Uint8Array) => {
+    const { fileId } = (await ask('POST /v1/files', bytes, { [FILE_NAME_HEADER]: encodeFileName(name) })).body;
+    const { body } = await ask(`POST /v1/files/${fileId}/convert`);
+    const { state, reason } = (await ask(`GET /v1/files/${fileId}/preparation?waitMs=0&opening=1`)).body;
+    expect([state, reason]).toEqual(body.error ? ['failed', body.error] : ['ready', undefined]);
+    return body.error ?? body.markdown;
+  };
+  expect(await convert('Повестка.TXT', Buffer.from('Сроки\n'))).toBe('Сроки\n');
+  expect(await convert('Отчёт.docx', Buffer.from('PK'))).toBe('unsupported_type');
+  expect(await convert('Пусто.md', Buffer.from(' \n'))).toBe('empty_file');
+  expect(await convert('Картинка.txt', Buffer.from([0x89, 0]))).toBe('convert_failed');
+
+  const rows = Array.from({ length: 11 }, (_, place) => `Пермь|Омск;${place}\n`).join('');
+  expect(await convert('Продажи.csv', Buffer.from(`Путь;Рейсы\n${rows}`))).toBe(
+    `# Datasets
+
+## Продажи.csv
+
+Columns: Путь, Рейсы
+Rows: 11
+
+The first 10 rows:
+
+| Путь | Рейсы |
+| --- | --- |
+${Array.from({ length: 10 }, (_, place) => `| Пермь\\|Омск | ${place} |`).join('\n')}`,
+  );
+});
+
+test('a table that is not stored is converted too, also in the encoding of older spreadsheets', async () => {
+  const ask = await (await openTestBox()).signIn('member');
+  const inWindowsEncoding = Buffer.from([0xc3, 0xee, 0xf0, 0xee, 0xe4, 0x0a, 0x4f]);
+  const convert = (extension: string) =>
+    ask('POST /v1/documents/convert', inWindowsEncoding, { 'x-document-extension': extension });
+  expect((await convert('.csv')).body.markdown).toContain('Columns: Город');
+  expect(await convert('.exe')).toEqual({ status: 415, body: { error: 'unsupported_type' } });
+});

@@ -1,0 +1,47 @@
+export interface CsvTable {
+  readonly columns: readonly string[];
+  /** Each as long as the columns. */
+  readonly rows: readonly (readonly string[])[];
+}
+
+const QUOTED = /"[^"]*"/g;
+const BYTE_ORDER_MARK = /^\ufeff/;
+
+const CELL = {
+  ',': /(?:"([^"]*(?:""[^"]*)*)"|([^,\r\n]*))(,|\r\n?|\n|$)/y,
+  ';': /(?:"([^"]*(?:""[^"]*)*)"|([^;\r\n]*))(;|\r\n?|\n|$)/y,
+};
+
+/** The first line names the columns; null when there is none. */
+export function readCsv(text: string): CsvTable | null {
+  const [columns, ...rows] = readRecords(text.replace(BYTE_ORDER_MARK, ''));
+  if (!columns) return null;
+  const width = rows.reduce((most, { length }) => Math.max(most, length), columns.length);
+  const filled = (cells: readonly string[]) => Array.from({ length: width }, (_, place) => cells[place] ?? '');
+  return { columns: filled(columns), rows: rows.map(filled) };
+}
+
+/** The cells of each line that has any. */
+function readRecords(text: string): string[][] {
+  const separator = separatorOf(text);
+  const cell = new RegExp(CELL[separator]);
+  const records: string[][] = [];
+  let record: string[] = [];
+  for (let end: string | undefined; end !== ''; ) {
+    const [, quoted, plain = '', after = ''] = cell.exec(text) ?? [];
+    end = after;
+    record.push(quoted?.replaceAll('""', '"') ?? plain);
+    if (end === separator) continue;
+    if (record.some((value) => value !== '')) records.push(record);
+    record = [];
+  }
+  return records;
+}
+
+function separatorOf(text: string): keyof typeof CELL {
+  const [head = ''] = text
+    .trimStart()
+    .replace(QUOTED, '')
+    .split(/[\r\n]/, 1);
+  return head.split(';').length > head.split(',').length ? ';' : ',';
+}
