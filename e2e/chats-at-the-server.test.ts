@@ -25,6 +25,7 @@ const signIn = (to: RunningApp, account: PrintedAccount) =>
 /** Makes a chat with one answered message, and waits until the server holds it. */
 async function writeChat(text: string): Promise<{ readonly sessionID: string; readonly directory: string }> {
   const session = await app.page.evaluate(async (question) => {
+    await orvanta.chat.ensureEngine();
     const created = await orvanta.chat.createSession(null);
     if (!created.ok) throw new Error(created.reason);
     const { id: sessionID, directory } = created.value;

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { documentForModel } from '../../shared/document-for-model.ts';
 import { readLockFile } from '../engine/process/engine-lock.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { openTestAccount, type TestAccount } from '../server/account/test-account.ts';
@@ -202,4 +203,37 @@ test('a skill taken away at the server is gone before the next turn, and not in 
   await session.send('Ещё');
   expect(await names()).not.toContain('offer');
   expect(engine.currentState().generation).toBe(generation + 1);
+});
+
+test('files of one table reach the model as one table, and stay in the chat when the program ends right after', async () => {
+  const server = await startTestBox();
+  const account = await openTestAccount(server);
+  const { chat } = account.block;
+  const session = await openTestChat(account);
+  const attach = async (name: string, text: string, id: string) => {
+    const dataUrl = `data:text/csv;base64,${Buffer.from(text).toString('base64')}`;
+    const read = await chat.readDocument({ dataUrl, filename: name, readingId: name });
+    if (!read.ok) throw new Error(read.reason);
+    const { markdown, fileId = '' } = read.value;
+    const document = documentForModel({ id, name, markdown, fileIds: [fileId] });
+    const url = `data:text/markdown;base64,${Buffer.from(document).toString('base64')}`;
+    return { type: 'file', mime: 'text/markdown', filename: name, url } as const;
+  };
+  const parts = [
+    { type: 'text', text: 'Сколько продали?' } as const,
+    await attach('январь.csv', 'товар;сумма\nчай;10\n', '0123456789ab'),
+    await attach('февраль.csv', 'товар;сумма\nкофе;20\n', 'ba9876543210'),
+  ];
+  expect(await session.prompt('', { parts })).toEqual(DONE);
+  await vi.waitFor(() => expect(account.box.modelRequests()).toHaveLength(1), PATIENCE);
+  await account.block.dispose();
+  const asked = JSON.stringify(account.box.modelRequests()[0]?.body.messages);
+  expect(asked.match(/# Datasets/g)).toHaveLength(1);
+  expect(asked.match(/Часть таблицы «/g)).toHaveLength(1);
+
+  const next = await openTestAccount(server, account.dataFolder);
+  await next.block.chat.ensureEngine();
+  await next.block.chat.releaseAbandonedLinks();
+  const linked = await next.block.files.list({ threadId: session.sessionID });
+  expect(linked.ok && linked.value.map(({ name }) => name).sort()).toEqual(['февраль.csv', 'январь.csv']);
 });

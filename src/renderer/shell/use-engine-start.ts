@@ -9,6 +9,7 @@ type Catalogue = 'loading' | 'ready' | 'unreachable';
 /** Starts the agent engine for the signed-in account and learns which models it offers. */
 export function useEngineStart() {
   const [catalogue, setCatalogue] = useState<Catalogue>('loading');
+  const [restarting, setRestarting] = useState(false);
   const modelId = useRef<string | null>(null);
 
   const bootstrap = useCallback(async () => {
@@ -23,15 +24,17 @@ export function useEngineStart() {
 
   useEffect(() => void bootstrap(), [bootstrap]);
 
-  useEffect(() => {
-    if (catalogue !== 'unreachable') return;
-    return bridge().chat.onEngineStateChanged(({ status }) => {
-      if (status === 'ready') void bootstrap();
-    });
-  }, [catalogue, bootstrap]);
+  useEffect(
+    () =>
+      bridge().chat.onEngineStateChanged(({ status }) => {
+        setRestarting(status !== 'ready');
+        if (status === 'ready' && catalogue === 'unreachable') void bootstrap();
+      }),
+    [catalogue, bootstrap],
+  );
 
   return {
-    ready: catalogue === 'ready',
+    ready: catalogue === 'ready' && !restarting,
     problem: catalogue === 'unreachable' ? NOT_STARTED : null,
     bootstrap,
     getModelId: useCallback(() => modelId.current, []),

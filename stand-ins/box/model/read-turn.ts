@@ -37,8 +37,13 @@ export function readTurn({ messages, tools = [] }: ChatRequest): Turn {
 const showsResults = (message: ChatMessage, before: ChatMessage | undefined) =>
   before?.role === 'tool' && partsOf(message).some((part) => part.type !== 'text');
 
-/** Beside what the person typed: the skills to use, before it; documents and what the engine says of files, after it. */
+/**
+ * Beside what the person typed: the skills to use and what a scheduled task is told, around it; documents and what the
+ * engine says of files, after it.
+ */
 const ADDED = [
+  /^Сработала (?:отложенная|регулярная) задача «.+»\.(?:\n.+)?\n\n/u,
+  /\n\nЕсли с прошлого раза ничего не изменилось, .+$/u,
   /^Используй навыки? «.+»\.(?:\s+|$)/u,
   /<document id="(\w+)"[^>]*>[\s\S]*?<\/document id="\1">/gu,
   /^\[.+ is attached, but .+\]$/gmu,

@@ -2,6 +2,8 @@ import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
+import { type Clock, realClock } from '../../chat/tasks/clock.ts';
+import type { TaskPanel } from '../../chat/tasks/panel/task-panel.ts';
 import type { EngineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import {
@@ -34,7 +36,7 @@ import { createWindowEvents } from './window-events.ts';
 
 type OfferedHere = Pick<
   AccountServices,
-  'account' | 'contextBreakdowns' | 'tasks' | 'threads' | 'skills' | 'artifacts' | 'files'
+  'account' | 'contextBreakdowns' | 'threads' | 'skills' | 'artifacts' | 'files'
 >;
 
 const DISCARD_PATIENCE_MS = 4000;
@@ -44,6 +46,7 @@ export interface AccountBlock extends SeatedBlock, OfferedHere {
   readonly paths: AccountPaths;
   readonly engine: OpencodeSupervisor;
   readonly chat: AccountChat;
+  readonly tasks: TaskPanel;
   readonly bugReports: BugReportQueue;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
   /** Writes what isn't on the disk yet, at once: the process may end. */
@@ -75,6 +78,8 @@ export interface AccountBlockInputs {
   readonly relay: EngineEventRelay;
   readonly grantedFolders: GrantedFolders;
   readonly notices: AccountNotices;
+  /** By which scheduled prompts run. */
+  readonly clock?: Clock;
   readonly logger: Logger;
   /** Of the server by which the engine reaches the application. */
   readonly endpointLogger: Logger;
@@ -82,7 +87,7 @@ export interface AccountBlockInputs {
 
 /** Builds them in the order in which they need one another; the engine starts when somebody asks for it. */
 export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
-  const { userId, clientVersion, paths, session, device, notices, logger } = inputs;
+  const { userId, clientVersion, paths, session, device, notices, clock = realClock, logger } = inputs;
   // Its stores lie there side by side, and each would fail by itself.
   makePrivateDirectory(dirname(paths.threadLedger));
   const gate = createAccountGate(session);
@@ -106,12 +111,13 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     skillEnabled: skills.isEnabled,
     logger,
   });
-  const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, logger });
+  const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, clock, logger });
   const tools = createAgentTools({
     gate,
     clientVersion,
     skills: skills.reader,
     scheduler: tasks.scheduler,
+    clock,
     contextFile: paths.contextBreakdowns,
     isTemporary: (sessionID) => temporary.has(sessionID),
     onContextChanged: notices.contextBreakdownChanged,

@@ -1,6 +1,6 @@
 import type { Dispose } from '../../../platform/listeners.ts';
 import type { ChatController } from '../../chat/chat-controller.ts';
-import { realClock } from '../../chat/tasks/clock.ts';
+import type { Clock } from '../../chat/tasks/clock.ts';
 import { watchTaskNotices } from '../../chat/tasks/panel/task-notices.ts';
 import { createTaskPanel, type TaskPanel } from '../../chat/tasks/panel/task-panel.ts';
 import { createScheduler } from '../../chat/tasks/scheduler/create-scheduler.ts';
@@ -16,6 +16,7 @@ interface AccountTasksDeps {
   /** Asked for once a task runs. */
   readonly chat: () => ChatController;
   readonly notices: AccountNotices;
+  readonly clock: Clock;
   readonly logger: Logger;
 }
 
@@ -29,11 +30,11 @@ export interface AccountTasks {
   stopNotes(): void;
 }
 
-export function createAccountTasks({ file, engine, chat, notices, logger }: AccountTasksDeps): AccountTasks {
+export function createAccountTasks({ file, engine, chat, notices, clock, logger }: AccountTasksDeps): AccountTasks {
   const notes = new AbortController();
   const scheduler = createScheduler({
     store: fileTaskStore(file, logger),
-    clock: realClock,
+    clock,
     startTurn: (turn) => chat().startTurn(turn),
     onConsentWaiting: notices.taskConsentWaiting,
     async noteToChat(note) {
@@ -48,7 +49,7 @@ export function createAccountTasks({ file, engine, chat, notices, logger }: Acco
 
   return {
     scheduler,
-    panel: createTaskPanel(scheduler, realClock, { chat, logger, signal: notes.signal }),
+    panel: createTaskPanel(scheduler, clock, { chat, logger, signal: notes.signal }),
     stopNotes: () => notes.abort(),
     start() {
       const listening = [
@@ -64,7 +65,7 @@ export function createAccountTasks({ file, engine, chat, notices, logger }: Acco
         scheduler.onChange(notices.tasksChanged),
         watchTaskNotices({
           scheduler,
-          clock: realClock,
+          clock,
           toWindow: notices.taskNotice,
           focused: notices.windowFocused,
           system: notices.systemTaskNotice,

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import { realClock } from '../../chat/tasks/clock.ts';
+import type { Clock } from '../../chat/tasks/clock.ts';
 import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import {
@@ -23,6 +23,7 @@ interface AgentToolsDeps {
   readonly clientVersion: string;
   readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
   readonly scheduler: Scheduler;
+  readonly clock: Clock;
   /** Where the context sizes are kept. */
   readonly contextFile: string;
   readonly isTemporary: (sessionID: string) => boolean;
@@ -59,7 +60,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
   const endpoint = startTokenEndpoint({
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
-    tasks: createTasksRoute({ scheduler: deps.scheduler, clock: realClock, isTemporary }),
+    tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),
     getToken: gate.getToken,
     gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
     clientVersion,

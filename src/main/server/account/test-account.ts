@@ -1,6 +1,8 @@
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { skippableClock } from '../../chat/tasks/test-clock.ts';
 import { appPlaces, thisPerson } from '../../engine/paths/app-places.ts';
 import { engineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
 import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
@@ -31,9 +33,11 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
     get: (own, name) =>
       Reflect.get(own, name) ??
       ((value: unknown) => {
-        told.push([name, (value as { status?: string } | undefined)?.status].filter(Boolean).join(' '));
+        const { status, kind } = asJsonObject(value);
+        told.push([name, status ?? kind].filter(Boolean).join(' '));
       }),
   });
+  const clock = skippableClock();
   const paths = accountPaths(dataFolder, 'anna', null);
   const block = createAccountBlock({
     userId: 'anna',
@@ -50,6 +54,7 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
     }),
     grantedFolders: new GrantedFolders(),
     notices,
+    clock,
     logger,
     endpointLogger: logger,
   });
@@ -65,6 +70,7 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
     told,
     events,
     prompts,
+    clock,
     paths,
     dataFolder,
     lockFile: join(paths.engine, 'instance.lock'),

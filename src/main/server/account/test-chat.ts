@@ -7,10 +7,10 @@ import type { TestAccount } from './test-account.ts';
 export const PATIENCE = { timeout: 15_000, interval: 10 };
 
 /** A chat with the practice model, which does what it is told. */
-export async function openTestChat(account: TestAccount, modelID = 'practice') {
+export async function openTestChat(account: TestAccount, modelID = 'practice', temporary = false) {
   const { block, events } = account;
   await block.chat.ensureEngine();
-  const created = await block.chat.createSession(null);
+  const created = await block.chat.createSession(null, temporary);
   if (!created.ok) throw new Error(created.reason);
   const { id: sessionID, directory } = created.value;
 
