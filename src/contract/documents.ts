@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { countSchema, wholeNumber } from './fields.ts';
+import { FILE_MAX_BYTES } from './file-size.ts';
 import { isJsonObject } from './json-object.ts';
 import { WIRE_VERSION } from './versions.ts';
 
@@ -158,7 +159,7 @@ export const documentConversionSchema = z
 export type DocumentConversion = z.infer<typeof documentConversionSchema>;
 
 export const DOCUMENT_SET_MAX_FILES = 20;
-export const DOCUMENT_SET_MAX_FILE_BYTES = 50 * 1024 * 1024;
+export const DOCUMENT_SET_MAX_FILE_BYTES = FILE_MAX_BYTES;
 export const DOCUMENT_SET_NAME_MAX_CHARS = 255;
 
 export const documentSetFailureCodes = [...documentFailureCodes, 'too_many_files', 'set_too_large'] as const;

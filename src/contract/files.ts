@@ -1,6 +1,5 @@
 import { z } from 'zod';
 import { pathSegment } from './box-requests.ts';
-import { DOCUMENT_SET_MAX_FILE_BYTES } from './documents.ts';
 import { countSchema, msTimestamp } from './fields.ts';
 import { fileNameSchema } from './file-names.ts';
 import { WIRE_VERSION } from './versions.ts';
@@ -9,7 +8,7 @@ export const FILE_UPLOAD_ROUTE = '/files';
 export const FILE_UPLOAD_PATH = `/${WIRE_VERSION}${FILE_UPLOAD_ROUTE}`;
 export const FILE_LIBRARY_PATH = FILE_UPLOAD_PATH;
 
-export const FILE_MAX_BYTES = DOCUMENT_SET_MAX_FILE_BYTES;
+export { FILE_MAX_BYTES } from './file-size.ts';
 
 /** Says who opens the document that a request converts; "1" stands for an attachment. */
 export const DOCUMENT_OPENING_HEADER = 'x-orvanta-document-opening';

@@ -59,6 +59,22 @@ test('a stopped answer keeps the words that were there', async () => {
   expect(await chat.answer()).toBe(writtenIn(account));
 });
 
+test('a message is taken back while it is being answered, and none goes out once the account goes away', async () => {
+  const account = await openTestAccount();
+  const session = await openTestChat(account);
+  const { chat } = account.block;
+  await session.send('длинно 100000');
+  await vi.waitFor(() => expect(writtenIn(account)).not.toBe(''), PATIENCE);
+  const history = await chat.loadMessages(session);
+  const messageID = String(history.ok && history.value[0]?.info.id);
+  expect(await chat.revert({ ...session, messageID })).toEqual(DONE);
+  expect(await chat.loadMessages(session)).toEqual({ ok: true, value: [] });
+
+  chat.stopOutgoing();
+  expect(await session.prompt('Привет')).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
+  expect(account.box.modelRequests()).toHaveLength(1);
+});
+
 test('an engine that dies costs its unfinished answer and nothing else', async () => {
   const account = await openTestAccount();
   const chat = await openTestChat(account);

@@ -3,7 +3,7 @@ import { constants } from 'node:fs';
 import { cp, readdir, rm } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
 import { isEngineInstructionFile, isEngineRuleDirectory, isEngineRuleFile } from '../../contract/guarded-names.ts';
-import { resolveDeepest } from '../engine/paths/resolve-deepest.ts';
+import { resolveDeepest, resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
 // A chat's own folder, in which the assistant keeps what it creates. Links are followed wherever folders are compared.
@@ -26,8 +26,6 @@ export function isSandbox(chatsRoot: string, directory: string): boolean {
 
 export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
 
-export const sameDirectory = (one: string, other: string): boolean => realPath(one) === realPath(other);
-
 /** Whether a chat that worked there would reach the engine's own files. */
 export function holdsEngineWorkings(engineRoot: string, directory: string): boolean {
   const [root, folder] = [realPath(engineRoot), realPath(directory)];
@@ -37,7 +35,7 @@ export function holdsEngineWorkings(engineRoot: string, directory: string): bool
 /** Removes the folder with all that is in it, and none that isn't a whole chat's. */
 export async function removeSandbox(chatsRoot: string, directory: string): Promise<void> {
   const folder = resolveDeepest(directory);
-  if (sameDirectory(dirname(folder), chatsRoot)) await rm(folder, { recursive: true, force: true });
+  if (realPath(dirname(folder)) === realPath(chatsRoot)) await rm(folder, { recursive: true, force: true });
 }
 
 /** Takes away what would change how the agent works, so that the engine can be told of the folder. */
@@ -50,6 +48,9 @@ export async function removeAssistantRules(chatsRoot: string, directory: string)
 }
 
 const realPath = (path: string) => comparable(resolveDeepest(path));
+
+/** The same for folders of people, without holding the process up: they may lie on a machine that doesn't answer. */
+export const placeOf = async (directory: string): Promise<string> => comparable(await resolveDeepestAsync(directory));
 
 /** Where the system ignores case, so do comparisons. */
 export const comparable = (path: string): string => (process.platform === 'win32' ? path.toLowerCase() : path);

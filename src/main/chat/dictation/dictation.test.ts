@@ -29,6 +29,10 @@ test('what was said comes back as text, or as a reason that a person can act on'
     refusal('Этот формат записи не поддерживается.'),
   );
 
+  // A silent recording is no failure.
+  box.fail(`POST ${TRANSCRIPTION_PATH}`, { status: 200, body: { text: '' } }, 1);
+  expect(await transcribe(recording)).toEqual(success({ text: '' }));
+
   const answers = [
     [
       { status: 429, body: { error: 'too_many_transcriptions' } },
@@ -45,12 +49,6 @@ test('what was said comes back as text, or as a reason that a person can act on'
   }
   expect(session.getToken()).toBeNull();
   expect(await transcribe(recording)).toEqual(refusal('Сессия истекла. Войдите заново.'));
-});
-
-test('a silent recording is no failure', async () => {
-  const { box, transcribe } = await openDictation();
-  box.fail(`POST ${TRANSCRIPTION_PATH}`, { status: 200, body: { text: '' } });
-  expect(await transcribe(recording)).toEqual(success({ text: '' }));
 });
 
 test('people are offered dictation only where a model writes it down', async () => {

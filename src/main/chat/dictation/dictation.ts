@@ -7,11 +7,11 @@ import {
   TRANSCRIPTION_LANGUAGE_FIELD,
   TRANSCRIPTION_PATH,
 } from '../../../contract/transcription.ts';
-import { decodeDataUrl } from '../../../shared/data-url.ts';
 import type { Recording } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
 
 const TRANSCRIPTION_TIMEOUT_MS = 150_000;
 
@@ -56,7 +56,7 @@ export interface Dictation {
 export function createDictation({ postForm, request, logger }: DictationDeps): Dictation {
   return {
     async transcribe(recording) {
-      const form = formOf(recording);
+      const form = await formOf(recording);
       if (!form) return refusal(UNREADABLE);
       const reply = await postForm(TRANSCRIPTION_PATH, form, TRANSCRIPTION_TIMEOUT_MS);
       if (reply.outcome === 'unreachable') return refusal(UNREACHABLE);
@@ -80,8 +80,8 @@ export function createDictation({ postForm, request, logger }: DictationDeps): D
   };
 }
 
-function formOf({ dataUrl, mime, durationMs, language }: Recording): FormData | null {
-  const content = decodeDataUrl(dataUrl);
+async function formOf({ dataUrl, mime, durationMs, language }: Recording): Promise<FormData | null> {
+  const content = await decodeLongDataUrl(dataUrl);
   if (!content) return null;
   const form = new FormData();
   form.set(TRANSCRIPTION_FILE_FIELD, new Blob([content.bytes], { type: mime }), 'recording.webm');

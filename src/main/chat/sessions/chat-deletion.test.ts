@@ -30,7 +30,9 @@ function deletionOf(chats: readonly Held[]) {
       return { status: 200, body: engine.held.map((chat) => ({ ...chat, directory: folder(chat.directory) })) };
     }
     if (method === 'DELETE') {
-      engine.held = engine.held.filter(({ id, parentID }) => ![id, parentID].includes(path.split('/').at(-1)));
+      const deleted = path.split('/').at(-1);
+      if (!engine.held.some(({ id }) => id === deleted)) return { status: 404, body: {} };
+      engine.held = engine.held.filter(({ id, parentID }) => ![id, parentID].includes(deleted));
     }
     return { status: 200, body: true };
   };
@@ -56,7 +58,10 @@ function deletionOf(chats: readonly Held[]) {
       list: () => [...waiting],
     },
     deleteThread: async (id) => told.push(`thread ${id}`),
-    noteDiscarded: (id) => told.push(`temporary ${id}`),
+    noteDiscarded(id) {
+      temporary.forget(id);
+      told.push(`temporary ${id}`);
+    },
     logger,
   });
   const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
@@ -79,6 +84,15 @@ test('a temporary chat is forgotten here, and the server never hears of it', asy
   temporary.add('chat');
   for (const sessionID of ['chat', 'other']) await deleteSession({ sessionID, directory: '' });
   expect(told).toEqual(['temporary chat', 'thread other']);
+});
+
+test('a chat that is deleted twice at once is gone, and the server still never hears of a temporary one', async () => {
+  const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  temporary.add('chat');
+  const session = { sessionID: 'chat', directory: '' };
+  const done = { ok: true, value: null };
+  expect(await Promise.all([deleteSession(session), deleteSession(session)])).toEqual([done, done]);
+  expect(told).toEqual(['temporary chat', 'temporary chat']);
 });
 
 test('a folder that chats share goes with the last of them', async () => {

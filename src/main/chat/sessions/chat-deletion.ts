@@ -1,13 +1,14 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
+import { coalesced } from '../../../shared/coalesced.ts';
+import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { success } from '../../../shared/result.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
-import { coalesced } from '../coalesced.ts';
 import { type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
-import { isSandbox, removeAssistantRules, removeSandbox, sameDirectory } from '../sandbox.ts';
+import { isSandbox, placeOf, removeAssistantRules, removeSandbox } from '../sandbox.ts';
 
 export interface ChatDeletionDeps {
   readonly requests: EngineRequests;
@@ -39,6 +40,8 @@ type EngineSessions = ReadonlyMap<string, string | null>;
 
 export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
   const { requests, state, chatsRoot, engineDeletions, logger } = deps;
+  /** Whoever deletes a chat a second time finds it gone, and isn't refused. */
+  const inLane = createLanes();
 
   /** Null while the engine isn't ready. */
   const engineSessions = async (): Promise<ChatResult<EngineSessions | null>> => {
@@ -87,7 +90,9 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
       return true;
     }
     const chats = listed.value.filter(({ parentID }) => typeof parentID !== 'string');
-    return chats.some((chat) => typeof chat.directory === 'string' && sameDirectory(chat.directory, directory));
+    const folders = chats.flatMap((chat) => (typeof chat.directory === 'string' ? [chat.directory] : []));
+    const held = await Promise.all(folders.map(placeOf));
+    return held.includes(await placeOf(directory));
   };
 
   const finishDeletions = coalesced(async () => {
@@ -115,7 +120,10 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     }
   };
 
-  const deleteSession = async ({ sessionID, directory }: SessionRef): Promise<ChatResult<null>> => {
+  const deleteSession = async (
+    { sessionID, directory }: SessionRef,
+    isTemporary: boolean,
+  ): Promise<ChatResult<null>> => {
     const sessions = await engineSessions();
     if (!sessions.ok) return sessions;
     const held = sessions.value?.get(sessionID);
@@ -126,7 +134,7 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     }
     // What is left may take a while, and the application may be closed: the deletion is noted before.
     await Promise.all([
-      state.temporary.has(sessionID) ? deps.noteDiscarded(sessionID) : deps.deleteThread(sessionID),
+      isTemporary ? deps.noteDiscarded(sessionID) : deps.deleteThread(sessionID),
       // The engine may have become ready while it was asked.
       sessions.value ? removeFreeSandbox(held ?? directory) : finishDeletions(),
     ]);
@@ -135,6 +143,11 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
 
   return {
     finishDeletions,
-    deleteSession: (session) => deleteSession(session).catch(refusalOf),
+    deleteSession(session) {
+      const { sessionID } = session;
+      // Once it is gone nobody knows that any more, and the server would hear of it.
+      const isTemporary = state.temporary.has(sessionID);
+      return inLane(sessionID, () => deleteSession(session, isTemporary)).catch(refusalOf);
+    },
   };
 }

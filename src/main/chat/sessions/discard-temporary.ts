@@ -1,6 +1,8 @@
+import { basename } from 'node:path';
 import type { JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
+import { limitRunning } from '../../../shared/limit-running.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
@@ -25,6 +27,8 @@ export interface TemporaryDiscard {
 
 export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDiscard {
   const { requests, state, abort, deleteSession, noteDiscarded, logger } = deps;
+  // The page that goes and the account that ends ask for the same chats.
+  const oneByOne = limitRunning(1);
 
   const listed = async (): Promise<readonly JsonObject[]> => {
     const rows = await listEngineSessions(requests);
@@ -40,16 +44,16 @@ export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDis
     return deleted;
   };
 
-  const discardAll = async (stays: (sessionID: string) => boolean) => {
+  const discardAll = async (stays: (sessionID: string, directory: string) => boolean) => {
     const rows = await listed();
     state.temporary.noteListing(rows);
     let all = true;
-    for (const { id, directory, parentID } of rows) {
-      if (typeof id !== 'string' || !state.temporary.has(id) || stays(id)) continue;
+    for (const { id, parentID, ...row } of rows) {
+      const directory = typeof row.directory === 'string' ? row.directory : '';
+      if (typeof id !== 'string' || !state.temporary.has(id) || stays(id, directory)) continue;
       // It goes with the chat that it belongs to.
       if (typeof parentID === 'string' && state.temporary.has(parentID)) continue;
-      const session = { sessionID: id, directory: typeof directory === 'string' ? directory : '' };
-      const deleted = await discard(session, rows);
+      const deleted = await discard({ sessionID: id, directory }, rows);
       if (deleted.ok) continue;
       all = false;
       logger.warn('chat: a temporary chat could not be removed', { sessionID: id, reason: deleted.reason });
@@ -57,13 +61,24 @@ export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDis
     return all;
   };
 
+  const discardOne = async (session: SessionRef) => {
+    if (!state.temporary.has(session.sessionID)) return false;
+    await abort(session);
+    return (await discard(session, await listed())).ok;
+  };
+
+  /** The engine may list a chat before it has answered whoever is making it. */
+  const isOfThisRun = (sessionID: string, directory: string) =>
+    state.createdHere.has(sessionID) ||
+    [...state.unclaimed].some((sandbox) => basename(sandbox) === basename(directory));
+
   return {
-    async discardTemporary(only) {
-      if (!only) return discardAll(() => false);
-      if (!state.temporary.has(only.sessionID)) return false;
-      await abort(only);
-      return (await discard(only, await listed())).ok;
-    },
-    discardLeftOver: () => discardAll((sessionID) => state.createdHere.has(sessionID)),
+    discardTemporary: (only) =>
+      oneByOne(async () => {
+        if (only) return discardOne(only);
+        // Nobody who ends the program waits for an engine that has nothing to discard.
+        return state.temporary.isEmpty || discardAll(() => false);
+      }),
+    discardLeftOver: () => oneByOne(() => discardAll(isOfThisRun)),
   };
 }

@@ -2,10 +2,10 @@ import { plantedPreset } from '../../../contract/chat-metadata.ts';
 import type { JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { coalesced } from '../../../shared/coalesced.ts';
 import { success } from '../../../shared/result.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import type { ChatState } from '../chat-state.ts';
-import { coalesced } from '../coalesced.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
 import { readSessions } from './read-sessions.ts';
 

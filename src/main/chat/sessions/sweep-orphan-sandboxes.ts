@@ -1,11 +1,10 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
-import { resolveDeepestAsync } from '../../engine/paths/resolve-deepest.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
-import { comparable, removeSandbox } from '../sandbox.ts';
+import { placeOf, removeSandbox } from '../sandbox.ts';
 
 interface OrphanSweepDeps {
   readonly requests: EngineRequests;
@@ -26,10 +25,12 @@ export async function sweepOrphanSandboxes({ requests, state, chatsRoot, logger 
   const held = await places(
     listed.value.flatMap(({ directory }) => (typeof directory === 'string' ? [directory] : [])),
   );
+  // An engine without any chat may have lost them all: only empty folders go, for the rest is all that people still have.
+  const remove = listed.value.length > 0 ? (folder: string) => removeSandbox(chatsRoot, folder) : rmdir;
   for (const [place, directory] of candidates) {
     if (held.has(place)) continue;
     try {
-      await removeSandbox(chatsRoot, directory);
+      await remove(directory);
       logger.info('chat: removed an orphan sandbox', { directory });
     } catch (error) {
       logger.warn('chat: an orphan sandbox could not be removed', { directory, error: messageOf(error) });
@@ -48,8 +49,7 @@ async function unclaimedFolders(chatsRoot: string, unclaimed: ReadonlySet<string
 type Places = ReadonlyMap<string, string>;
 
 async function places(directories: readonly string[]): Promise<Places> {
-  const found = directories.map(async (directory): Promise<[string, string]> => {
-    return [comparable(await resolveDeepestAsync(directory)), directory];
-  });
-  return new Map(await Promise.all(found));
+  return new Map(
+    await Promise.all(directories.map(async (directory) => [await placeOf(directory), directory] as const)),
+  );
 }

@@ -9,6 +9,10 @@ export class TemporaryChats {
     this.#ids.add(sessionID);
   }
 
+  get isEmpty(): boolean {
+    return this.#ids.size === 0;
+  }
+
   has(sessionID: string): boolean {
     return this.#ids.has(sessionID);
   }

@@ -1,8 +1,7 @@
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
 import type { OutgoingTurn } from '../chat-state.ts';
-import type { Clock } from '../tasks/clock.ts';
+import { type Clock, pause } from '../tasks/clock.ts';
 import type { KnownTables } from './fold-tables.ts';
-import { pause } from './pause.ts';
 import type { TableChoicesStore } from './table-choices-store.ts';
 import { PARTS_CHOSEN, PARTS_CHOSEN_BEFORE, refusalWords } from './table-wording.ts';
 

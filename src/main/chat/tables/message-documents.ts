@@ -24,7 +24,7 @@ export function documentsOf(parts: readonly PromptPart[]): readonly MessageDocum
 /** Null for whatever isn't one whole document of files that the server knows. */
 function readDocument(url: string): Omit<MessageDocument, 'at'> | null {
   const content = decodeDataUrl(url);
-  const text = content ? Buffer.from(content.bytes).toString() : '';
+  const text = content ? new TextDecoder().decode(content.bytes) : '';
   const head = readDocumentHead(text);
   if (!head || text[head.length] !== '\n') return null;
   const end = `\n${documentEnd(head.id)}`;

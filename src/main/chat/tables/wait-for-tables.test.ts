@@ -76,6 +76,7 @@ test.each<[string, readonly Answer[], object]>([
   ['a refusal before the relations', ['failed:relate'], { result: 'failed', waits: [0] }],
   ['a table that is never ready', ['assembling:assemble'], { result: 'failed not_assembled', tookMs: 900_000 }],
   ['a server that names no stages', ['', 'ready'], { result: 'ready', waits: [0, 50_000], told: [] }],
+  ['such a server after a silence', [...Array<Answer>(30).fill('silence'), '', 'ready'], { result: 'ready' }],
 ])('%s', async (_, answers, outcome) => {
   expect(await ask(answers)).toMatchObject(outcome);
 });

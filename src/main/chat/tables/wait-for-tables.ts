@@ -8,9 +8,8 @@ import {
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
-import type { Clock } from '../tasks/clock.ts';
+import { type Clock, pause } from '../tasks/clock.ts';
 import type { KnownTables } from './fold-tables.ts';
-import { pause } from './pause.ts';
 
 /** How long the server may hold one answer back, and how long relations are waited for once all else is done. */
 const HOLD_MS = 50_000;
@@ -77,7 +76,7 @@ export async function waitForTables(
     if (isLate || (!mayNotHaveBegun && isDone(view))) return ended(view);
     if (stagesOf(view).length > 0) onStatus?.(statusOf(view));
     if (isAtTables(view)) relationsUntil = now + HOLD_MS;
-    else if (now >= relationsUntil) return ended(view);
+    else if (!mayNotHaveBegun && now >= relationsUntil) return ended(view);
 
     quickAnswers = isFirst || now - askedAt >= QUICK_ANSWER_MS ? 0 : quickAnswers + 1;
     if (!view.pending && quickAnswers >= QUICK_ANSWERS_MAX) return ended(view);

@@ -41,6 +41,7 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
     // The person may have written while the engine was asked.
     if (isSending(sessionID)) return refused('chat-busy', 'The chat is sending a message');
     if (state.headlessStopped.has(sessionID)) return refused('refused', 'Stopped before sending');
+    const sent = state.turnsSent.get(sessionID);
     const outcome = await sendPrompt({
       sessionID,
       directory,
@@ -50,6 +51,8 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
       parts: [promptPart(turn)],
     });
     if (outcome.ok) return { ok: true };
+    // The end of the application has cut it off: it can go out after the next start, unless the engine may have it.
+    if (state.closing && state.turnsSent.get(sessionID) === sent) return refused('unavailable', outcome.reason);
     const kind = outcome.engineBusy ? 'engine-busy' : outcome.consent ? 'needs-consent' : 'refused';
     return refused(kind, outcome.reason);
   };

@@ -109,6 +109,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     if (last?.status) last.stop.abort();
     const turn: OutgoingTurn = { stop: new AbortController(), status: null, ownLinks: [], partsChosen: null };
     state.outgoing.set(sessionID, turn);
+    if (state.closing) turn.stop.abort();
     try {
       return await promptInTurn(request, turn);
     } catch (error) {

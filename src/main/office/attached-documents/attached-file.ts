@@ -1,9 +1,12 @@
 import { createHash } from 'node:crypto';
+import { setImmediate } from 'node:timers/promises';
 import { FILE_MAX_BYTES } from '../../../contract/files.ts';
 import type { DocumentRequest } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
 import { refusalMessage } from './refusal-message.ts';
+
+const HASH_PIECE_BYTES = 4 * 1024 * 1024;
 
 export const NOT_READ = 'Файл не удалось прочитать.';
 
@@ -21,6 +24,15 @@ export async function openAttachedFile({ dataUrl, filename }: DocumentRequest): 
   const { bytes } = content;
   if (bytes.length === 0) return refusal(refusalMessage({ error: 'empty_file' }));
   if (bytes.length > FILE_MAX_BYTES) return refusal(refusalMessage({ error: 'too_large' }));
-  const hash = createHash('sha256').update(bytes).digest('hex');
-  return success({ name: filename, bytes, key: `${hash}:${filename}` });
+  return success({ name: filename, bytes, key: `${await sha256Of(bytes)}:${filename}` });
+}
+
+/** In pieces: a large file doesn't hold the process up. */
+async function sha256Of(bytes: Uint8Array): Promise<string> {
+  const hash = createHash('sha256');
+  for (let at = 0; at < bytes.length; at += HASH_PIECE_BYTES) {
+    if (at > 0) await setImmediate();
+    hash.update(bytes.subarray(at, at + HASH_PIECE_BYTES));
+  }
+  return hash.digest('hex');
 }

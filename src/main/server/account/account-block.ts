@@ -137,6 +137,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     device,
     clientVersion,
     temporary,
+    forgetContext: contextBreakdowns.discard,
     notices,
     logger,
   });
@@ -154,13 +155,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     notices,
     logger,
   });
-  const unsubscribe = [
-    ...window.unsubscribe,
-    ...untilTasksEnd,
-    ...mirror.unsubscribe,
-    mirror.sync.onThreadDeletedElsewhere(contextBreakdowns.discard),
-    ...untilChatsEnd,
-  ];
+  const unsubscribe = [...window.unsubscribe, ...untilTasksEnd, ...mirror.unsubscribe, ...untilChatsEnd];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
     announce(notice) {

@@ -84,6 +84,29 @@ test('what the agent may not do by itself waits for the person, who learns where
   expect(await chat.answer(3)).not.toContain('root:');
 });
 
+test('an answer of the person reaches the agent, and a refusal all that it has begun in the chat', async () => {
+  const account = await openTestAccount();
+  const { chat } = account.block;
+  const [asking, working] = [await openTestChat(account), await openTestChat(account)];
+  const write = 'вызови write {"filePath":"заметка.md","content":"раз"}';
+  await working.send(`подзадача: ${write}`);
+  await working.asked();
+  expect(await chat.rejectPendingPermissions(asking)).toEqual({ ok: true, value: 0 });
+  expect(await chat.rejectPendingPermissions(working)).toEqual({ ok: true, value: 1 });
+  expect(await working.answer()).toContain('rejected');
+
+  const options = ['Красный', 'Синий'].map((label) => ({ label, description: '' }));
+  const question = { question: 'Какой цвет?', header: 'Цвет', options };
+  await asking.send(`вызови question ${JSON.stringify({ questions: [question] })}`);
+  const pending = await vi.waitUntil(async () => {
+    const listed = await chat.pendingQuestions(asking.directory);
+    return listed.ok && listed.value[0];
+  }, PATIENCE);
+  const requestID = String(asJsonObject(pending).id);
+  expect(await chat.replyQuestion({ ...asking, requestID, answers: [['Синий']] })).toEqual({ ok: true, value: null });
+  expect(await asking.answer()).toContain('Синий');
+});
+
 test('a connector call shows what it will send, and outlives the session that it began with', async () => {
   const account = await openTestAccount(await startTestBox({ examples: true }));
   const chat = await openTestChat(account);

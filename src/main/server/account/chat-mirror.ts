@@ -26,6 +26,8 @@ interface ChatMirrorDeps {
   readonly device: CheckpointDevice;
   readonly clientVersion: string;
   readonly temporary: TemporaryChats;
+  /** The chat was deleted from another device. */
+  forgetContext(sessionID: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -99,6 +101,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     sync.onThreadUnsyncable((threadId) => edits.abandon(threadId)),
     sync.onThreadDeletedElsewhere((threadId) => {
       edits.forgetDeleted(threadId);
+      deps.forgetContext(threadId);
       notices.threadDeletedElsewhere(threadId);
     }),
     engine.onStateChange(({ status }) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { testTask } from '../../chat/tasks/panel/test-tasks.ts';
 import type { ScheduledTask } from '../../chat/tasks/scheduled-task.ts';
+import { testTask } from '../../chat/tasks/test-tasks.ts';
 import { stateOf } from './state-of.ts';
 
 const NOW = new Date('2025-03-04T18:00').getTime();

@@ -1,9 +1,8 @@
 import { messageOf } from '../../../../shared/message-of.ts';
-import { pause } from '../../../engine/supervisor/waiting.ts';
 import type { Logger } from '../../../shell/log/logger.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import type { HeadlessRefusal, HeadlessResult } from '../../turns/start-turn.ts';
-import type { Clock } from '../clock.ts';
+import { type Clock, pause } from '../clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
 
@@ -21,7 +20,7 @@ const WAIT_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([
 
 export interface StopNoteDeps {
   chat(): Pick<ChatController, 'sessionStatus' | 'postNote' | 'startTurn'>;
-  readonly clock: Pick<Clock, 'now'>;
+  readonly clock: Clock;
   readonly logger: Logger;
   readonly signal: AbortSignal;
 }
@@ -43,7 +42,7 @@ export async function sendTaskNote(deps: StopNoteDeps, task: ScheduledTask, text
 }
 
 async function posted(
-  { chat, logger, signal }: StopNoteDeps,
+  { chat, clock, logger, signal }: StopNoteDeps,
   { id, sessionID, directory }: ScheduledTask,
   text: string,
   mayTry: () => boolean,
@@ -56,13 +55,13 @@ async function posted(
     } catch (error) {
       logger.warn('tasks: the stop note is waiting for the engine', { id, error: messageOf(error) });
     }
-    await pause(RETRY_MS, signal);
+    await pause(clock, RETRY_MS, signal);
   }
   return false;
 }
 
 async function replied(
-  { chat, signal }: StopNoteDeps,
+  { chat, clock, signal }: StopNoteDeps,
   { title, sessionID, directory, modelID }: ScheduledTask,
   text: string,
   mayTry: () => boolean,
@@ -72,7 +71,7 @@ async function replied(
   while (mayTry()) {
     last = await chat().startTurn(turn).catch(unavailable);
     if (last.ok || !WAIT_AGAIN.has(last.kind)) return last;
-    await pause(RETRY_MS, signal);
+    await pause(clock, RETRY_MS, signal);
   }
   return last;
 }

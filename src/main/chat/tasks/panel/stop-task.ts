@@ -21,7 +21,7 @@ export interface StopServices {
 
 interface StopDeps extends StopServices {
   readonly scheduler: Pick<Scheduler, 'list' | 'holdsTurn' | 'remove'>;
-  readonly clock: Pick<Clock, 'now'>;
+  readonly clock: Clock;
 }
 
 interface Stopped {

@@ -2,8 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { TaskNotice } from '../../../../shared/scheduled-task.ts';
 import { realClock } from '../clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
+import { heldTasks, testTask } from '../test-tasks.ts';
 import { watchTaskNotices } from './task-notices.ts';
-import { heldTasks, testTask } from './test-tasks.ts';
 
 const NOW = new Date('2025-03-04T18:00').getTime();
 const HOUR_MS = 3_600_000;

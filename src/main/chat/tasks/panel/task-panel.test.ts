@@ -6,9 +6,9 @@ import { createTestLog } from '../../../server/test-log.ts';
 import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/start-turn.ts';
 import { realClock } from '../clock.ts';
 import { createScheduler } from '../scheduler/create-scheduler.ts';
+import { heldTasks, testTask } from '../test-tasks.ts';
 import type { StopServices } from './stop-task.ts';
 import { createTaskPanel } from './task-panel.ts';
-import { heldTasks, testTask } from './test-tasks.ts';
 
 const CHAT = { sessionID: 'chat', directory: '/chats/one' };
 const NOTE = { ...CHAT, kind: 'task-stopped', text: 'Вы остановили задачу «Сводка» (каждые 5 минут)' };

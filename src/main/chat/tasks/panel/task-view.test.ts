@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ScheduledTask } from '../scheduled-task.ts';
+import { testTask } from '../test-tasks.ts';
 import { taskView } from './task-view.ts';
-import { testTask } from './test-tasks.ts';
 
 const NOW = new Date('2025-03-04T18:00').getTime();
 const HOUR_MS = 3_600_000;

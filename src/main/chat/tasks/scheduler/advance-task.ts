@@ -1,11 +1,11 @@
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { endConsentWait } from './consent-waits.ts';
 import { noteMissed } from './missed-notes.ts';
+import { endConsentWait } from './run/consent-waits.ts';
+import { clearTimer } from './run/task-timers.ts';
+import { releaseTurn } from './run/turn-holds.ts';
 import type { SchedulerCore } from './scheduler-state.ts';
 import { recordTasks, withTask } from './task-list.ts';
-import { clearTimer } from './task-timers.ts';
-import { expired } from './task-transitions.ts';
-import { releaseTurn } from './turn-holds.ts';
+import { expired } from './transitions/recurring-task.ts';
 
 export const isFinished = ({ schedule, status }: ScheduledTask) =>
   schedule.kind === 'once' && (status === 'done' || status === 'missed');

@@ -1,13 +1,14 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import { expire, hasExpired, isFinished } from './advance-task.ts';
-import { beginConsentWait, CONSENT_RETRY_MS, endConsentWait } from './consent-waits.ts';
 import { noteMissed } from './missed-notes.ts';
-import { INTERRUPTED_REASON, MISSED_REASONS, START_UNKNOWN_REASON } from './run-reasons.ts';
+import { beginConsentWait, CONSENT_RETRY_MS, endConsentWait } from './run/consent-waits.ts';
+import { arm, armForNextRun, isFireable } from './run/task-timers.ts';
 import type { SchedulerCore } from './scheduler-state.ts';
 import { recordTasks } from './task-list.ts';
-import { arm, armForNextRun, isFireable } from './task-timers.ts';
-import { transitionsOf } from './transitions-of.ts';
+import { oneTimeTask } from './transitions/one-time-task.ts';
+import { INTERRUPTED_REASON, MISSED_REASONS, START_UNKNOWN_REASON } from './transitions/run-outcomes.ts';
+import { transitionsOf } from './transitions/task-transitions.ts';
 
 // Times in which nothing could run: the application was closed, or the person signed out.
 
@@ -65,11 +66,13 @@ function changeAll(core: SchedulerCore, change: (task: ScheduledTask) => Schedul
 /** Puts right what the last end of the application has left behind. */
 function reconciled(task: ScheduledTask, now: number): ScheduledTask {
   const { status, lastRun } = task;
-  const transitions = transitionsOf(task);
-  if (lastRun?.outcome === 'starting') return transitions.cutOff(task, START_UNKNOWN_REASON, now);
+  const { cutOff } = transitionsOf(task);
+  if (lastRun?.outcome === 'starting') return cutOff(task, START_UNKNOWN_REASON, now);
+  // A recurring task is never "running": a file that says so is not trusted to run it again.
+  if (status === 'running') return oneTimeTask.cutOff(task, INTERRUPTED_REASON, now);
   // A run that waits for consent has not begun.
-  const wasRunning = status === 'running' || (status === 'awaiting-permission' && lastRun?.outcome !== 'deferred');
-  return wasRunning ? transitions.cutOff(task, INTERRUPTED_REASON, now) : task;
+  const wasAsking = status === 'awaiting-permission' && lastRun?.outcome !== 'deferred';
+  return wasAsking ? cutOff(task, INTERRUPTED_REASON, now) : task;
 }
 
 function caughtUp(task: ScheduledTask, reason: string, now: number): ScheduledTask {

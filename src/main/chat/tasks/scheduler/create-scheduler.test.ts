@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestLog } from '../../../server/test-log.ts';
-import { testTask } from '../panel/test-tasks.ts';
 import type { NewTask, ScheduledTask, TaskWhen } from '../scheduled-task.ts';
+import { testTask } from '../test-tasks.ts';
 import { fileTaskStore } from './file-task-store.ts';
 import { heldStore, openTestScheduler, refused, STARTED } from './test-scheduler.ts';
 
@@ -74,6 +74,7 @@ test('after two days without the application, each task is brought up to date', 
       everyTenMinutes('late', NOW - 5 * MINUTE),
       everyTenMinutes('just now', NOW - MINUTE),
       everyTenMinutes('interrupted', NOW - 5 * MINUTE, { lastRun: { at: NOW - DAY, outcome: 'interrupted' } }),
+      everyTenMinutes('odd', NOW - 5 * MINUTE, { status: 'running' }),
     ),
   );
   expect(notes).toEqual(['Задача «вчерашняя» пропущена: приложение было закрыто']);
@@ -92,6 +93,7 @@ test('after two days without the application, each task is brought up to date', 
     { id: 'late', nextRunAt: NOW + 5 * MINUTE, lastRun: { outcome: 'missed', reason: 'приложение было закрыто' } },
     { id: 'just now', nextRunAt: NOW + 9 * MINUTE, lastRun: null },
     { id: 'interrupted', nextRunAt: NOW + 5 * MINUTE, lastRun: { outcome: 'interrupted' } },
+    { id: 'odd', status: 'failed', nextRunAt: null },
   ]);
 });
 
@@ -110,6 +112,14 @@ test('after the computer has slept, what is too late is left out and told', asyn
   expect(scheduler.list('chat')).toMatchObject([
     { id: 'recurring', lastRun: { outcome: 'missed', reason: 'компьютер был выключен или спал' } },
   ]);
+});
+
+test('a task is found due after a sleep, also when its run before was put off', async () => {
+  const lastRun = { at: NOW - HOUR, outcome: 'deferred' } as const;
+  const { turns, pass } = await openTestScheduler(heldStore(everyTenMinutes('task', NOW + HOUR, { lastRun })));
+  vi.setSystemTime(NOW + HOUR);
+  await pass(MINUTE);
+  expect(turns).toHaveLength(1);
 });
 
 test('two tasks of one chat that are due in the same minute run one after the other', async () => {
@@ -219,6 +229,19 @@ test('a run that holds its chat for half an hour gives way, and gets the chat ba
   tell('session.status', { status: { type: 'busy' } });
   tell('session.idle');
   expect(scheduler.list()).toMatchObject([{ id: 'long' }]);
+});
+
+test('a run that ends while the next one is refused has ended', async () => {
+  const { scheduler, answer, tell, untilNextTurn } = await openTestScheduler(
+    heldStore(once('long', NOW), once('next', NOW + MINUTE)),
+  );
+  await answer(STARTED);
+  tell('session.status', { status: { type: 'busy' } });
+  await untilNextTurn();
+  tell('session.status', { status: { type: 'busy' } });
+  tell('session.idle');
+  await answer(refused('chat-busy'));
+  expect(scheduler.list()).toMatchObject([{ id: 'next' }]);
 });
 
 test('a run keeps its chat when the next one is removed before it has started', async () => {

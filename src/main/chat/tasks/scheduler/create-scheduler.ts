@@ -1,18 +1,19 @@
 import { asJsonObject } from '../../../../contract/json-object.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
+import { isPutOff, latenessOf } from '../schedule/next-run.ts';
 import { isLive } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
 import { expire, hasExpired } from './advance-task.ts';
 import { openTasks, pauseForSignOut, resumeAfterSignIn } from './catch-up.ts';
-import { fireTask } from './fire-task.ts';
-import { followChange, followEvent, loseTurns } from './follow-turns.ts';
 import { forgetChat } from './forget-chat.ts';
+import { fireTask } from './run/fire-task.ts';
+import { followChange, followEvent, loseTurns } from './run/follow-turns.ts';
+import { clearTimer } from './run/task-timers.ts';
+import { hasTurn } from './run/turn-holds.ts';
 import type { Scheduler, SchedulerDeps } from './scheduler.ts';
 import { createSchedulerState, type SchedulerCore } from './scheduler-state.ts';
 import { findTask } from './task-list.ts';
 import { createTask, extendTask, pauseTask, removeTask, resumeTask } from './task-requests.ts';
-import { clearTimer } from './task-timers.ts';
-import { hasTurn } from './turn-holds.ts';
 
 const SWEEP_MS = MINUTE_MS;
 
@@ -79,11 +80,7 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
 function sweep(core: SchedulerCore): void {
   const now = core.clock.now();
   for (const task of core.state.tasks) {
-    const { id, status, nextRunAt, lastRun } = task;
     if (isLive(task) && hasExpired(task, now)) expire(core, task);
-    // What was put off has a timer of its own.
-    else if (status === 'active' && nextRunAt !== null && nextRunAt <= now && lastRun?.outcome !== 'deferred') {
-      core.fire(id);
-    }
+    else if (task.status === 'active' && latenessOf(task, now) >= 0 && !isPutOff(task)) core.fire(task.id);
   }
 }

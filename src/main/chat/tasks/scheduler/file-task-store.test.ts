@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestLog } from '../../../server/test-log.ts';
-import { testTask } from '../panel/test-tasks.ts';
+import { testTask } from '../test-tasks.ts';
 import { fileTaskStore } from './file-task-store.ts';
 
 function openStore(text?: string) {

@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { MISSED_REASONS } from './run-reasons.ts';
 import type { MissedNote, SchedulerCore } from './scheduler-state.ts';
+import { MISSED_REASONS } from './transitions/run-outcomes.ts';
 
 /** Tells the chat of a run that it never got; not while another run is at work there. */
 export function noteMissed(core: SchedulerCore, { id, sessionID, directory, title, lastRun }: ScheduledTask): void {

@@ -2,9 +2,9 @@ import { createListeners, type Listeners } from '../../../../platform/listeners.
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { PermissionWatch } from './permission-watch.ts';
+import { PermissionWatch } from './run/permission-watch.ts';
 import type { SchedulerDeps } from './scheduler.ts';
-import type { TurnEnd } from './task-transitions.ts';
+import type { TurnEnd } from './transitions/task-transitions.ts';
 
 /** A run that a chat is busy with. */
 export interface TurnHold {

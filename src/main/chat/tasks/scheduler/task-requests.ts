@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { type Refusal, type Result, refusal, success } from '../../../../shared/result.ts';
+import { nextRunOf } from '../schedule/next-run.ts';
+import { NEVER_RUNS, scheduleFor } from '../schedule/schedule-for.ts';
 import { isLive, type NewTask, type ScheduledTask } from '../scheduled-task.ts';
 import { MAX_ACTIVE_TASKS, MAX_PROMPT_CHARS, MAX_TITLE_CHARS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
 import { letGo } from './advance-task.ts';
-import { nextRunOf } from './next-run.ts';
-import { NEVER_RUNS, scheduleFor } from './schedule-for.ts';
+import { armForNextRun } from './run/task-timers.ts';
 import type { SchedulerCore } from './scheduler-state.ts';
 import { commitTasks, findTask, withTask } from './task-list.ts';
-import { armForNextRun } from './task-timers.ts';
 
 // What the agent and the person ask for. A refusal is for the model, or for the window.
 

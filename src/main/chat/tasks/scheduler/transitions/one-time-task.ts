@@ -1,18 +1,17 @@
-import type { ScheduledTask } from '../scheduled-task.ts';
-import { DAY_MS } from '../task-limits.ts';
-import { latenessOf } from './next-run.ts';
-import { MISSED_REASONS } from './run-reasons.ts';
-import { missedRun, runAfter, type TaskTransitions } from './task-transitions.ts';
+import { latenessOf } from '../../schedule/next-run.ts';
+import type { ScheduledTask } from '../../scheduled-task.ts';
+import { DAY_MS } from '../../task-limits.ts';
+import { MISSED_REASONS, missedRun, runAfter } from './run-outcomes.ts';
+import type { TaskTransitions } from './task-transitions.ts';
 
 const ONCE_LATE_LIMIT_MS = DAY_MS;
 
 /** Runs once. "Done" and "missed" end it, and it leaves the list; "failed" stays until somebody removes it. */
 export const oneTimeTask: TaskTransitions = {
   resting: 'running',
-  tooLate(task, now, openedAt) {
-    const lateness = latenessOf(task, now);
-    if (lateness <= ONCE_LATE_LIMIT_MS) return null;
-    return missed(task, now - lateness < openedAt ? MISSED_REASONS.closed : MISSED_REASONS.asleep, now);
+  due(task, now, openedAt) {
+    const wasClosed = now - latenessOf(task, now) < openedAt;
+    return unlessTooLate(task, wasClosed ? MISSED_REASONS.closed : MISSED_REASONS.asleep, now);
   },
   started: (task, lastRun, isAsking) => ({
     ...task,
@@ -22,6 +21,7 @@ export const oneTimeTask: TaskTransitions = {
   }),
   needsConsent: (task, lastRun) => ({ ...task, status: 'awaiting-permission', nextRunAt: null, lastRun }),
   refused: (task, lastRun) => ({ ...task, status: 'failed', nextRunAt: null, lastRun }),
+  answered: (task) => ({ ...task, status: 'running' }),
   ended(task, how, now) {
     if (task.status !== 'running' && task.status !== 'awaiting-permission') return task;
     const status = how === 'error' || how === 'lost' ? 'failed' : 'done';
@@ -33,9 +33,10 @@ export const oneTimeTask: TaskTransitions = {
     nextRunAt: null,
     lastRun: { at: now, outcome: 'interrupted', reason },
   }),
-  caughtUp: (task, reason, now) => (latenessOf(task, now) > ONCE_LATE_LIMIT_MS ? missed(task, reason, now) : task),
+  caughtUp: unlessTooLate,
 };
 
-function missed(task: ScheduledTask, reason: string, now: number): ScheduledTask {
+function unlessTooLate(task: ScheduledTask, reason: string, now: number): ScheduledTask {
+  if (latenessOf(task, now) <= ONCE_LATE_LIMIT_MS) return task;
   return { ...task, status: 'missed', nextRunAt: null, lastRun: missedRun(now, reason) };
 }

@@ -1,12 +1,12 @@
-import type { HeadlessRefusal, HeadlessResult } from '../../turns/start-turn.ts';
-import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
-import { advance } from './advance-task.ts';
+import type { HeadlessRefusal, HeadlessResult } from '../../../turns/start-turn.ts';
+import type { ScheduledTask, TaskRun } from '../../scheduled-task.ts';
+import { advance } from '../advance-task.ts';
+import type { SchedulerCore } from '../scheduler-state.ts';
+import { findTask } from '../task-list.ts';
+import { MISSED_REASONS } from '../transitions/run-outcomes.ts';
+import { transitionsOf } from '../transitions/task-transitions.ts';
 import { beginConsentWait, endConsentWait, nextConsentDelay } from './consent-waits.ts';
-import { MISSED_REASONS } from './run-reasons.ts';
-import type { SchedulerCore } from './scheduler-state.ts';
-import { findTask } from './task-list.ts';
 import { arm, armForNextRun, RETRY_MS } from './task-timers.ts';
-import { transitionsOf } from './transitions-of.ts';
 
 /** The chat can take the run a little later. */
 const TRY_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([

@@ -1,8 +1,8 @@
-import { isLive, type ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
-import { releaseNotes } from './missed-notes.ts';
-import type { SchedulerCore, TurnHold } from './scheduler-state.ts';
-import { findTask } from './task-list.ts';
+import { isLive, type ScheduledTask } from '../../scheduled-task.ts';
+import { MINUTE_MS } from '../../task-limits.ts';
+import { releaseNotes } from '../missed-notes.ts';
+import type { SchedulerCore, TurnHold } from '../scheduler-state.ts';
+import { findTask } from '../task-list.ts';
 
 // A run holds its chat until its turn ends: other runs of the chat wait for it, but not for ever.
 

@@ -1,5 +1,5 @@
-import { createListeners } from '../../../../platform/listeners.ts';
-import type { ScheduledTask } from '../scheduled-task.ts';
+import { createListeners } from '../../../platform/listeners.ts';
+import type { ScheduledTask } from './scheduled-task.ts';
 
 export function testTask(id: string, fields: Partial<ScheduledTask> = {}): ScheduledTask {
   return {

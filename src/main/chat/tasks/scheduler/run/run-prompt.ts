@@ -1,5 +1,5 @@
-import type { HeadlessTurn } from '../../turns/start-turn.ts';
-import type { ScheduledTask } from '../scheduled-task.ts';
+import type { HeadlessTurn } from '../../../turns/start-turn.ts';
+import type { ScheduledTask } from '../../scheduled-task.ts';
 
 const LATE_NOTE = 'Задача выполняется с опозданием: её время уже прошло.';
 const QUIET_WHEN_UNCHANGED =

@@ -1,13 +1,12 @@
-import { messageOf } from '../../../../shared/message-of.ts';
-import type { HeadlessResult } from '../../turns/start-turn.ts';
-import { isLive, type ScheduledTask, type TaskRun } from '../scheduled-task.ts';
+import { messageOf } from '../../../../../shared/message-of.ts';
+import type { HeadlessResult } from '../../../turns/start-turn.ts';
+import { LATE_MS, latenessOf } from '../../schedule/next-run.ts';
+import { isLive, type ScheduledTask, type TaskRun } from '../../scheduled-task.ts';
+import type { RunStart, SchedulerCore } from '../scheduler-state.ts';
+import { findTask } from '../task-list.ts';
 import { endEarlierRun, endRun } from './follow-turns.ts';
-import { latenessOf } from './next-run.ts';
 import { turnFor } from './run-prompt.ts';
-import type { RunStart, SchedulerCore } from './scheduler-state.ts';
 import { settleStart } from './settle-start.ts';
-import { findTask } from './task-list.ts';
-import { LATE_MS } from './task-transitions.ts';
 import { hasTurn, releaseTurn, returnTurn, takeTurn } from './turn-holds.ts';
 
 /** Starts the turn of a run that is marked in the file. The task had another last run before. */
@@ -26,11 +25,17 @@ export async function startRun(core: SchedulerCore, task: ScheduledTask, before:
     if (answer.ok && earlier && !start.isBusy && hasTurn(core, task)) state.permissions.watch(sessionID);
     settleStart(core, id, answer, { before, isLate });
     if (answer.ok) followRun(core, task, start);
-    else returnTurn(core, task, start.takenFrom);
+    else withdrawRun(core, task, start);
     if (answer.ok && !findTask(core, id)) await abortTurn?.({ sessionID, directory });
   } finally {
     state.starts.delete(id);
   }
+}
+
+/** No turn has begun: the chat is again that of the earlier run, unless that one has ended meanwhile. */
+function withdrawRun(core: SchedulerCore, task: ScheduledTask, start: RunStart): void {
+  if (start.ended) endEarlierRun(core, task.id, start, start.ended);
+  returnTurn(core, task, start.takenFrom);
 }
 
 /** What has ended during the start is recorded now, and the chat is held as long as the new run goes on. */

@@ -1,6 +1,6 @@
-import type { ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
-import type { SchedulerCore } from './scheduler-state.ts';
+import type { ScheduledTask } from '../../scheduled-task.ts';
+import { MINUTE_MS } from '../../task-limits.ts';
+import type { SchedulerCore } from '../scheduler-state.ts';
 
 // A task whose chat's folder has rules of its own waits until the person agrees to them.
 

@@ -1,5 +1,5 @@
-import { asJsonObject } from '../../../../contract/json-object.ts';
-import type { EngineEvent } from '../../../../shared/engine-event.ts';
+import { asJsonObject } from '../../../../../contract/json-object.ts';
+import type { EngineEvent } from '../../../../../shared/engine-event.ts';
 
 const MAX_KIN = 2000;
 

@@ -1,9 +1,9 @@
 import { type Result, refusal, success } from '../../../../shared/result.ts';
-import { cronEvery } from '../schedule/interval.ts';
-import { nextAfter } from '../schedule/next-cron-run.ts';
-import { parseCron } from '../schedule/parse-cron.ts';
 import type { ScheduledTask, TaskWhen } from '../scheduled-task.ts';
 import { MINUTE_MS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
+import { cronEvery } from './interval.ts';
+import { nextAfter } from './next-cron-run.ts';
+import { parseCron } from './parse-cron.ts';
 
 export const NEVER_RUNS = 'That schedule never runs';
 const DELAY = 'The delay must be a whole number of minutes, at least 1';

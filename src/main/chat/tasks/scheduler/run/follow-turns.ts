@@ -1,14 +1,12 @@
-import { asJsonObject } from '../../../../contract/json-object.ts';
-import type { EngineEvent } from '../../../../shared/engine-event.ts';
-import type { ScheduledTask } from '../scheduled-task.ts';
-import { advance } from './advance-task.ts';
-import { releaseNotes } from './missed-notes.ts';
+import { asJsonObject } from '../../../../../contract/json-object.ts';
+import type { EngineEvent } from '../../../../../shared/engine-event.ts';
+import { advance } from '../advance-task.ts';
+import { releaseNotes } from '../missed-notes.ts';
+import type { RunStart, SchedulerCore } from '../scheduler-state.ts';
+import { findTask } from '../task-list.ts';
+import { type TurnEnd, transitionsOf } from '../transitions/task-transitions.ts';
 import type { PermissionChange } from './permission-watch.ts';
-import type { RunStart, SchedulerCore } from './scheduler-state.ts';
-import { findTask } from './task-list.ts';
 import { armForNextRun } from './task-timers.ts';
-import type { TurnEnd } from './task-transitions.ts';
-import { transitionsOf } from './transitions-of.ts';
 import { releaseTurn } from './turn-holds.ts';
 
 /** Learns from the engine how the runs go on. */
@@ -22,7 +20,8 @@ export function followEvent(core: SchedulerCore, event: EngineEvent): void {
 }
 
 export function followChange(core: SchedulerCore, change: PermissionChange | null): void {
-  const { turns, starts, consentWaits } = core.state;
+  const { state, clock } = core;
+  const { turns, starts, consentWaits } = state;
   const hold = change && turns.get(change.root);
   if (!hold) return;
   const start = starts.get(hold.taskId);
@@ -37,18 +36,21 @@ export function followChange(core: SchedulerCore, change: PermissionChange | nul
     endRun(core, task.id, change.how);
     return;
   }
-  const { resting } = transitionsOf(task);
-  if (change.kind === 'asked' && task.status === resting) advance(core, { ...task, status: 'awaiting-permission' });
+  const transitions = transitionsOf(task);
+  if (change.kind === 'asked' && task.status === transitions.resting) {
+    advance(core, { ...task, status: 'awaiting-permission' });
+  }
   if (change.kind === 'cleared' && task.status === 'awaiting-permission' && !consentWaits.has(task.id)) {
-    const resumed: ScheduledTask = { ...task, status: resting };
-    advance(core, resumed);
-    armForNextRun(core, resumed);
+    const answered = transitions.answered(task, clock.now());
+    advance(core, answered);
+    armForNextRun(core, answered);
   }
 }
 
 /** Before the new turn is seen at work, an end is that of the run whose hold was taken over. */
 function endDuringStart(core: SchedulerCore, id: string, start: RunStart, how: TurnEnd): void {
-  if (start.isBusy) start.ended = how;
+  // After an error the engine tells that the chat rests.
+  if (start.isBusy) start.ended ??= how;
   else endEarlierRun(core, id, start, how);
 }
 
@@ -81,8 +83,7 @@ export function loseTurns(core: SchedulerCore, how: 'lost' | 'idle'): void {
   releaseNotes(core);
   for (const [, { taskId }] of holds) {
     const start = starts.get(taskId);
-    if (!start) endRun(core, taskId, how);
-    else if (start.isBusy) start.ended = how;
-    else endEarlierRun(core, taskId, start, how);
+    if (start) endDuringStart(core, taskId, start, how);
+    else endRun(core, taskId, how);
   }
 }

@@ -1,6 +1,6 @@
-import type { ScheduledTask } from '../scheduled-task.ts';
-import { latenessOf } from './next-run.ts';
-import type { SchedulerCore } from './scheduler-state.ts';
+import { latenessOf } from '../../schedule/next-run.ts';
+import type { ScheduledTask } from '../../scheduled-task.ts';
+import type { SchedulerCore } from '../scheduler-state.ts';
 
 /** For a start that was put off. */
 export const RETRY_MS = 15_000;

@@ -1,10 +1,11 @@
-import type { ScheduledTask } from '../scheduled-task.ts';
-import { advance, expire, hasExpired } from './advance-task.ts';
-import type { SchedulerCore } from './scheduler-state.ts';
+import { isPutOff } from '../../schedule/next-run.ts';
+import type { ScheduledTask } from '../../scheduled-task.ts';
+import { advance, expire, hasExpired } from '../advance-task.ts';
+import type { SchedulerCore } from '../scheduler-state.ts';
+import { commitTasks, findTask, withTask } from '../task-list.ts';
+import { transitionsOf } from '../transitions/task-transitions.ts';
 import { startRun } from './start-run.ts';
-import { commitTasks, findTask, withTask } from './task-list.ts';
 import { arm, armForNextRun, clearTimer, isFireable, RETRY_MS } from './task-timers.ts';
-import { transitionsOf } from './transitions-of.ts';
 import { holdInForce } from './turn-holds.ts';
 
 /** Runs a task whose moment has come. */
@@ -17,10 +18,10 @@ export async function fireTask(core: SchedulerCore, id: string): Promise<void> {
   if (state.starts.has(id)) return;
   clearTimer(core, id);
 
-  const missed = transitionsOf(task).tooLate(task, now, state.openedAt);
-  if (missed) {
-    advance(core, missed);
-    return armForNextRun(core, missed);
+  const due = transitionsOf(task).due(task, now, state.openedAt);
+  if (due !== task) {
+    advance(core, due);
+    return armForNextRun(core, due);
   }
   const hold = holdInForce(core, task.sessionID);
   if (hold) return putOff(core, task, hold.taskId);
@@ -37,7 +38,7 @@ function putOff(core: SchedulerCore, task: ScheduledTask, holder: string): void 
     holder === task.id
       ? 'The previous run of this task is still going'
       : 'The chat is busy with another scheduled task';
-  if (task.lastRun?.outcome !== 'deferred') {
+  if (!isPutOff(task)) {
     advance(core, { ...task, lastRun: { at: core.clock.now(), outcome: 'deferred', reason } });
   }
   arm(core, task, RETRY_MS);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { TaskStatus } from '../../../../shared/scheduled-task.ts';
-import { testTask } from '../panel/test-tasks.ts';
-import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
-import { heldStore, openTestScheduler, refused, STARTED, type TestScheduler } from './test-scheduler.ts';
+import type { TaskStatus } from '../../../../../shared/scheduled-task.ts';
+import type { ScheduledTask, TaskRun } from '../../scheduled-task.ts';
+import { testTask } from '../../test-tasks.ts';
+import { heldStore, openTestScheduler, refused, STARTED, type TestScheduler } from '../test-scheduler.ts';
 
 const NOW = Date.UTC(2026, 2, 2, 9);
 const SECOND = 1000;
@@ -35,6 +35,12 @@ const CAUSES = {
     CAUSES['the person is asked'](scene);
     await scene.answer(STARTED);
   },
+  'the turn is started, and fails at once': async (scene) => {
+    scene.tell('session.status', { status: { type: 'busy' } });
+    CAUSES['the turn fails'](scene);
+    CAUSES['the turn ends'](scene);
+    await scene.answer(STARTED);
+  },
   'chat-busy': ({ answer }) => answer(refused('chat-busy')),
   'engine-busy': ({ answer }) => answer(refused('engine-busy')),
   'engine-not-ready': ({ answer }) => answer(refused('engine-not-ready')),
@@ -44,6 +50,7 @@ const CAUSES = {
   'no-chat': ({ answer }) => answer(refused('no-chat')),
   refused: ({ answer }) => answer(refused('refused')),
   'a minute passes': ({ pass }) => pass(MINUTE),
+  'a quarter of an hour passes': ({ pass }) => pass(15 * MINUTE),
   'the person is asked': ({ tell, scheduler }) => {
     tell('permission.asked', { id: 'permission' });
     scheduler.permissionShown('permission');
@@ -71,6 +78,8 @@ const SITUATIONS = {
   starting: [],
   running: ['the turn is started'],
   asking: ['the turn is started', 'the person is asked'],
+  'running for long': ['the turn is started', 'a quarter of an hour passes'],
+  'asking for long': ['the turn is started', 'the person is asked', 'a quarter of an hour passes'],
   'waiting for consent': ['needs-consent'],
   'trying again for consent': ['needs-consent', 'a minute passes'],
   'put off': ['chat-busy'],
@@ -112,11 +121,13 @@ async function outcome(task: ScheduledTask, situation: Row[0], cause: Cause) {
 
 const CUT_OFF = 'приложение перезапустилось, пока задача выполнялась';
 const START_UNKNOWN = 'приложение закрылось в момент запуска, и неизвестно, успела ли задача начаться';
+const TURN_FAILED = 'ход закончился ошибкой';
 const SIGNED_OUT = 'вы были не в аккаунте';
 
 test.each<Row>([
   ['starting', 'the turn is started', 'running', 'started', undefined, 'stays'],
   ['starting', 'the turn is started, and asks at once', 'awaiting-permission', 'started', undefined, 'stays'],
+  ['starting', 'the turn is started, and fails at once', 'failed', 'ended-with-error', TURN_FAILED, 'stays'],
   ['starting', 'chat-busy', 'active', 'deferred', 'because chat-busy', 15 * SECOND],
   ['starting', 'engine-busy', 'active', 'deferred', 'because engine-busy', 15 * SECOND],
   ['starting', 'engine-not-ready', 'active', 'deferred', 'because engine-not-ready', 15 * SECOND],
@@ -131,7 +142,7 @@ test.each<Row>([
   ['asking', 'the turn ends', 'done', 'started', undefined, 'leaves'],
   ['running', 'events are missed', 'done', 'started', undefined, 'leaves'],
   ['asking', 'the turn is stopped', 'done', 'interrupted', 'ход остановлен', 'leaves'],
-  ['running', 'the turn fails', 'failed', 'ended-with-error', 'ход закончился ошибкой', 'stays'],
+  ['running', 'the turn fails', 'failed', 'ended-with-error', TURN_FAILED, 'stays'],
   ['running', 'the engine is lost', 'failed', 'interrupted', CUT_OFF, 'stays'],
   ['asking', 'the engine is lost', 'failed', 'interrupted', CUT_OFF, 'stays'],
   ['trying again for consent', 'needs-consent', 'awaiting-permission', 'deferred', 'because needs-consent', 2 * MINUTE],
@@ -181,7 +192,12 @@ test.each<Row>([
   ['asking', 'the turn ends', 'active', 'started', undefined, 10 * MINUTE],
   ['asking', 'events are missed', 'active', 'started', undefined, 10 * MINUTE],
   ['asking', 'the turn is stopped', 'active', 'interrupted', 'ход остановлен', 10 * MINUTE],
-  ['running', 'the turn fails', 'active', 'ended-with-error', 'ход закончился ошибкой', 10 * MINUTE],
+  ['running', 'the turn fails', 'active', 'ended-with-error', TURN_FAILED, 10 * MINUTE],
+  // What came due meanwhile has waited for the run, or was left out while the person was asked.
+  ['running for long', 'the turn fails', 'active', 'ended-with-error', TURN_FAILED, 0],
+  ['running for long', 'the turn is stopped', 'active', 'interrupted', 'ход остановлен', 0],
+  ['asking for long', 'the person answers', 'active', 'missed', 'задача ждала вашего ответа', 15 * MINUTE],
+  ['asking for long', 'the turn is stopped', 'active', 'interrupted', 'ход остановлен', 5 * MINUTE],
   ['running', 'the engine is lost', 'active', 'started', undefined, 10 * MINUTE],
   ['asking', 'the engine is lost', 'active', 'interrupted', CUT_OFF, 10 * MINUTE],
   ['trying again for consent', 'needs-consent', 'awaiting-permission', 'deferred', 'because needs-consent', 2 * MINUTE],

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { createTestLog } from '../../server/test-log.ts';
+import { createChatState } from '../chat-state.ts';
+import { createTemporaryDiscard } from './discard-temporary.ts';
+import { TemporaryChats } from './temporary-chats.ts';
+
+/** With an engine that holds these temporary chats, each in the folder of its name. */
+function discardOf(...chats: readonly string[]) {
+  let held = chats.map((id) => ({ id, directory: `/real/chats/${id}`, metadata: orvantaMetadata(null, true) }));
+  const state = createChatState(new TemporaryChats());
+  const { logger, lines } = createTestLog();
+  const list = async () => success(held);
+  const noteDiscarded = (id: string) => state.temporary.forget(id);
+  const discard = createTemporaryDiscard({
+    requests: { ask: list, send: async () => ({ ...refusal('unused'), cause: 'fault' }) },
+    state,
+    abort: async () => {},
+    async deleteSession({ sessionID }) {
+      if (!held.some(({ id }) => id === sessionID)) return refusal('gone');
+      held = held.filter(({ id }) => id !== sessionID);
+      noteDiscarded(sessionID);
+      return success(null);
+    },
+    noteDiscarded,
+    logger,
+  });
+  return { ...discard, state, lines, held: () => held.map(({ id }) => id) };
+}
+
+test('the page and the account may end together, and each temporary chat goes once', async () => {
+  const { discardTemporary, held, state, lines } = discardOf('one', 'two');
+  state.temporary.add('one');
+  expect(await Promise.all([discardTemporary(), discardTemporary()])).toEqual([true, true]);
+  expect([held(), lines]).toEqual([[], []]);
+});
+
+test('what the last run has left goes, and not the chat that is being opened meanwhile', async () => {
+  const { discardLeftOver, held, state } = discardOf('left', 'opened', 'opening');
+  state.createdHere.add('opened');
+  state.unclaimed.add('/chats/opening');
+  expect(await discardLeftOver()).toBe(true);
+  expect(held()).toEqual(['opened', 'opening']);
+});
