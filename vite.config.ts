@@ -14,6 +14,8 @@ export default defineConfig({
       build: {
         outDir: at('dist/renderer'),
         emptyOutDir: true,
+        // The page's policy takes no font out of a stylesheet.
+        assetsInlineLimit: 0,
         rolldownOptions: { input: [at('src/renderer/index.html')] },
       },
     },

@@ -1,4 +1,6 @@
 import { createRoot } from 'react-dom/client';
+import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
+import { Toaster } from './kit/toasts/toaster.tsx';
 import { App } from './shell/app.tsx';
 import { ErrorBoundary } from './shell/error-boundary.tsx';
 import { installRendererLogging } from './shell/renderer-logging.ts';
@@ -9,7 +11,11 @@ const root = document.getElementById('root');
 if (root === null) throw new Error('Renderer root element is missing');
 
 createRoot(root).render(
-  <ErrorBoundary>
-    <App />
-  </ErrorBoundary>,
+  <>
+    <ErrorBoundary>
+      <App />
+    </ErrorBoundary>
+    <Toaster />
+    <OverlayScrollbar />
+  </>,
 );

@@ -2,6 +2,8 @@ import './theme.css';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { main } from './fake-bridge.ts';
+import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
+import { Toaster } from './kit/toasts/toaster.tsx';
 import { App } from './shell/app.tsx';
 
 /** Draws the whole interface for a test, over a main process that answers as told. */
@@ -10,7 +12,14 @@ export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): P
   const root = document.createElement('div');
   root.id = 'root';
   document.body.replaceChildren(root);
-  await render(<App />, { container: root });
+  await render(
+    <>
+      <App />
+      <Toaster />
+      <OverlayScrollbar />
+    </>,
+    { container: root },
+  );
 }
 
 export const messageField = page.getByRole('textbox', { name: 'Сообщение' });

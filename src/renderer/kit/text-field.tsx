@@ -1,6 +1,7 @@
 import { type ComponentProps, useId } from 'react';
+import { mergeClasses } from './merge-classes.ts';
 
-export function TextField({ label, ...props }: ComponentProps<'input'> & { label: string }) {
+export function TextField({ label, className, ...props }: ComponentProps<'input'> & { label: string }) {
   const id = useId();
   return (
     <div className="flex flex-col gap-1.5">
@@ -9,7 +10,10 @@ export function TextField({ label, ...props }: ComponentProps<'input'> & { label
       </label>
       <input
         id={id}
-        className="h-10 rounded-control border border-field-border bg-card px-3 -outline-offset-1 transition-colors"
+        className={mergeClasses(
+          'h-10 rounded-control border border-field-border bg-card px-3 -outline-offset-1 transition-colors',
+          className,
+        )}
         {...props}
       />
     </div>

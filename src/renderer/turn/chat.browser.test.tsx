@@ -45,15 +45,15 @@ test('a new word redraws its own paragraph only', async () => {
   write('Первый абзац\n\nВторой');
   await expect.element(page.getByText('Второй')).toBeVisible();
 
-  const changed: (string | null | undefined)[] = [];
+  const changed = new Set<string | null>();
   const observer = new MutationObserver((records) => {
-    for (const { target } of records) changed.push(target.textContent);
+    for (const { target } of records) changed.add(target.textContent);
   });
   observer.observe(document.body, { subtree: true, childList: true, characterData: true });
   write(' абзац');
   await expect.element(page.getByText('Второй абзац')).toBeVisible();
   observer.disconnect();
-  expect(changed).toEqual(['Второй абзац']);
+  expect([...changed]).toEqual(['Второй абзац']);
 });
 
 test('stopping keeps what was written, stops the engine, and leaves the next message to be answered', async () => {

@@ -61,7 +61,7 @@ function Feed() {
       aria-busy={running}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
-      className="min-h-0 flex-1 overflow-y-auto px-[calc(1rem-var(--scrollbar-width))] -outline-offset-2 [scrollbar-gutter:stable_both-edges]"
+      className="min-h-0 flex-1 overflow-y-auto px-4 -outline-offset-2"
     >
       <div className="mx-auto flex max-w-column flex-col gap-7 pt-6 pb-10">
         {messages.map((message) =>
@@ -90,11 +90,19 @@ const UserMessage = memo(function UserMessage({ message }: { message: ThreadMess
 });
 
 const AssistantMessage = memo(function AssistantMessage({ message }: { message: ThreadMessage }) {
+  const status = message.status?.type ?? 'complete';
   return (
     <article aria-label="Ассистент" data-assistant-message className="px-1 text-answer">
       {message.content.map((part, index) =>
-        // biome-ignore lint/suspicious/noArrayIndexKey: parts only ever join at the end
-        part.type === 'text' ? <AnswerMarkdown key={index} text={part.text} /> : null,
+        part.type === 'text' ? (
+          <AnswerMarkdown
+            // biome-ignore lint/suspicious/noArrayIndexKey: parts only ever join at the end
+            key={index}
+            text={part.text}
+            running={status === 'running' && index === message.content.length - 1}
+            status={status}
+          />
+        ) : null,
       )}
       <TurnStatusLine message={message} />
     </article>

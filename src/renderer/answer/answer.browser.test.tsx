@@ -1,0 +1,161 @@
+import '../theme.css';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { main } from '../fake-bridge.ts';
+import { Toaster } from '../kit/toasts/toaster.tsx';
+import { AnswerMarkdown } from './answer-markdown.tsx';
+
+const SAMPLE = `## Итоги *квартала*
+
+Уважаемый [Имя], выручка выросла на **12 %**: см. [отчёт](https://example.org/a_(b)?q=1), \`a|b\`, $E = mc^2$, \\(a\\) и $f(x) = 2$ за $5.
+
+1. Продажи
+   - Москва, *120 млн*
+     - ещё **глубже**
+
+   | Регион | Факт |
+   |:---|---:|
+   | \`Омск\` | $x^2$ |
+2. Закупки
+
+   \`\`\`bash
+   npm run report
+   \`\`\`
+
+$$
+\\sum_{i=1}^{n} x_i
+$$
+
+- [x] сверить[^1]
+- [ ] обновить
+
+Текст прямо перед таблицей
+| a | b | c |
+|---|:-:|--:|
+| 1 | ~~2~~ | 3 |
+
+> Цитата с [ссылкой][2]
+
+2025 — новый год
+***
+
+[^1]: Приказ № 12
+
+[2]: https://example.org
+
+\`\`\`python
+def growth():
+    return "\`\`"
+`;
+
+let root: Root;
+
+function show(text: string, running = false): void {
+  flushSync(() =>
+    root.render(
+      <>
+        <AnswerMarkdown text={text} running={running} status={running ? 'running' : 'complete'} />
+        <Toaster />
+      </>,
+    ),
+  );
+}
+
+const answer = () => document.querySelector('.answer') ?? document.body;
+const blocks = () => Array.from(answer().querySelectorAll(':scope > div > *'), ({ textContent }) => textContent);
+const marks = () =>
+  blocks()
+    .join('\n')
+    .match(/[|$`*#~[\]\\]+\S?/g) ?? [];
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  main.reset();
+  const place = document.createElement('div');
+  document.body.replaceChildren(place);
+  root = createRoot(place);
+});
+
+test('no prefix of an answer shows a mark that the whole doesn’t have, or changes a block above its last', async () => {
+  show(SAMPLE);
+  await expect.poll(() => answer().querySelectorAll('.katex').length).toBe(5);
+  const whole = { blocks: blocks(), marks: marks() };
+  expect(whole.marks).toEqual(['[И', '],', '|b', '$5', '``"']);
+
+  show('', true);
+  for (let length = 1; length <= SAMPLE.length; length += 1) {
+    show(SAMPLE.slice(0, length), true);
+    const prefix = SAMPLE.slice(Math.max(0, length - 20), length);
+    const wrong = marks().filter((mark) => !whole.marks.some((allowed) => allowed.startsWith(mark)));
+    expect({ prefix, wrong }).toEqual({ prefix, wrong: [] });
+    const above = blocks().slice(0, -1);
+    expect({ prefix, above }).toEqual({ prefix, above: whole.blocks.slice(0, above.length) });
+  }
+});
+
+test('HTML and links that lead anywhere else are text', async () => {
+  const html = '<img src=x onerror="fail()"> и <b>жирный</b>';
+  show(
+    `${html}\n\n<script>fail()</script>\n\n[скрипт](javascript:fail()) [файл](file:///etc/passwd) [данные](data:text/html,x) [путь](a/b) ![фото](https://example.org/x.png)`,
+  );
+  expect(blocks()).toEqual([html, '<script>fail()</script>', 'скрипт файл данные путь фото']);
+  expect(answer().querySelectorAll('a, img, script, b')).toHaveLength(0);
+});
+
+test('a web link opens outside, and a cell link in Excel, which may refuse', async () => {
+  main.answers = {
+    browserOpenLinkOutside: () => null,
+    officeGoToCell: () => ({ ok: false, reason: 'Книга закрыта.' }),
+  };
+  show('[сайт](HTTPS://example.org/) и [ячейки](#excel-cell/Book.xlsx/%D0%9B%D0%B8%D1%81%D1%821/A1:C10)');
+  await userEvent.click(page.getByRole('link', { name: 'сайт' }));
+  expect(main.received('browserOpenLinkOutside')).toEqual(['HTTPS://example.org/']);
+  const cells = page.getByRole('link', { name: 'ячейки' });
+  await expect.element(cells).toHaveAttribute('title', 'Показать в Excel: Лист1!A1:C10');
+  await userEvent.click(cells);
+  expect(main.received('officeGoToCell')).toEqual([{ book: 'Book.xlsx', sheet: 'Лист1', range: 'A1:C10' }]);
+  await expect.element(page.getByText('Книга закрыта.')).toBeVisible();
+});
+
+test('a table can be copied once the answer has ended, for spreadsheets and for documents', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  const table = '| Имя | Знак |\n|---|---|\n| **a** | a<b & c |';
+  const copy = page.getByRole('button', { name: 'Копировать таблицу' });
+  show(table, true);
+  await expect.element(copy).toBeDisabled();
+  show(table);
+  await userEvent.click(copy);
+  const item = write.mock.calls[0]?.[0][0];
+  const copied = async (type: string) => (await item?.getType(type))?.text();
+  expect(await copied('text/plain')).toBe('Имя\tЗнак\na\ta<b & c');
+  expect(await copied('text/html')).toBe(
+    '<table><thead><tr><th>Имя</th><th>Знак</th></tr></thead><tbody><tr><td>a</td><td>a&lt;b &amp; c</td></tr></tbody></table>',
+  );
+});
+
+test('code gets its colours, and is copied as it was written', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  show('```python\nreturn 1  # *раз*\n```');
+  await expect.poll(() => answer().querySelector('.text-code-keyword')?.textContent).toBe('return ');
+  await userEvent.click(page.getByRole('button', { name: 'Копировать' }));
+  expect(write).toHaveBeenCalledWith('return 1  # *раз*');
+});
+
+test('fresh words fade in, unless the person wants fewer movements', async () => {
+  const fresh = () => Array.from(answer().querySelectorAll('[data-answer-word]'), ({ textContent }) => textContent);
+  show('Добрый `день`,', true);
+  expect(fresh()).toEqual(['Добрый', ',']);
+  await new Promise((resolve) => setTimeout(resolve, 160));
+  show('Добрый `день`, Анна', true);
+  expect(fresh()).toEqual(['Анна']);
+  show('Добрый `день`, Анна');
+  expect(fresh()).toEqual(['Анна']);
+  await expect.poll(fresh).toEqual([]);
+
+  const calm = { matches: true, addEventListener() {}, removeEventListener() {} };
+  vi.spyOn(globalThis, 'matchMedia').mockReturnValue(calm as never);
+  show('Добрый `день`, Анна Ивановна', true);
+  expect(fresh()).toEqual([]);
+});

@@ -1,0 +1,56 @@
+import { memo, useMemo, useRef } from 'react';
+import { copyToClipboard } from '../../kit/clipboard/copy-text.ts';
+import { CopyButton } from '../drawing/copy-button.tsx';
+import { useLater } from '../later.ts';
+import { grammarOf } from './grammars.ts';
+import { type CodeChunk, createCodeReader } from './read-code.ts';
+import { useSeen } from './use-seen.ts';
+
+interface AnswerCodeProps {
+  readonly info: string;
+  readonly code: string;
+  /** Its end is still to come. */
+  readonly open: boolean;
+}
+
+/** A block of code. It gets its colours when it comes into view. */
+export function AnswerCode({ info, code, open }: AnswerCodeProps) {
+  const place = useRef<HTMLElement>(null);
+  const seen = useSeen(place);
+  const language = /^[^\s{,:]*/.exec(info)?.[0] ?? '';
+  const grammar = useLater(seen ? grammarOf(language) : null);
+  const read = useMemo(() => createCodeReader(grammar), [grammar]);
+  return (
+    <figure ref={place} className="answer-code">
+      <figcaption data-find-skip="">
+        <span>{language}</span>
+        <CopyButton label="Копировать" disabled={open} copy={() => copyToClipboard(code.trimEnd())} />
+      </figcaption>
+      <pre>
+        <code>
+          {read(code).map((chunk, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: growing code never moves a line
+            <Chunk key={index} chunk={chunk} />
+          ))}
+        </code>
+      </pre>
+    </figure>
+  );
+}
+
+const Chunk = memo(function Chunk({ chunk }: { readonly chunk: CodeChunk }) {
+  return (
+    <span>
+      {chunk.map(({ text, tint }, index) =>
+        tint ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          <span key={index} className={tint}>
+            {text}
+          </span>
+        ) : (
+          text
+        ),
+      )}
+    </span>
+  );
+});

@@ -1,0 +1,61 @@
+import type { Token } from 'markdown-it';
+import { createElement, Fragment, type ReactNode } from 'react';
+import { AnswerCode } from '../code/answer-code.tsx';
+import { AnswerTable } from './answer-table.tsx';
+import { drawTokens } from './draw-tokens.ts';
+import { Formula } from './formula.tsx';
+import { Phrase } from './phrase.tsx';
+
+interface BlockLook {
+  /** More of the last phrase is to come. */
+  readonly grows: boolean;
+  /** New words fade in. */
+  readonly fades: boolean;
+  readonly openFence: boolean;
+  readonly pictures: readonly (string | null)[];
+}
+
+export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence, pictures }: BlockLook): ReactNode {
+  const growing = grows ? tokens.findLast(({ type, content }) => type === 'inline' && content) : undefined;
+  const openCode = openFence ? tokens.findLast(({ type }) => type === 'fence') : undefined;
+  return drawTokens(tokens, (token, children, key) => {
+    switch (token.type) {
+      case 'inline':
+        return <Phrase key={key} text={token.content} grows={token === growing} fades={fades} pictures={pictures} />;
+      case 'fence':
+      case 'code_block':
+        return <AnswerCode key={key} info={token.info.trim()} code={token.content} open={token === openCode} />;
+      case 'formula':
+        return <Formula key={key} tex={token.content} display />;
+      case 'table_open':
+        return <AnswerTable key={key}>{children}</AnswerTable>;
+      case 'list_item_open':
+        return (
+          <ListItem key={key} checked={token.meta?.checked}>
+            {children}
+          </ListItem>
+        );
+      case 'paragraph_open':
+        return token.hidden ? <Fragment key={key}>{children}</Fragment> : <p key={key}>{children}</p>;
+      default:
+        return drawElement(token, children, key);
+    }
+  });
+}
+
+function drawElement(token: Token, children: readonly ReactNode[], key: number): ReactNode {
+  const start = token.attrGet('start') ?? undefined;
+  const align = /text-align:(\w+)/.exec(String(token.attrGet('style')))?.[1];
+  return createElement(token.tag, { key, start, 'data-align': align }, ...children);
+}
+
+/** An item of a list; one of a task list has a box, checked or not. */
+function ListItem({ checked, children }: { readonly checked: unknown; readonly children: ReactNode }) {
+  if (typeof checked !== 'boolean') return <li>{children}</li>;
+  return (
+    <li className="answer-task">
+      <input type="checkbox" checked={checked} disabled aria-label={checked ? 'Сделано' : 'Не сделано'} />
+      {children}
+    </li>
+  );
+}

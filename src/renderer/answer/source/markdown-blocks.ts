@@ -1,0 +1,113 @@
+import { closesTopLevelFence, type FenceMarker, topLevelFence } from './fences.ts';
+import { continues, detached } from './growing-text.ts';
+
+const RUN_LENGTH = 32;
+const CODE_INDENT = 4;
+const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/;
+const MAY_BE_LIST_ITEM = /^\d{1,9}$/;
+const NOTE = /^\[\^[^\]\s]+\]:/;
+const DEFINITION = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(\[(?:\\.|[^\]\\])+\]:.*)/;
+
+interface MarkdownBlocks {
+  /** The blocks in order, a fixed number to a run. A run of finished blocks stays the same array. */
+  readonly runs: readonly (readonly string[])[];
+  /** The lines that define links and footnotes for all blocks. */
+  readonly definitions: string;
+}
+
+/** What the next line's meaning depends on. */
+interface Progress {
+  readonly blockStart: number;
+  readonly lineStart: number;
+  readonly fence: FenceMarker | null;
+  readonly afterFence: boolean;
+  readonly afterBlank: boolean;
+  /** No paragraph goes on in which a definition would be text. */
+  readonly mayDefine: boolean;
+  /** How far a line is indented that belongs to the last item of the block's list; 0 without a list. */
+  readonly itemIndent: number;
+}
+
+const START: Progress = {
+  blockStart: 0,
+  lineStart: 0,
+  fence: null,
+  afterFence: false,
+  afterBlank: false,
+  mayDefine: true,
+  itemIndent: 0,
+};
+
+/**
+ * Cuts a Markdown text into blocks that can be read each by itself. While the text grows, finished blocks aren't looked
+ * at again: another word costs in a long text what it costs in a short one.
+ */
+export function createBlockSplitter(): (text: string, growing: boolean) => MarkdownBlocks {
+  let seen = '';
+  let at = START;
+  let fullRuns: string[][] = [];
+  let lastRun: string[] = [];
+  let definitions = '';
+
+  function finishBlock(block: string) {
+    lastRun.push(detached(block));
+    if (lastRun.length < RUN_LENGTH) return;
+    fullRuns = [...fullRuns, lastRun];
+    lastRun = [];
+  }
+
+  return (text, growing) => {
+    if (!continues(text, seen)) {
+      at = START;
+      fullRuns = [];
+      lastRun = [];
+      definitions = '';
+    }
+    seen = text;
+    for (let end = text.indexOf('\n', at.lineStart); end >= 0; end = text.indexOf('\n', at.lineStart)) {
+      const line = text.slice(at.lineStart, end);
+      if (beginsBlock(line, at)) {
+        finishBlock(text.slice(at.blockStart, at.lineStart - 1));
+        at = { ...START, blockStart: at.lineStart, lineStart: at.lineStart };
+      }
+      definitions += definitionIn(line, at);
+      at = { ...progressAfter(line, at), lineStart: end + 1 };
+    }
+
+    const line = text.slice(at.lineStart);
+    const split = beginsBlock(line, at) && !(growing && MAY_BE_LIST_ITEM.test(line));
+    const end = split ? [text.slice(at.blockStart, at.lineStart - 1), line] : [text.slice(at.blockStart)];
+    const shown = [...lastRun, ...end];
+    return {
+      runs: [...fullRuns, shown.slice(0, RUN_LENGTH), shown.slice(RUN_LENGTH)].filter((run) => run.length > 0),
+      definitions: growing ? definitions : definitions + definitionIn(line, at),
+    };
+  };
+}
+
+function beginsBlock(line: string, at: Progress): boolean {
+  if (at.fence || at.lineStart === at.blockStart || !line.trim()) return false;
+  if (at.afterFence || fenceOutsideList(line, at) || NOTE.test(line)) return true;
+  return at.afterBlank && /^\S/.test(line) && !LIST_ITEM.test(line);
+}
+
+function progressAfter(line: string, at: Progress): Progress {
+  if (at.fence) return closesTopLevelFence(line, at.fence) ? { ...at, fence: null, afterFence: true } : at;
+  if (!line.trim()) return { ...at, afterBlank: true, mayDefine: true };
+  const item = LIST_ITEM.exec(line)?.[0];
+  const itemIndent = item && (!at.itemIndent || indentOf(line) < at.itemIndent) ? item.length : at.itemIndent;
+  const mayDefine = definitionIn(line, at) !== '';
+  return { ...at, fence: fenceOutsideList(line, at), afterBlank: false, mayDefine, itemIndent };
+}
+
+/** A fence within a list ends with it at the latest, so only the others can reach over the next blocks. */
+function fenceOutsideList(line: string, { itemIndent }: Progress): FenceMarker | null {
+  return indentOf(line) < (itemIndent || CODE_INDENT) ? topLevelFence(line) : null;
+}
+
+function definitionIn(line: string, { fence, mayDefine }: Progress): string {
+  const definition = !fence && mayDefine ? DEFINITION.exec(line) : null;
+  return definition ? `${definition[1]}\n\n` : '';
+}
+
+const indentOf = (line: string) => line.length - line.trimStart().length;

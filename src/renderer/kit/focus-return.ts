@@ -1,0 +1,15 @@
+/** What has the focus now; for an entry of a menu, which is about to go, the button that opened the menu. */
+export function focusOrigin(): HTMLElement | null {
+  let origin = document.activeElement;
+  for (let menu = menuAround(origin); menu; menu = menuAround(origin)) {
+    origin = document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
+  }
+  return origin instanceof HTMLElement ? origin : null;
+}
+
+const menuAround = (element: Element | null) => element?.closest('[role="menu"]');
+
+/** Whether something has taken the focus since the layer that had it went away. */
+export function focusTaken(): boolean {
+  return document.activeElement !== document.body;
+}

@@ -1,0 +1,284 @@
+import '../theme.css';
+import { useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import theme from '../theme.css?raw';
+import { Button } from './button.tsx';
+import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from './command.tsx';
+import { coverNeed } from './cover-need.ts';
+import { ConfirmDialog } from './dialogs/confirm-dialog.tsx';
+import { Dialog, DialogContent, DialogTitle } from './dialogs/dialog.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from './dropdown-menu.tsx';
+import { mergeClasses } from './merge-classes.ts';
+import { TextField } from './text-field.tsx';
+import { toast } from './toasts/toast-store.ts';
+import { Toaster } from './toasts/toaster.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip.tsx';
+
+const opener = page.getByRole('button', { name: 'Чат' });
+const dialog = page.getByRole('dialog', { name: 'Удалить чат?' });
+const cancel = page.getByRole('button', { name: 'Отмена' });
+const onCancel = vi.fn();
+
+/** A chat's menu, whose last level asks before it deletes. */
+function ChatMenu({ busy = false }: { busy?: boolean }) {
+  const [asking, setAsking] = useState(false);
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button>Чат</Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuSub>
+            <DropdownMenuSubTrigger>Ещё</DropdownMenuSubTrigger>
+            <DropdownMenuSubContent>
+              <DropdownMenuItem onSelect={() => setAsking(true)}>Удалить…</DropdownMenuItem>
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {asking && (
+        <ConfirmDialog
+          title="Удалить чат?"
+          body="Действие необратимо."
+          confirmLabel="Удалить"
+          cancelLabel="Отмена"
+          busy={busy}
+          progress={busy ? 'Удаляю…' : null}
+          onConfirm={() => {}}
+          onCancel={() => {
+            onCancel();
+            setAsking(false);
+          }}
+        />
+      )}
+      <Toaster />
+    </>
+  );
+}
+
+async function askToDelete(): Promise<void> {
+  await userEvent.click(opener);
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}');
+  await userEvent.click(page.getByRole('menuitem', { name: 'Удалить…' }));
+  await expect.element(dialog).toBeVisible();
+}
+
+beforeEach(() => {
+  onCancel.mockClear();
+});
+
+test('a question asked from a menu is safe to answer with Enter, and gives the focus back to the menu’s button', async () => {
+  await render(<ChatMenu />);
+  await askToDelete();
+  await expect.element(cancel).toHaveFocus();
+  await expect.element(dialog).toHaveAccessibleDescription('Действие необратимо.');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(opener).toHaveFocus();
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
+test('a question stays while its work is under way', async () => {
+  const { rerender } = await render(<ChatMenu busy />);
+  await askToDelete();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Удаляю…');
+  await expect.element(cancel).toBeDisabled();
+  await userEvent.keyboard('{Escape}');
+  expect(onCancel).not.toHaveBeenCalled();
+
+  await rerender(<ChatMenu />);
+  await expect.element(cancel).toHaveFocus();
+});
+
+test('Escape goes to the dialog, and a press to the toast that came up over it', async () => {
+  await render(<ChatMenu />);
+  await askToDelete();
+  const act = vi.fn();
+  toast({ title: 'Не удалось', action: { label: 'Ещё раз', onClick: act } });
+  toast({ title: 'Нет связи', variant: 'destructive' });
+  await userEvent.click(page.getByRole('button', { name: 'Ещё раз' }));
+  expect(act).toHaveBeenCalledOnce();
+  await expect.element(dialog).toBeVisible();
+
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Нет связи');
+});
+
+test('of a menu in a dialog, Escape closes the menu alone', async () => {
+  const closed = vi.fn();
+  await render(
+    <Dialog defaultOpen onOpenChange={closed}>
+      <DialogContent>
+        <DialogTitle>Настройки</DialogTitle>
+        <DropdownMenu>
+          <DropdownMenuTrigger>Язык</DropdownMenuTrigger>
+          <DropdownMenuContent>
+            <DropdownMenuItem>Русский</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      </DialogContent>
+    </Dialog>,
+  );
+  await userEvent.click(page.getByRole('button', { name: 'Язык' }));
+  await expect.element(page.getByRole('menu')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: 'Язык' })).toHaveFocus();
+  expect(closed).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole('button', { name: 'Закрыть' }));
+  expect(closed).toHaveBeenCalledExactlyOnceWith(false);
+});
+
+test('a menu tells what is chosen', async () => {
+  const onSort = vi.fn();
+  await render(
+    <DropdownMenu defaultOpen>
+      <DropdownMenuTrigger>Вид</DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <DropdownMenuLabel>Порядок</DropdownMenuLabel>
+        <DropdownMenuRadioGroup value="title" onValueChange={onSort}>
+          <DropdownMenuRadioItem value="title">По названию</DropdownMenuRadioItem>
+          <DropdownMenuRadioItem value="created">По дате</DropdownMenuRadioItem>
+        </DropdownMenuRadioGroup>
+        <DropdownMenuSeparator />
+        <DropdownMenuCheckboxItem checked>Подробности</DropdownMenuCheckboxItem>
+      </DropdownMenuContent>
+    </DropdownMenu>,
+  );
+  await expect.element(page.getByRole('menuitemcheckbox', { name: 'Подробности' })).toBeChecked();
+  await expect.element(page.getByRole('menuitemradio', { name: 'По названию' })).toBeChecked();
+  await userEvent.click(page.getByRole('menuitemradio', { name: 'По дате' }));
+  expect(onSort).toHaveBeenCalledExactlyOnceWith('created');
+});
+
+/** A chat's name, asked for by an entry of its menu. */
+function RenameMenu({ onRename }: { onRename: () => void }) {
+  const [open, setOpen] = useState(false);
+  const rename = () => {
+    setOpen(false);
+    onRename();
+  };
+  return (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button>Чат</Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => setOpen(true)}>Переименовать…</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <input aria-label="Сообщение" />
+      <Dialog open={open} onOpenChange={setOpen}>
+        <DialogContent>
+          <DialogTitle>Название</DialogTitle>
+          <TextField label="Новое название" autoFocus />
+          <Button onClick={rename}>Готово</Button>
+        </DialogContent>
+      </Dialog>
+    </>
+  );
+}
+
+test('a field keeps the focus from the menu that closes behind it, and gives it back unless something has taken it', async () => {
+  const field = page.getByLabelText('Новое название');
+  const message = page.getByLabelText('Сообщение');
+  let writesNext = false;
+  await render(<RenameMenu onRename={() => setTimeout(() => writesNext && message.element().focus())} />);
+
+  for (const next of [opener, message]) {
+    writesNext = next === message;
+    await userEvent.click(opener);
+    await userEvent.click(page.getByRole('menuitem'));
+    await expect.element(field).toHaveFocus();
+    await expect.poll(() => document.querySelector('[role="menu"]')).toBeNull();
+    await userEvent.keyboard('План');
+    await expect.element(field).toHaveValue('План');
+
+    await userEvent.click(page.getByRole('button', { name: 'Готово' }));
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+    await expect.element(next).toHaveFocus();
+  }
+});
+
+test('a native view gives way to what opens over it', async () => {
+  const { container } = await render(
+    <>
+      <ChatMenu />
+      <hr data-separator="inactive" />
+    </>,
+  );
+  const separator = container.querySelector('hr');
+  const below = { x: 0, y: 0, width: 400, height: 400 };
+  const beside = { x: 800, y: 0, width: 400, height: 400 };
+  expect(coverNeed(below)).toBe('none');
+  separator?.setAttribute('data-separator', 'hover');
+  expect(coverNeed(below)).toBe('prepare');
+  separator?.setAttribute('data-separator', 'active');
+  expect(coverNeed(below)).toBe('cover');
+  separator?.setAttribute('data-separator', 'inactive');
+
+  await userEvent.click(opener);
+  await expect.poll(() => coverNeed(below)).toBe('cover');
+  expect(coverNeed(beside)).toBe('none');
+  await userEvent.keyboard('{Escape}');
+  await askToDelete();
+  expect(coverNeed(beside)).toBe('cover');
+});
+
+test('a list of commands is searched and used by keyboard', async () => {
+  const choose = vi.fn();
+  await render(
+    <Command>
+      <CommandInput aria-label="Поиск" autoFocus />
+      <CommandList>
+        <CommandGroup heading="Чаты">
+          <CommandItem onSelect={choose}>План продаж</CommandItem>
+        </CommandGroup>
+        <CommandSeparator />
+        <CommandItem onSelect={choose}>Отчёт за май</CommandItem>
+        <CommandItem onSelect={choose}>Отчёт за июнь</CommandItem>
+      </CommandList>
+    </Command>,
+  );
+  await userEvent.keyboard('отчёт{ArrowDown}{Enter}');
+  expect(choose).toHaveBeenCalledExactlyOnceWith('Отчёт за июнь');
+  await expect.element(page.getByRole('option', { name: 'План продаж' })).not.toBeInTheDocument();
+});
+
+test('a tooltip opens for the pointer that rests, and describes its button', async () => {
+  await render(
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button aria-label="Поиск" />
+      </TooltipTrigger>
+      <TooltipContent>Найти в чате</TooltipContent>
+    </Tooltip>,
+  );
+  await userEvent.hover(page.getByRole('button'));
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Найти в чате');
+  await expect.element(page.getByRole('button')).toHaveAccessibleDescription('Найти в чате');
+});
+
+test('what a caller sets holds over a piece’s default, and a size of the theme is no colour', () => {
+  expect(mergeClasses('flex justify-end gap-3', 'justify-between')).toBe('flex gap-3 justify-between');
+  const sizes = [...theme.matchAll(/--text-([a-z]+):/g)].map(([, name]) => `text-${name}`);
+  expect(sizes).toContain('text-greeting');
+  for (const size of sizes) expect(mergeClasses('text-base text-destructive', size)).toBe(`text-destructive ${size}`);
+});

@@ -1,0 +1,53 @@
+import { DismissableLayer } from 'radix-ui/internal';
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react';
+import { Toast } from './toast.tsx';
+import { useToasts } from './toast-store.ts';
+
+const HOTKEY = 'F8';
+
+/** Draws the toasts beside the side panel, over everything else. */
+export function Toaster() {
+  const toasts = useToasts();
+  const region = useRef<HTMLDivElement>(null);
+  const focusedBefore = useRef<HTMLElement>(null);
+
+  useEffect(() => {
+    const enter = ({ key }: { key: string }) => {
+      if (key === HOTKEY) region.current?.querySelector('button')?.focus();
+    };
+    addEventListener('keydown', enter);
+    return () => removeEventListener('keydown', enter);
+  }, []);
+
+  const rememberFocus = ({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) => {
+    if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget)) {
+      focusedBefore.current = relatedTarget;
+    }
+  };
+  const returnFocus = () => {
+    if (region.current?.contains(document.activeElement)) focusedBefore.current?.focus();
+  };
+
+  const leaveOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    returnFocus();
+  };
+
+  return (
+    // A press on a branch doesn't count as one outside of an open dialog.
+    <DismissableLayer.Branch
+      ref={region}
+      role="region"
+      aria-label={`Уведомления (${HOTKEY})`}
+      aria-live="polite"
+      onFocus={rememberFocus}
+      onKeyDown={leaveOnEscape}
+      className="pointer-events-none fixed right-(--side-panel-width,0px) bottom-0 z-60 flex w-full flex-col gap-2 p-4 sm:max-w-96"
+    >
+      {toasts.map((record) => (
+        <Toast key={record.id} record={record} onLeave={returnFocus} />
+      ))}
+    </DismissableLayer.Branch>
+  );
+}

@@ -1,0 +1,30 @@
+import { Tooltip as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { createPiece } from './create-piece.tsx';
+
+const DELAY_MS = 300;
+const GAP_PX = 4;
+
+const Content = createPiece(
+  Primitive.Content,
+  'tooltip-content',
+  'z-60 max-w-form rounded-control bg-foreground px-2 py-1 text-caption text-balance text-background data-[state=closed]:animate-vanish data-[state=delayed-open]:animate-appear',
+);
+
+export const TooltipTrigger = createPiece(Primitive.Trigger, 'tooltip-trigger');
+
+export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
+  return (
+    <Primitive.Provider delayDuration={DELAY_MS}>
+      <Primitive.Root {...props} />
+    </Primitive.Provider>
+  );
+}
+
+export function TooltipContent(props: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Content sideOffset={GAP_PX} {...props} />
+    </Primitive.Portal>
+  );
+}
