@@ -9,6 +9,7 @@ import { readCatalogModels } from '../engine/configuration/catalog.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
+import { type NewAttachment, saveAttachment } from '../office/attached-documents/save-attachment.ts';
 import type { Logger } from '../shell/log/logger.ts';
 import { createChatState } from './chat-state.ts';
 import { type Compaction, createCompaction } from './compaction/compaction.ts';
@@ -16,6 +17,7 @@ import { createEngineRequests } from './engine-requests.ts';
 import { createFolderRules, type FolderRules } from './folder-rules/folder-rules.ts';
 import { createWorkingFolders, type WorkingFolders } from './folder-rules/working-folders.ts';
 import { createForks, type Forks, type ForksDeps } from './forks/forks.ts';
+import { isSandbox } from './sandbox.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './sessions/chat-deletion.ts';
 import { createChatTitles, type SetTitle } from './sessions/chat-titles.ts';
 import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
@@ -69,7 +71,7 @@ export interface ChatController
     Forks,
     Compaction,
     Pick<SessionList, 'listSessions'>,
-    Pick<FolderRules, 'allowFolderRules'>,
+    Pick<FolderRules, 'allowFolderRules' | 'forgetFolderConsent'>,
     Pick<WorkingFolders, 'setWorkingDirectory'>,
     Pick<MessageTables, 'tablesWaitStatus' | 'workWithParts' | 'releaseAbandonedLinks'> {
   engineState(): PublicEngineState;
@@ -86,6 +88,7 @@ export interface ChatController
   /** Puts a text into the chat that nobody answers. Tells whether the engine took it. */
   postNote(note: Parameters<typeof postChatNote>[1]): Promise<boolean>;
   readonly revert: Revert;
+  saveAttachment(attachment: NewAttachment): Promise<ChatResult<{ readonly path: string }>>;
   /** In which chats a turn runs, as the window sees it. */
   reportActiveTurns(sessionIDs: readonly string[]): void;
   /** Removes folders that no chat owns any more. */
@@ -108,7 +111,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
   const { listSessions, knowChat } = createSessionList(parts);
   const loadMessages = createMessageHistory(requests);
   const control = createTurnControl(requests, state);
-  const { folderBarrierFor, allowFolderRules } = createFolderRules(deps);
+  const { folderBarrierFor, ...folderRules } = createFolderRules(deps);
   const folders = createWorkingFolders({ ...parts, knowChat });
   const createSession = createSessionCreation({ ...parts, folders });
   const tables = createMessageTables({ ...parts, clock: realClock });
@@ -150,7 +153,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     createSession,
     loadMessages,
     setTitle: createChatTitles(requests),
-    allowFolderRules,
+    ...folderRules,
     setWorkingDirectory: folders.setWorkingDirectory,
 
     prompt: (request) => promptFromWindow(sendPrompt, request),
@@ -164,6 +167,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
         compaction.clearCompactionFailure(sessionID);
       },
     }),
+    saveAttachment: (attachment) => saveAttachment(attachment, isSandbox(chatsRoot, attachment.directory)),
     reportActiveTurns(sessionIDs) {
       state.activeTurns = sessionIDs;
     },

@@ -12,7 +12,8 @@ const SILENT = refusal('Не удалось проверить рабочую п
 test('a person agrees to the rules that their folder has now, and is asked again about others', async () => {
   const { supervisor: engine, directories } = await startTestEngine();
   const { logger, lines } = createTestLog();
-  const { folderBarrierFor, allowFolderRules } = createFolderRules({ engine, chatsRoot: directories.chats, logger });
+  const rules = createFolderRules({ engine, chatsRoot: directories.chats, logger });
+  const { folderBarrierFor, allowFolderRules, forgetFolderConsent } = rules;
   const folder = temporaryFolder();
   const rule = (config: object) => writeFileSync(join(folder, 'opencode.json'), JSON.stringify(config));
   expect(await folderBarrierFor(folder)).toEqual(SILENT);
@@ -33,6 +34,8 @@ test('a person agrees to the rules that their folder has now, and is asked again
   expect(await folderBarrierFor(folder)).toEqual(asked);
   expect(await allowFolderRules(consent)).toEqual(success(null));
   expect(await folderBarrierFor(folder)).toBeNull();
+  forgetFolderConsent();
+  expect(await folderBarrierFor(folder)).toEqual(asked);
 
   rule({ permission: { bash: 'allow', edit: 'deny' } });
   expect(await folderBarrierFor(folder)).toMatchObject({

@@ -27,6 +27,8 @@ export interface FolderRules {
   folderBarrierFor(directory: string): Promise<ChatRefusal | null>;
   /** The person agrees to these rules, and to none that the folder may get later. */
   allowFolderRules(consent: Pick<FolderConsentRequest, 'directory' | 'state'>): Promise<ChatResult<null>>;
+  /** The person is asked about every folder again. */
+  forgetFolderConsent(): void;
 }
 
 /** What the person has agreed to is kept no longer than they are signed in. */
@@ -72,5 +74,6 @@ export function createFolderRules({ engine, chatsRoot, logger }: FolderRulesDeps
       logger.warn('chat: folder rules accepted by the person', { directory, state });
       return success(null);
     },
+    forgetFolderConsent: () => accepted.clear(),
   };
 }

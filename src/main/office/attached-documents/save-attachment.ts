@@ -1,0 +1,43 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import { decodeDataUrl } from '../../../shared/data-url.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { safeAttachmentName } from './safe-attachment-name.ts';
+
+const NAMES_TRIED = 100;
+
+export interface NewAttachment {
+  readonly directory: string;
+  readonly dataUrl: string;
+  readonly filename: string;
+}
+
+/** Writes an attachment into a chat's folder, beside whatever has its name there. */
+export async function saveAttachment(
+  { directory, dataUrl, filename }: NewAttachment,
+  ownFolder: boolean,
+): Promise<ChatResult<{ readonly path: string }>> {
+  if (directory === '') return refusal('This chat has no working folder to save the file in');
+  const content = decodeDataUrl(dataUrl);
+  if (!content) return refusal('Attachment could not be decoded');
+  const name = safeAttachmentName(filename, ownFolder);
+  for (let attempt = 0; attempt < NAMES_TRIED; attempt += 1) {
+    const path = join(directory, nameWithSuffix(name, attempt));
+    try {
+      await writeFile(path, content.bytes, { flag: 'wx' });
+      return success({ path });
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return refusal(messageOf(error));
+    }
+  }
+  return refusal('Too many files with this name already in the folder');
+}
+
+function nameWithSuffix(filename: string, attempt: number): string {
+  if (attempt === 0) return filename;
+  const dot = filename.lastIndexOf('.');
+  const end = dot > 0 ? dot : filename.length;
+  return `${filename.slice(0, end)} (${attempt})${filename.slice(end)}`;
+}
