@@ -36,7 +36,7 @@ export async function benchEngineWorkspace(): Promise<Figure[]> {
 async function writeWorkspace(root: string, bundle: string, source: SkillSource): Promise<number> {
   const logger = { info() {}, warn: console.warn, error: console.error };
   const directories = engineDirectories(root);
-  const switches = { documents: true, spreadsheets: true, presentations: true, browser: true } as const;
+  const switches = { documents: true, spreadsheets: true, presentations: true };
   const text = 'x'.repeat(100_000);
   const started = performance.now();
   await prepareEngineWorkspace(directories, { configJson: text, pluginSource: text, browserPluginSource: text });

@@ -13,6 +13,12 @@ const COMMAND_MARKS = {
   browser: '--remote-debugging-pipe',
   engine: 'dist/stand-ins/engine.js',
 };
+/** Tells a kind of the program's processes from the others. */
+export const isProcess =
+  (kind: keyof typeof COMMAND_MARKS) =>
+  ({ command }: RunningProcess) =>
+    command.includes(COMMAND_MARKS[kind]);
+
 /** What `npm start` runs. */
 export const START_SCRIPT = resolve(import.meta.dirname, '../scripts/start.mjs');
 
@@ -49,7 +55,7 @@ export interface RunningApp {
   /** Ends it as a person would, and waits until it has ended. */
   quit(): Promise<void>;
   /** Ends one of its processes at once, without any chance to clean up. */
-  kill(which: 'main' | 'browser' | 'engine'): void;
+  kill(which: keyof typeof COMMAND_MARKS): void;
   /** Waits until the program has ended, whatever ended it. */
   ended(): Promise<void>;
   /** Every process that the program has running. */
@@ -102,7 +108,7 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
       return ended();
     },
     kill(which) {
-      const victim = processes().find(({ command }) => command.includes(COMMAND_MARKS[which]));
+      const victim = processes().find(isProcess(which));
       if (!victim) throw new Error(`The program has no ${which} process`);
       process.kill(victim.pid, 'SIGKILL');
     },

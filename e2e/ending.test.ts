@@ -2,8 +2,8 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { launchApp, type RunningApp } from './app.ts';
-import { isAlive, type RunningProcess } from './process-tree.ts';
+import { isProcess, launchApp, type RunningApp } from './app.ts';
+import { isAlive } from './process-tree.ts';
 
 const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
   ['quitting by its shortcut', (app) => app.page.keyboard.press('Control+q').catch(() => {})],
@@ -13,7 +13,7 @@ const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [
 
 /** Lost once, the window comes back. */
 async function killBrowserTwice(app: RunningApp) {
-  const browsers = () => app.processes().filter(({ command }) => command.includes('--remote-debugging-pipe'));
+  const browsers = () => app.processes().filter(isProcess('browser'));
   const [first] = browsers();
   app.kill('browser');
   await vi.waitFor(() => expect(browsers()[0]?.pid ?? first?.pid).not.toBe(first?.pid), PATIENCE);
@@ -23,7 +23,7 @@ async function killBrowserTwice(app: RunningApp) {
 /** These tests run side by side, so none of them is the current one that `expect.poll` looks for. */
 const PATIENCE = { timeout: 10_000, interval: 50 };
 
-const isEngine = ({ command }: RunningProcess) => command.includes('engine.js');
+const isEngine = isProcess('engine');
 
 async function signIn({ page, email, password, log }: RunningApp) {
   await page.getByLabel('Почта').fill(email);

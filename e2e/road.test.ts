@@ -39,14 +39,16 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
 test('an engine that dies costs one sentence, and the next message starts it anew', async () => {
   const { page } = app;
   const message = page.getByRole('textbox', { name: 'Сообщение' });
-  await message.fill('Расскажи о себе');
+  // Takes many seconds, however busy the machine is.
+  const question = 'Длинно 500';
+  await message.fill(question);
   await page.keyboard.press('Enter');
   await page.getByText('Пишу ответ…').waitFor();
   app.kill('engine');
   await page.getByText('ассистент остановился посреди ответа').waitFor();
-  expect(await page.getByText('Расскажи о себе', { exact: true }).isVisible()).toBe(true);
+  expect(await page.getByText(question, { exact: true }).isVisible()).toBe(true);
 
-  await message.fill('Продолжим');
+  await message.fill(question);
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count()).toBe(3);
   await page.getByText('Пишу ответ…').waitFor();

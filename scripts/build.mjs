@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const SOURCES = ['src', 'stand-ins', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
+const SOURCES = ['src', 'stand-ins', 'resources/agent', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
 const BUILT = ['main/main.js', 'renderer/index.html', 'stand-ins/box.js', 'stand-ins/engine.js'].map((file) =>
   join(root, 'dist', file),
 );
@@ -28,8 +28,10 @@ export async function buildWhatChanged() {
   if (Math.max(...SOURCES.map(newestMs)) <= Math.min(...BUILT.map(changedMs))) return;
   const started = new Date();
   const vite = join(root, 'node_modules/vite/bin/vite.js');
+  // Started by tests, it would take React's slower development form, and keep it for people.
+  const env = { ...process.env, NODE_ENV: 'production' };
   const [code] = await once(
-    spawn(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: ['ignore', 2, 2] }),
+    spawn(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, env, stdio: ['ignore', 2, 2] }),
     'exit',
   );
   if (code !== 0) {

@@ -1,13 +1,11 @@
+import { plainLetters } from './plain-letters.ts';
+
 const SHORTEST_STEM = 3;
 /** The rest of a Russian word is mostly ending. */
 const STEM_SHARE = 0.65;
 
 /** Without prepositions and the like. */
-const wordsOf = (text: string) =>
-  text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .match(/\p{L}{3,}|\p{N}+/gu) ?? [];
+const wordsOf = (text: string) => plainLetters(text).match(/\p{L}{3,}|\p{N}+/gu) ?? [];
 
 /** Best first, whatever the endings of the words; with no words everything. */
 export function findByWords<Item>(items: readonly Item[], query: string, textOf: (item: Item) => string): Item[] {

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { countSchema, msTimestamp, wholeNumber } from './fields.ts';
+import { countSchema, msTimestamp, pageLimit, wholeNumber } from './fields.ts';
 
 /** Longest time for which anything is kept. */
 export const DATA_POLICY_DAYS_MAX = 3650;
@@ -60,5 +60,5 @@ export type ExportEvent = z.infer<typeof exportEventSchema>;
 export const exportEventListViewSchema = z.object({ items: z.array(exportEventSchema) });
 
 export const exportEventQuerySchema = z.object({
-  limit: z.coerce.number().int().min(1).max(EXPORT_EVENTS_MAX_LIMIT).default(100),
+  limit: pageLimit(EXPORT_EVENTS_MAX_LIMIT, 100),
 });

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { msTimestamp, wholeNumber } from './fields.ts';
+import { msTimestamp, pageLimit, wholeNumber } from './fields.ts';
 
 /** The model's own tool for saying that something goes wrong. */
 export const REPORT_SIGNAL_TOOL = 'report_signal';
@@ -24,7 +24,7 @@ export const FAILURE_EPISODE_FIX_KINDS = ['mcp', 'skill', 'tool', 'model', 'unkn
 
 export const FAILURE_LIST_MAX_LIMIT = 1000;
 
-const limit = z.coerce.number().int().min(1).max(FAILURE_LIST_MAX_LIMIT).default(200);
+const limit = pageLimit(FAILURE_LIST_MAX_LIMIT, 200);
 const filterText = z.string().min(1).max(200).optional();
 const day = z.iso.date();
 

@@ -68,9 +68,6 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
   reporting.rememberLastAccount();
   if (app.serverLink.session().state().authenticated) reporting.sessionLive();
   void app.applications.checkAtStart();
-  app.hubRegistry = null;
-  app.browserTabs = null;
-  app.spiritBorder = null;
   program.engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
   const identity = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
   logger.info(`Device identity ${identity.id} (${identity.platform})`);

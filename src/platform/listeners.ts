@@ -44,3 +44,10 @@ export function createListeners<Event = void>(onFault?: (error: unknown) => void
     },
   };
 }
+
+/** An `onFault` without a log: the fault is reported as any other that nobody has caught. */
+export function throwApart(error: unknown): void {
+  queueMicrotask(() => {
+    throw error;
+  });
+}

@@ -4,33 +4,20 @@ import { get } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import { afterEach, expect, test } from 'vitest';
-import type { PrintedAccount } from './accounts/first-accounts.ts';
-import type { BoxServer } from './box-server.ts';
-import { type ServeBoxOptions, serveBox } from './serve-box.ts';
-
-const servers: BoxServer[] = [];
-afterEach(async () => {
-  await Promise.all(servers.splice(0).map((server) => server.close()));
-});
+import { expect, test } from 'vitest';
+import type { Role } from './accounts/sessions.ts';
+import { openTestBox } from './open-test-box.ts';
+import type { ServeBoxOptions } from './serve-box.ts';
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'orvanta-box-'));
 
-async function open(options: Partial<ServeBoxOptions> = {}) {
-  let accounts: readonly PrintedAccount[] = [];
-  const onAddress = (_: string, printed: readonly PrintedAccount[]) => {
-    accounts = printed;
-  };
-  const box = await serveBox({ data: newFolder(), onAddress, ...options });
-  servers.push(box);
+async function open(options?: Partial<ServeBoxOptions>) {
+  const { box, accounts, tokenOf } = await openTestBox(options);
   const ask = (route: string, body?: string | Uint8Array<ArrayBuffer>, headers: Record<string, string> = {}) => {
     const [method = '', path] = route.split(' ');
     return fetch(`${box.origin}${path}`, { method, headers, ...(body !== undefined && { body }) });
   };
-  const signIn = async ({ email, password }: PrintedAccount) => {
-    const answer = await ask('POST /api/auth/sign-in/email', JSON.stringify({ email, password }));
-    return { authorization: `Bearer ${answer.headers.get('set-auth-token')}` };
-  };
+  const signIn = async (role: Role) => ({ authorization: `Bearer ${await tokenOf(role)}` });
   return { box, ask, signIn, accounts };
 }
 
@@ -38,8 +25,8 @@ const REPORTS = 'POST /v1/bug-reports';
 
 test('a report and its logs are kept over a restart, for the person who sent them', async () => {
   const data = newFolder();
-  const { box, ask, signIn, accounts } = await open({ data });
-  const [anna, admin] = await Promise.all(accounts.map(signIn));
+  const { box, ask, signIn } = await open({ data });
+  const [anna, admin] = await Promise.all([signIn('member'), signIn('admin')]);
   const report = JSON.stringify({ message: 'Не печатает', kind: 'from a newer version', facts: { os: 'linux' } });
   expect((await ask(REPORTS, report)).status).toBe(401);
   expect((await ask(REPORTS, JSON.stringify({ message: 'x'.repeat(4001) }), anna)).status).toBe(400);
@@ -63,8 +50,8 @@ test('a report and its logs are kept over a restart, for the person who sent the
 
 test('the application learns what the organisation has set, also when that changes', async () => {
   const settings: ServeBoxOptions['settings'] = {};
-  const { ask, signIn, accounts } = await open({ settings });
-  const person = await signIn(accounts[0]!);
+  const { ask, signIn } = await open({ settings });
+  const person = await signIn('member');
   const config = async () => (await ask('GET /v1/client-config', undefined, person)).json();
   expect(await config()).toMatchObject({ dsn: '', telemetryEnabled: false, failureReporterEnabled: false });
   settings.clientConfig = { dsn: 'https://errors.example/1', failureReporterEnabled: true };
@@ -107,8 +94,8 @@ test('a route fails as told, as often as told, until it is mended', async () => 
 });
 
 test('an answer that breaks off leaves the work done', async () => {
-  const { box, ask, signIn, accounts } = await open();
-  const person = await signIn(accounts[0]!);
+  const { box, ask, signIn } = await open();
+  const person = await signIn('member');
   box.fail(REPORTS, 'cut', 1);
   const answer = await ask(REPORTS, JSON.stringify({ message: 'Не печатает' }), person);
   expect(answer.status).toBe(201);
@@ -118,7 +105,7 @@ test('an answer that breaks off leaves the work done', async () => {
 
 test('what the box was asked can be read, without any secret', async () => {
   const { box, ask, signIn, accounts } = await open();
-  const person = await signIn(accounts[0]!);
+  const person = await signIn('member');
   await ask('POST /api/desktop-sign-in/exchange?try=1', JSON.stringify({ code: 'one-time', state: 'x'.repeat(20) }));
   await ask('POST /v1/connectors/7/personal', JSON.stringify({ values: { api_key: 'service-key' } }), person);
   await ask('PUT /v1/nowhere', '{', person);

@@ -57,11 +57,14 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
     send,
     async ask(what, request) {
       const answered = await send(request);
-      if (!answered.ok) return refusal(answered.reason);
-      const { status, body } = answered.value;
-      return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
+      return answered.ok ? bodyOf(what, answered.value) : refusal(answered.reason);
     },
   };
+}
+
+/** Reads a reply as `ask` does. */
+export function bodyOf(what: string, { status, body }: EngineReply): ChatResult<unknown> {
+  return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
 }
 
 /** Every session of the engine, those that the agent began within a chat included. */

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { cp, readdir, rm } from 'node:fs/promises';
+import { cp, rm } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
-import { isEngineInstructionFile, isEngineRuleDirectory, isEngineRuleFile } from '../../contract/guarded-names.ts';
 import { resolveDeepest, resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
+import { ownRuleFiles } from '../engine/supervisor/folder-rules.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
 // A chat's own folder, in which the assistant keeps what it creates. Links are followed wherever folders are compared.
@@ -27,8 +27,8 @@ export function isSandbox(chatsRoot: string, directory: string): boolean {
 export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
 
 /** Whether a chat that worked there would reach the engine's own files. */
-export function holdsEngineWorkings(engineRoot: string, directory: string): boolean {
-  const [root, folder] = [realPath(engineRoot), realPath(directory)];
+export async function holdsEngineWorkings(engineRoot: string, directory: string): Promise<boolean> {
+  const [root, folder] = [await placeOf(engineRoot), await placeOf(directory)];
   return root === folder || liesWithin(root, folder) || liesWithin(folder, root);
 }
 
@@ -41,10 +41,8 @@ export async function removeSandbox(chatsRoot: string, directory: string): Promi
 /** Takes away what would change how the agent works, so that the engine can be told of the folder. */
 export async function removeAssistantRules(chatsRoot: string, directory: string): Promise<void> {
   if (!isSandbox(chatsRoot, directory)) return;
-  const rules = (await readdir(directory)).filter(
-    (name) => isEngineRuleDirectory(name) || isEngineRuleFile(name) || isEngineInstructionFile(name),
-  );
-  await Promise.all(rules.map((name) => rm(join(directory, name), { recursive: true, force: true })));
+  const rules = await ownRuleFiles(directory);
+  await Promise.all(rules.map((path) => rm(path, { recursive: true, force: true })));
 }
 
 const realPath = (path: string) => comparable(resolveDeepest(path));

@@ -1,5 +1,5 @@
-import { pathSegment, REQUEST_TIMEOUT_MS, UPSTREAM_CALL_TIMEOUT_MS } from '../../contract/box-requests.ts';
-import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import { REQUEST_TIMEOUT_MS, UPSTREAM_CALL_TIMEOUT_MS } from '../../contract/box-requests.ts';
+import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type {
   ConnectionDrop,
@@ -7,10 +7,11 @@ import type {
   ConnectorKeys,
   KeySubmission,
 } from '../../shared/connector-connection.ts';
+import { isLoopbackName } from '../../shared/server-address.ts';
 import type { ServerSession } from './connection/server-link.ts';
+import { CONNECTORS_PATH, itemPath } from './item-path.ts';
 
 const REFUSAL_CODE = /^[a-z][a-z0-9_]{0,63}$/;
-const LOOPBACK_HOSTS: ReadonlySet<string> = new Set(['localhost', '127.0.0.1', '[::1]']);
 
 interface Refused {
   readonly ok: false;
@@ -61,8 +62,8 @@ export async function submitKey(
 
 /** What the page sent, as far as it is text. */
 export function keyInput(value: unknown): ConnectorKeys {
-  const { id, values } = isJsonObject(value) ? value : {};
-  const fields = isJsonObject(values) ? Object.entries(values) : [];
+  const { id, values } = asJsonObject(value);
+  const fields = Object.entries(asJsonObject(values));
   return {
     id: typeof id === 'string' ? id : '',
     values: Object.fromEntries(fields.filter((field): field is [string, string] => typeof field[1] === 'string')),
@@ -70,16 +71,13 @@ export function keyInput(value: unknown): ConnectorKeys {
 }
 
 function connectionPath(id: string): string | null {
-  try {
-    return `/v1/connectors/${pathSegment(id)}/connection`;
-  } catch {
-    return null;
-  }
+  const path = itemPath(CONNECTORS_PATH, id);
+  return path && `${path}/connection`;
 }
 
 function accepted(reply: BoxReply): Refused | { readonly ok: true; readonly body: JsonObject } {
   if (reply.outcome !== 'response') return { ok: false, code: reply.outcome };
-  const body = isJsonObject(reply.body) ? reply.body : {};
+  const body = asJsonObject(reply.body);
   if (reply.status < 400) return { ok: true, body };
   const { error } = body;
   return { ok: false, code: typeof error === 'string' && REFUSAL_CODE.test(error) ? error : `http_${reply.status}` };
@@ -89,5 +87,5 @@ function accepted(reply: BoxReply): Refused | { readonly ok: true; readonly body
 function authorizeUrl({ authorizeUrl: address }: JsonObject): string | null {
   if (typeof address !== 'string' || !URL.canParse(address)) return null;
   const { protocol, hostname } = new URL(address);
-  return protocol === 'https:' || (protocol === 'http:' && LOOPBACK_HOSTS.has(hostname)) ? address : null;
+  return protocol === 'https:' || (protocol === 'http:' && isLoopbackName(hostname)) ? address : null;
 }

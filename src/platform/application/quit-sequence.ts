@@ -1,4 +1,4 @@
-import { type Dispose, isAllowed, type Preventable } from '../listeners.ts';
+import { createListeners, type Dispose, isAllowed, type Preventable } from '../listeners.ts';
 import type { Log } from '../log.ts';
 
 const STEP_LIMIT_MS = 5000;
@@ -13,20 +13,12 @@ export interface QuitSequence {
 
 /** Asks everybody, then takes the steps from the last to the first, then exits. Nothing holds it up after the asking. */
 export function createQuitSequence({ log, exit }: { readonly log: Log; readonly exit: () => void }): QuitSequence {
-  const listeners = new Set<{ readonly listener: (request: Preventable) => void }>();
+  const requests = createListeners<Preventable>((error) =>
+    log('A listener has failed while the program was asked to quit', { error: String(error) }),
+  );
   const steps: (() => Promise<void>)[] = [];
   let asked = false;
   let ending = false;
-
-  const ask = (request: Preventable) => {
-    for (const { listener } of [...listeners]) {
-      try {
-        listener(request);
-      } catch (error) {
-        log('A listener has failed while the program was asked to quit', { error: String(error) });
-      }
-    }
-  };
 
   async function end() {
     for (let step = steps.pop(); step; step = steps.pop()) {
@@ -43,15 +35,11 @@ export function createQuitSequence({ log, exit }: { readonly log: Log; readonly 
     quit() {
       asked = true;
       // A listener may have asked again meanwhile.
-      if (ending || !isAllowed(ask) || ending) return;
+      if (ending || !isAllowed(requests.tell) || ending) return;
       ending = true;
       void end();
     },
-    onQuit(listener) {
-      const entry = { listener };
-      listeners.add(entry);
-      return () => listeners.delete(entry);
-    },
+    onQuit: requests.add,
     beforeExit: (step) => void steps.push(step),
   };
 }

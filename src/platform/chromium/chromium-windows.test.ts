@@ -266,7 +266,6 @@ test('a page that crashed can be loaded again; a browser that was killed closes 
   session.send('Browser.crash').catch(() => {});
   await closed;
   expect(window.state.destroyed).toBe(true);
-  expect(windows.windows()).toEqual([]);
   await open();
   expect(await run('document.title')).toBe('Окно');
 });

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page, PageOptions } from '../page.ts';
 import type { Window, WindowOptions } from '../window.ts';
 import { createPage, type PageServices } from './chromium-page.ts';
-import { type ChromiumWindow, openWindow } from './chromium-window.ts';
+import { openWindow } from './chromium-window.ts';
 
 export interface WindowsNeeds extends PageServices {
   /** Holds what the pages store, one folder for each window open at the same time. */
@@ -16,13 +16,10 @@ export interface WindowsNeeds extends PageServices {
 export interface Windows {
   openWindow(options: WindowOptions): Window;
   openHiddenPage(options: PageOptions): Page;
-  /** Those that are open, in the order of their opening. */
-  windows(): readonly Window[];
   closeAll(): Promise<void>;
 }
 
 export function createWindows(needs: WindowsNeeds): Windows {
-  const windows = new Set<ChromiumWindow>();
   /** Profile folders in use, with what settles at the end of their use. */
   const profiles = new Map<string, { readonly page: Page; readonly ended: Promise<void> }>();
 
@@ -44,8 +41,6 @@ export function createWindows(needs: WindowsNeeds): Windows {
         ? mkdtempSync(join(needs.program.paths.temporary, `${hostname}-`))
         : freeProfile(hostname);
       const window = openWindow(options, { ...needs, profile });
-      windows.add(window);
-      window.onClosed(() => windows.delete(window));
       const cleared = options.keepsNothing
         ? window.ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {})
         : window.ended;
@@ -64,7 +59,6 @@ export function createWindows(needs: WindowsNeeds): Windows {
       keep(profile, page, page.ended);
       return page;
     },
-    windows: () => [...windows],
     async closeAll() {
       const open = [...profiles.values()];
       for (const { page } of open) page.destroy();

@@ -1,4 +1,5 @@
 import type { Readable, Writable } from 'node:stream';
+import { createListeners, type Listeners, throwApart } from '../listeners.ts';
 import type { ProtocolSession } from './protocol.ts';
 
 /** Chromium drops the whole connection, without a word, when one message is longer. */
@@ -26,8 +27,6 @@ interface WaitingCommand {
   readonly resolve: (result: never) => void;
   readonly reject: (error: Error) => void;
 }
-
-type EventListener = (payload: unknown) => void;
 
 interface Conversation {
   readonly session: ProtocolSession;
@@ -85,8 +84,8 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
 
 function createConversation(write: (method: string, params: unknown) => number): Conversation {
   const waiting = new Map<number, WaitingCommand>();
-  const listeners = new Map<string, Set<EventListener>>();
-  const closeListeners = new Set<() => void>();
+  const events = new Map<string, Listeners<unknown>>();
+  const closings = createListeners(throwApart);
   let closed = false;
 
   const session: ProtocolSession = {
@@ -96,21 +95,18 @@ function createConversation(write: (method: string, params: unknown) => number):
         waiting.set(write(method, params[0]), { method, resolve, reject });
       }),
     on(event, listener) {
-      const heard = listeners.get(event) ?? new Set();
-      listeners.set(event, heard.add(listener as EventListener));
-      return () => heard.delete(listener as EventListener);
+      const listeners = events.get(event) ?? createListeners<unknown>(throwApart);
+      events.set(event, listeners);
+      return listeners.add(listener as (payload: unknown) => void);
     },
-    onClosed(listener) {
-      closeListeners.add(listener);
-      return () => closeListeners.delete(listener);
-    },
+    onClosed: closings.add,
   };
 
   return {
     session,
     take({ id, method, params, result, error }) {
       if (id === undefined) {
-        for (const listener of listeners.get(method ?? '') ?? []) runApart(() => listener(params));
+        events.get(method ?? '')?.tell(params);
         return;
       }
       const command = waiting.get(id);
@@ -125,20 +121,9 @@ function createConversation(write: (method: string, params: unknown) => number):
       for (const { method, reject } of waiting.values())
         reject(new Error(`${method}: Chromium ended before it answered`));
       waiting.clear();
-      for (const listener of closeListeners) runApart(listener);
+      closings.tell();
     },
   };
-}
-
-/** A fault in one listener is reported as any other, and costs the others nothing. */
-function runApart(listener: () => void): void {
-  try {
-    listener();
-  } catch (error) {
-    queueMicrotask(() => {
-      throw error;
-    });
-  }
 }
 
 /** Messages come apart in pieces of 64 KB: each is joined and decoded once, when it is whole. */

@@ -37,6 +37,8 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
   };
   const showSystemDialog = async (show: ShowFileDialog, request: FileDialogRequest, owner: Window | undefined) => {
     const cover = owner && drawDialog<{ close(): void }>(owner.page, 'openCover', look);
+    // A page that is gone needs none.
+    cover?.catch(() => {});
     try {
       return await show(request);
     } finally {

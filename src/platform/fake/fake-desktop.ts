@@ -101,7 +101,6 @@ export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop
     notifications: {
       async show(notification) {
         shownNotifications.push(notification);
-        return true;
       },
     },
     opener: {

@@ -1,18 +1,8 @@
+import type { EditingCommand } from '../page.ts';
 import type { Window } from '../window.ts';
 
 /** What the platform does by itself when the item is chosen. */
-export type MenuRole =
-  | 'undo'
-  | 'redo'
-  | 'cut'
-  | 'copy'
-  | 'paste'
-  | 'select-all'
-  | 'quit'
-  | 'minimise'
-  | 'full-screen'
-  | 'reload'
-  | 'developer-tools';
+export type MenuRole = EditingCommand | 'quit' | 'minimise' | 'full-screen' | 'reload' | 'developer-tools';
 
 export interface MenuItem {
   readonly kind?: 'item' | 'separator' | 'radio' | 'submenu';

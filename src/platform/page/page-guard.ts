@@ -1,5 +1,6 @@
+import { isPressed } from '../menus/accelerator.ts';
 import type { PageReport } from '../messages/page-report.ts';
-import type { KeyCombination } from '../page.ts';
+import type { KeyCombination, KeyPress } from '../page.ts';
 import { afterPage } from './after-page.ts';
 import { type AltTaps, watchAltTaps } from './alt-tap.ts';
 import { isBrowserKey } from './browser-keys.ts';
@@ -17,7 +18,7 @@ export interface PageGuard {
 export function guardPage(tell: (report: PageReport) => void): PageGuard {
   let swallowed: readonly KeyCombination[] = [];
   const altTaps = watchAltTaps(() => tell({ kind: 'alt-tap' }));
-  watchKeys(tell, (press) => altTaps.keeps(press) || swallowed.some((key) => matches(key, press)));
+  watchKeys(tell, (press, told) => altTaps.keeps(press) || swallowed.some((key) => isPressed(key, told)));
   catchLinks(tell);
   catchContextMenu(tell);
   refuseDrops();
@@ -36,7 +37,10 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
   };
 }
 
-function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: KeyboardEvent) => boolean): void {
+function watchKeys(
+  tell: (report: PageReport) => void,
+  isSwallowed: (press: KeyboardEvent, told: KeyPress) => boolean,
+): void {
   const take = (press: KeyboardEvent) => {
     // Made by a script: it must not choose from the program's menu.
     if (!press.isTrusted) return;
@@ -46,24 +50,16 @@ function watchKeys(tell: (report: PageReport) => void, isSwallowed: (press: Keyb
       return;
     }
     const { key, code, altKey: alt, ctrlKey: control, metaKey: meta, shiftKey: shift, repeat } = press;
-    tell({ kind: 'key', type: press.type === 'keydown' ? 'down' : 'up', key, code, alt, control, meta, shift, repeat });
-    if (!isSwallowed(press)) return;
+    const type = press.type === 'keydown' ? 'down' : 'up';
+    const told: KeyPress = { type, key, code, alt, control, meta, shift, repeat };
+    tell({ kind: 'key', ...told });
+    if (!isSwallowed(press, told)) return;
     press.preventDefault();
     press.stopImmediatePropagation();
   };
   window.addEventListener('keydown', take, { capture: true });
   window.addEventListener('keyup', take, { capture: true });
   afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
-}
-
-function matches(key: KeyCombination, press: KeyboardEvent): boolean {
-  return (
-    press.code === key.code &&
-    press.altKey === (key.alt ?? false) &&
-    press.ctrlKey === (key.control ?? false) &&
-    press.metaKey === (key.meta ?? false) &&
-    press.shiftKey === (key.shift ?? false)
-  );
 }
 
 /** Clicks that would open a window or save the link's target. */

@@ -10,31 +10,30 @@ interface NotificationsDeps extends NotificationSender {
 
 export function createNotifications({ system, openPages, ...sender }: NotificationsDeps): Notifications {
   return {
-    async show(notification) {
-      if (!system.showNotification) return showByPage(openPages(), notification);
-      return system.showNotification(notification, sender).then(
-        () => true,
-        () => false,
-      );
-    },
+    show: (notification) =>
+      system.showNotification ? system.showNotification(notification, sender) : showByPage(openPages(), notification),
   };
 }
 
+let shown = 0;
+
 /** By the first page that has the permission. */
-async function showByPage(pages: readonly Page[], { title, body, onClick }: Notification): Promise<boolean> {
+async function showByPage(pages: readonly Page[], { title, body, onClick }: Notification): Promise<void> {
   const [titleText, options] = [title, { body }].map((value) => JSON.stringify(value));
+  const notice = `notice${++shown}`;
   for (const page of pages) {
-    const shown = await page
+    const isShown = await page
       .evaluate(
-        `Notification.permission === 'granted' && Boolean(globalThis.notice = new Notification(${titleText}, ${options}))`,
+        `Notification.permission === 'granted' && Boolean(globalThis.${notice} = new Notification(${titleText}, ${options}))`,
       )
       .catch(() => false);
-    if (!shown) continue;
+    if (!isShown) continue;
     const clicked = page.evaluate(
-      'new Promise((settle) => { notice.onclick = () => settle(true); notice.onclose = () => settle(false); })',
+      `new Promise((settle) => { ${notice}.onclick = () => settle(true); ${notice}.onclose = () => settle(false); })`,
     );
-    clicked.then((yes) => yes && onClick?.()).catch(() => {});
-    return true;
+    // The page may go before its notification.
+    void clicked.catch(() => false).then((yes) => yes && onClick?.());
+    return;
   }
-  return false;
+  throw new Error('No page may show notifications');
 }

@@ -5,6 +5,6 @@ export interface Notification {
 }
 
 export interface Notifications {
-  /** False where the system shows none. */
-  show(notification: Notification): Promise<boolean>;
+  /** Fails where the system shows none. */
+  show(notification: Notification): Promise<void>;
 }

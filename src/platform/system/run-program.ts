@@ -26,10 +26,9 @@ export function feed(program: string, args: readonly string[], input: string | U
 const TAKEN_AFTER_MS = 3_000;
 
 /** Starts a program that outlives this one. Settles when it ends well or still runs after a moment. */
-export function launch(program: string, args: readonly string[], environment: NodeJS.ProcessEnv = {}): Promise<void> {
+export function launch(program: string, args: readonly string[]): Promise<void> {
   return new Promise((settle, fail) => {
-    const env = { ...process.env, ...environment };
-    const child = spawn(program, args, { env, detached: true, stdio: 'ignore', windowsHide: true });
+    const child = spawn(program, args, { detached: true, stdio: 'ignore', windowsHide: true });
     child.unref();
     const taken = setTimeout(settle, TAKEN_AFTER_MS);
     child.once('error', (fault) => {

@@ -121,7 +121,7 @@ test('a web link opens outside, and a cell link in Excel, which may refuse', asy
 
 test('a table can be copied once the answer has ended, for spreadsheets and for documents', async () => {
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
-  const table = '| Имя | Знак |\n|---|---|\n| **a** | a<b & c |';
+  const table = '| Имя | Знак |\n|---|---|\n| **a** | a<b & c |\n| $10^3$ | 120[^1] |\n\n[^1]: Без НДС';
   const copy = page.getByRole('button', { name: 'Копировать таблицу' });
   show(table, true);
   await expect.element(copy).toBeDisabled();
@@ -129,15 +129,16 @@ test('a table can be copied once the answer has ended, for spreadsheets and for 
   await userEvent.click(copy);
   const item = write.mock.calls[0]?.[0][0];
   const copied = async (type: string) => (await item?.getType(type))?.text();
-  expect(await copied('text/plain')).toBe('Имя\tЗнак\na\ta<b & c');
+  expect(await copied('text/plain')).toBe('Имя\tЗнак\na\ta<b & c\n10^3\t120');
   expect(await copied('text/html')).toBe(
-    '<table><thead><tr><th>Имя</th><th>Знак</th></tr></thead><tbody><tr><td>a</td><td>a&lt;b &amp; c</td></tr></tbody></table>',
+    '<table><thead><tr><th>Имя</th><th>Знак</th></tr></thead><tbody><tr><td>a</td><td>a&lt;b &amp; c</td></tr><tr><td>10^3</td><td>120</td></tr></tbody></table>',
   );
 });
 
-test('code gets its colours, and is copied as it was written', async () => {
+test('code gets its colours before one scrolls to it, and is copied as it was written', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-  show('```python\nreturn 1  # *раз*\n```');
+  document.body.firstElementChild?.setAttribute('style', 'height: 100px; overflow: auto');
+  show(`${'Абзац\n\n'.repeat(3)}\`\`\`python\nreturn 1  # *раз*\n\`\`\``);
   await expect.poll(() => answer().querySelector('.text-code-keyword')?.textContent).toBe('return ');
   await userEvent.click(page.getByRole('button', { name: 'Копировать' }));
   expect(write).toHaveBeenCalledWith('return 1  # *раз*');

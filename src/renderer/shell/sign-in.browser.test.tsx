@@ -37,8 +37,9 @@ test('a server that is down is named, and asked again until it answers', async (
 test('signing out brings the sign-in screen back', async () => {
   await openApp({ signedIn: true });
   await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
-  await userEvent.click(page.getByRole('button', { name: 'Выйти из аккаунта' }));
+  await userEvent.click(page.getByRole('menuitem', { name: 'Выйти из аккаунта' }));
   await expect.element(page.getByRole('heading', { name: 'Вход в Orvanta' })).toBeVisible();
+  await expect.element(email).toHaveFocus();
 });
 
 test('an engine that does not start can be started again', async () => {

@@ -1,4 +1,4 @@
-import { createObservable, type Observable } from './observable.ts';
+import { createObservable, type Observable } from '../observable.ts';
 import type { Thread } from './thread.ts';
 
 export interface ComposerState {

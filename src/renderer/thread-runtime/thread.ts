@@ -1,4 +1,4 @@
-import { createObservable, type Observable } from './observable.ts';
+import { createObservable, type Observable } from '../observable.ts';
 import type { ThreadMessage } from './thread-message.ts';
 
 /** The answer so far; each one replaces the one before. */

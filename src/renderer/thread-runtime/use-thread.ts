@@ -1,6 +1,6 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { Observable } from '../observable.ts';
 import type { ComposerState } from './composer.ts';
-import type { Observable } from './observable.ts';
 import type { ThreadState } from './thread.ts';
 import type { ThreadRuntime } from './thread-runtime.ts';
 

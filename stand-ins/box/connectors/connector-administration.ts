@@ -20,6 +20,7 @@ import { sharedPlaceFor } from '../access/managing.ts';
 import { recordScopeSchema } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
+import { stated } from '../stated.ts';
 import { type ConnectorDetails, type ConnectorOAuth, type KeptSecret, openConnectors } from './connector-catalogue.ts';
 import { judgeCredentials, outsideServiceAt } from './outside-services.ts';
 import { probeConnector } from './probe-connector.ts';
@@ -233,10 +234,4 @@ const labelsOf = (address: string) => Array.from(address.matchAll(/\{(\w+)\}/g),
 function wayIn({ authMode, config, personalAccess }: ConnectorDetails): string {
   const fields = personalAccess?.fields.map(({ id, destination }) => ({ id, destination })) ?? null;
   return canonicalize({ authMode, url: config.url, fields });
-}
-
-/** The members that a change names; an absent one and one without a value mean the same. */
-function stated<Changes extends object>(changes: Changes) {
-  const entries = Object.entries(changes).filter(([, value]) => value !== undefined);
-  return Object.fromEntries(entries) as { [Key in keyof Changes]?: Exclude<Changes[Key], undefined> };
 }

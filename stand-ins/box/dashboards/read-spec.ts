@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { describeJsonDefect } from '../../../src/contract/canonical-json.ts';
 import { dictionary } from '../../../src/contract/dictionary.ts';
-import { asJsonObject, isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
+import { asJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
+import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 import { type Slice, sliceSchema } from './slice.ts';
 
 /** What the box itself reads of a dashboard of version 2. */
@@ -46,8 +47,8 @@ export function readWrittenObject(written: JsonObject | string): Mended {
   const repaired: string[] = [];
   let text = written;
   for (let next = 0; ; next += 1) {
-    const value = parsed(text);
-    if (isJsonObject(value)) {
+    const value = jsonObjectIn(text);
+    if (value) {
       const defect = describeJsonDefect(value);
       return defect ? { ok: false, message: defect.message } : { ok: true, value, repaired };
     }
@@ -57,13 +58,5 @@ export function readWrittenObject(written: JsonObject | string): Mended {
     const mended = mend(text);
     if (mended !== text) repaired.push(note);
     text = mended;
-  }
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
   }
 }

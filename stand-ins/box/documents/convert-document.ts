@@ -1,5 +1,5 @@
 import type { DocumentConversion, DocumentFailureCode } from '../../../src/contract/documents.ts';
-import { tokensIn } from '../model/count-tokens.ts';
+import { countTokens } from '../model/count-tokens.ts';
 import { readCsv } from './read-csv.ts';
 import { readText } from './read-text.ts';
 import { tablePassport } from './table-passport.ts';
@@ -33,6 +33,5 @@ export function convertDocument(
   if (text.trim() === '') return 'empty_file';
   const markdown = convert(text, title);
   if (markdown === null) return 'convert_failed';
-  const tokensEstimate = tokensIn(Buffer.byteLength(markdown));
-  return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate };
+  return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate: countTokens(markdown) };
 }

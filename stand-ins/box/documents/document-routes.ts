@@ -41,8 +41,8 @@ export function documentRoutes(parts: BoxParts): Routes {
 
   /** Null when the person has no such file in use. */
   const converted = (personId: string, fileId = '') => {
-    const file = files.find(personId, fileId);
-    if (file?.trashed_ms !== null) return null;
+    const file = files.findInUse(personId, fileId);
+    if (!file) return null;
     return convertDocument({ title: file.name, extension: documentExtensionOf(file.name) }, blobs.get(file.sha256));
   };
 

@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest';
-import { encodeFileName, FILE_NAME_HEADER } from '../../../src/contract/file-names.ts';
+import { uploaded } from '../files/test-upload.ts';
 import { openTestBox } from '../open-test-box.ts';
 
 test('texts come back as they are, tables by what they hold, and the rest is refused with its code', async () => {
   const ask = await (await openTestBox()).signIn('member');
-  const convert = async (name: string, bytes: Uint8Array) => {
-    const { fileId } = (await ask('POST /v1/files', bytes, { [FILE_NAME_HEADER]: encodeFileName(name) })).body;
+  const convert = async (name: string, content: string | Uint8Array) => {
+    const fileId = await uploaded(ask, name, content);
     const { body } = await ask(`POST /v1/files/${fileId}/convert`);
     const { state, reason } = (await ask(`GET /v1/files/${fileId}/preparation?waitMs=0&opening=1`)).body;
     expect([state, reason]).toEqual(body.error ? ['failed', body.error] : ['ready', undefined]);
     return body.error ?? body.markdown;
   };
-  expect(await convert('Повестка.TXT', Buffer.from('Сроки\n'))).toBe('Сроки\n');
-  expect(await convert('Отчёт.docx', Buffer.from('PK'))).toBe('unsupported_type');
-  expect(await convert('Пусто.md', Buffer.from(' \n'))).toBe('empty_file');
+  expect(await convert('Повестка.TXT', 'Сроки\n')).toBe('Сроки\n');
+  expect(await convert('Отчёт.docx', 'PK')).toBe('unsupported_type');
+  expect(await convert('Пусто.md', ' \n')).toBe('empty_file');
   expect(await convert('Картинка.txt', Buffer.from([0x89, 0]))).toBe('convert_failed');
 
   const rows = Array.from({ length: 11 }, (_, place) => `Пермь|Омск;${place}\n`).join('');
-  expect(await convert('Продажи.csv', Buffer.from(`Путь;Рейсы\n${rows}`))).toBe(
+  expect(await convert('Продажи.csv', `\ufeffПуть;Рейсы\n${rows}`)).toBe(
     `# Datasets
 
 ## Продажи.csv

@@ -5,7 +5,7 @@ test.each([
   ['commas', 'Город,Сумма\nПермь,10\n', [['Пермь', '10']]],
   [
     'semicolons with decimal commas, as Russian spreadsheets write them',
-    '\ufeffГород;Сумма\r\nПермь;1,5\r\n',
+    'Город;Сумма\r\nПермь;1,5\r\n',
     [['Пермь', '1,5']],
   ],
   [

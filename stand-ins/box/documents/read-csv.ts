@@ -5,7 +5,6 @@ export interface CsvTable {
 }
 
 const QUOTED = /"[^"]*"/g;
-const BYTE_ORDER_MARK = /^\ufeff/;
 
 const CELL = {
   ',': /(?:"([^"]*(?:""[^"]*)*)"|([^,\r\n]*))(,|\r\n?|\n|$)/y,
@@ -14,7 +13,7 @@ const CELL = {
 
 /** The first line names the columns; null when there is none. */
 export function readCsv(text: string): CsvTable | null {
-  const [columns, ...rows] = readRecords(text.replace(BYTE_ORDER_MARK, ''));
+  const [columns, ...rows] = readRecords(text);
   if (!columns) return null;
   const width = rows.reduce((most, { length }) => Math.max(most, length), columns.length);
   const filled = (cells: readonly string[]) => Array.from({ length: width }, (_, place) => cells[place] ?? '');

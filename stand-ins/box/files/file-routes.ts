@@ -20,6 +20,7 @@ import {
   libraryListQuerySchema,
 } from '../../../src/contract/files.ts';
 import type { Routes } from '../../local-server.ts';
+import { plainLetters } from '../../plain-letters.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, bytesBody, refuse, sendBytes } from '../checked-routes.ts';
 import { columnsByFile, deleteDatasetsOf, usageOf } from './file-usage.ts';
@@ -38,11 +39,7 @@ export function fileRoutes(parts: BoxParts): Routes {
   const files = createStoredFiles(parts);
 
   const fileOf = ({ person, params }: FileRequest) => files.find(person.id, params.fileId ?? '');
-  /** A file in the trash can be looked at and taken back, and nothing else. */
-  const fileInUse = (request: FileRequest) => {
-    const file = fileOf(request);
-    return file?.trashed_ms === null ? file : null;
-  };
+  const fileInUse = ({ person, params }: FileRequest) => files.findInUse(person.id, params.fileId ?? '');
   const changed = (request: FileRequest, file: StoredFile | null, change: (file: StoredFile) => void) => {
     if (!file) return MISSING;
     change(file);
@@ -147,7 +144,6 @@ export function fileRoutes(parts: BoxParts): Routes {
 
 /** Whether a text holds what was looked for, however it is written. */
 function searchFor(words: string): (text: string) => boolean {
-  const plain = (text: string) => text.normalize('NFC').toLowerCase().replaceAll('ё', 'е');
-  const sought = plain(words);
-  return (text) => plain(text).includes(sought);
+  const sought = plainLetters(words);
+  return (text) => plainLetters(text).includes(sought);
 }

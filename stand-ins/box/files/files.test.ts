@@ -2,18 +2,15 @@ import { cpSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { encodeFileName, FILE_NAME_HEADER } from '../../../src/contract/file-names.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
 import { testChat } from '../threads/test-chat.ts';
+import { upload, uploaded } from './test-upload.ts';
 
 afterEach(() => vi.useRealTimers());
 
 const FILES = '/v1/files';
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-const upload = async (ask: Ask, name: string, text: string) =>
-  ask(`POST ${FILES}`, Buffer.from(text), { [FILE_NAME_HEADER]: encodeFileName(name) });
-const uploaded = async (ask: Ask, name: string, text = name) => (await upload(ask, name, text)).body.fileId as string;
 const names = async (ask: Ask, query = '') =>
   (await ask(`GET ${FILES}${query}`)).body.files.map(({ name }: { name: string }) => name);
 
@@ -33,7 +30,7 @@ test('a file that was accepted outlives a crash', async () => {
 test('an attachment lasts as long as a chat holds it, a saved file until it is deleted', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const anna = await (await openTestBox()).signIn('member');
-  const fileId = await uploaded(anna, 'Смета.txt');
+  const fileId = await uploaded(anna, 'Смета.txt', 'Итого');
   const file = `${FILES}/${fileId}`;
   const read = async () => (await anna(`GET ${file}`)).body;
   const today = Date.now();
@@ -93,7 +90,7 @@ test('what can not be stored is refused by name', async () => {
 test('nobody reaches the files of somebody else', async () => {
   const { signIn } = await openTestBox();
   const [anna, admin] = [await signIn('member'), await signIn('admin')];
-  const file = `${FILES}/${await uploaded(anna, 'Личное.txt')}`;
+  const file = `${FILES}/${await uploaded(anna, 'Личное.txt', 'Дневник')}`;
   await anna(`POST ${file}/threads/t`);
   expect(await names(admin)).toEqual([]);
   const requests = ['GET', 'DELETE'].flatMap((method) => [
@@ -110,7 +107,7 @@ test('nobody reaches the files of somebody else', async () => {
     expect([route, await admin(route)]).toEqual([route, { status: 404, body: { error: 'not_found' } }]);
   }
   expect((await admin(`POST ${file}/versions`, Buffer.from('x'))).status).toBe(404);
-  expect((await anna(`GET ${file}/content`)).body.toString()).toBe('Личное.txt');
+  expect((await anna(`GET ${file}/content`)).body.toString()).toBe('Дневник');
 });
 
 test('files are found by name and by the columns of their tables, and go with what was made of them', async () => {

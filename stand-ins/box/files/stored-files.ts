@@ -28,6 +28,8 @@ export interface StoredFiles {
   /** Newest first. */
   all(personId: string, view: LibraryView, threadId?: string): StoredFile[];
   find(personId: string, fileId: string): StoredFile | null;
+  /** A file in the trash can be looked at and taken back, and nothing else. */
+  findInUse(personId: string, fileId: string): StoredFile | null;
   replace(file: StoredFile, bytes: Uint8Array): FileReplaced;
   /** From now on it stays without a chat, too. */
   keep(file: StoredFile): void;
@@ -91,8 +93,18 @@ export function createStoredFiles({ database, blobs }: Pick<BoxParts, 'database'
     };
   };
 
+  const find = (personId: string, fileId: string) => {
+    discardExpired();
+    return database.first<StoredFile>(`${SELECT} AND id = ?`, personId, fileId) ?? null;
+  };
+
   return {
     record,
+    find,
+    findInUse(personId, fileId) {
+      const file = find(personId, fileId);
+      return file?.trashed_ms === null ? file : null;
+    },
     hasRoom(personId, bytes) {
       const { storageBytes, defaults } = readDataPolicy(database);
       const used = database.first<{ bytes: number }>(
@@ -120,11 +132,6 @@ export function createStoredFiles({ database, blobs }: Pick<BoxParts, 'database'
          ORDER BY coalesce(trashed_ms, created_ms) DESC, rowid DESC`,
         ...[personId, view === 'trash' ? 1 : 0, threadId ?? null, threadId ?? null],
       );
-    },
-
-    find(personId, fileId) {
-      discardExpired();
-      return database.first<StoredFile>(`${SELECT} AND id = ?`, personId, fileId) ?? null;
     },
 
     replace(file, bytes) {

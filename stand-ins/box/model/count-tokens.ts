@@ -6,7 +6,7 @@ const ATTACHMENT_TOKENS = 1000;
 
 export const tokensIn = (bytes: number) => Math.ceil(bytes / BYTES_PER_TOKEN);
 
-const countTokens = (text: string) => tokensIn(Buffer.byteLength(text));
+export const countTokens = (text: string) => tokensIn(Buffer.byteLength(text));
 
 /** How much of the model's window a request takes before there is an answer. */
 export function countPrompt({ messages, tools = [] }: ChatRequest): number {

@@ -14,6 +14,7 @@ import { sharedPlaceFor } from '../access/managing.ts';
 import { type RecordScope, recordScopeSchema } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
+import { stated } from '../stated.ts';
 import { type ModelDetails, openModels } from './model-catalogue.ts';
 import { PRACTICE_PROVIDER } from './model-tables.ts';
 
@@ -96,8 +97,7 @@ export function modelAdministration(parts: BoxParts): Routes {
         if (!model) return refuse(404, 'not_found');
         const { scope, name = model.name, enabled = model.enabled, ...changes } = body;
         if (scope) return refuse(400, 'scope_move_is_separate');
-        const given = Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined));
-        const details: ModelDetails = { ...model.details, ...given };
+        const details: ModelDetails = { ...model.details, ...stated(changes) };
         return (
           refusalOf(details, model.scope, model.id) ?? recordOf(models.change(model.id, { name, enabled, details }))
         );

@@ -1,4 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { z } from 'zod';
 import { documentExtensionOf } from '../../../src/contract/documents.ts';
 import {
@@ -22,49 +21,38 @@ const questionSchema = z.object({
   waitMs: z.coerce.number().int().min(0).max(FILE_PREPARE_WAIT_MAX_MS).default(0),
 });
 
-interface Assembly {
-  table: ThreadTable;
-  readonly over: Promise<void>;
-}
-
 /** The CSV files of one question are taken for the parts of one table. */
 export function tableRoutes(parts: BoxParts): Routes {
   const files = createStoredFiles(parts);
-  const assemblies = new Map<string, Assembly>();
+  const joined = new Map<string, ThreadTable>();
 
   const csvFile = (personId: string, fileId: string) => {
-    const file = files.find(personId, fileId);
-    return file?.trashed_ms === null && documentExtensionOf(file.name) === '.csv' ? file : [];
+    const file = files.findInUse(personId, fileId);
+    return file && documentExtensionOf(file.name) === '.csv' ? file : [];
   };
 
-  const assemble = (partsKey: string, found: readonly StoredFile[]): Assembly => {
+  const join = (partsKey: string, found: readonly StoredFile[]): ThreadTable => {
     const title = titleOfParts(found.map(({ name }) => name));
-    const about = { title, partsKey, parts: found.length, fileIds: found.map(({ id }) => id) };
     const contents = found.map(({ name, sha256 }) => ({ name, bytes: parts.blobs.get(sha256) }));
-    const assembly: Assembly = {
-      table: { ...about, state: 'assembling' },
-      // Whoever asks first learns that it has begun.
-      over: nextTurn().then(() => {
-        assembly.table = { ...about, ...joinTables(title, contents) };
-      }),
-    };
-    assemblies.set(partsKey, assembly);
-    return assembly;
+    const fileIds = found.map(({ id }) => id);
+    return { title, partsKey, parts: found.length, fileIds, ...joinTables(title, contents) };
   };
 
   return {
     [`GET ${FILE_LIBRARY_PATH}/threads/{threadId}/tables`]: parts.routes.forPeople(
       { query: questionSchema, answer: threadTablesViewSchema },
-      async ({ person, query }): Promise<ThreadTablesView> => {
+      ({ person, query }): ThreadTablesView => {
         const found = query.files.flatMap((id) => csvFile(person.id, id));
         if (found.length < 2) return { tables: [], relations: [], pending: [] };
         // A file that is replaced makes another set.
         const partsKey = found.map(({ version_id }) => version_id).join(' ');
-        const assembly = assemblies.get(partsKey) ?? assemble(partsKey, found);
-        // Joining takes this server less than any wait.
-        if (query.waitMs > 0) await assembly.over;
-        const { table } = assembly;
-        return { tables: [table], relations: [], pending: table.state === 'assembling' ? ['assemble'] : [] };
+        const known = joined.get(partsKey);
+        const table = known ?? join(partsKey, found);
+        joined.set(partsKey, table);
+        if (known || query.waitMs > 0) return { tables: [table], relations: [], pending: [] };
+        // Joining takes this server no time, yet whoever asks first and doesn't wait learns only that it has begun.
+        const begun = { title: table.title, partsKey, parts: table.parts, fileIds: table.fileIds };
+        return { tables: [{ ...begun, state: 'assembling' }], relations: [], pending: ['assemble'] };
       },
     ),
   };

@@ -1,18 +1,15 @@
 import { expect, test } from 'vitest';
+import { uploaded } from '../files/test-upload.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
 
-const upload = async (ask: Ask, name: string, text: string): Promise<string> => {
-  const headers = { 'x-orvanta-file-name': encodeURIComponent(name) };
-  return (await ask('POST /v1/files', Buffer.from(text), headers)).body.fileId;
-};
 const tablesOf = async (ask: Ask, fileIds: readonly string[], waitMs = 0) =>
   (await ask(`GET /v1/files/threads/ses_1/tables?files=${fileIds.join(',')}&waitMs=${waitMs}`)).body;
 
 test('a table of several files is put together while one waits for it', async () => {
   const { signIn } = await openTestBox();
   const [anna, admin] = await Promise.all([signIn('member'), signIn('admin')]);
-  const may = await upload(anna, 'Продажи май.csv', 'Город;Сумма\nПермь;1,5');
-  const june = await upload(anna, 'Продажи июнь.csv', 'Город,Сумма\nКазань,2');
+  const may = await uploaded(anna, 'Продажи май.csv', 'Город;Сумма\nПермь;1,5');
+  const june = await uploaded(anna, 'Продажи июнь.csv', 'Город,Сумма\nКазань,2');
   const about = { title: 'Продажи', parts: 2, fileIds: [may, june] };
   expect(await tablesOf(anna, [may, june])).toMatchObject({
     tables: [{ ...about, state: 'assembling' }],
@@ -25,7 +22,7 @@ test('a table of several files is put together while one waits for it', async ()
   });
 
   const nothing = { tables: [], relations: [], pending: [] };
-  const note = await upload(anna, 'Записка.txt', 'Город,Сумма');
+  const note = await uploaded(anna, 'Записка.txt', 'Город,Сумма');
   expect(await tablesOf(anna, [may, note], 5000)).toEqual(nothing);
   expect(await tablesOf(admin, [may, june], 5000)).toEqual(nothing);
 });
@@ -36,6 +33,6 @@ test.each([
 ])('a part %j refuses the table', async (text, refusal) => {
   const { signIn } = await openTestBox();
   const ask = await signIn('member');
-  const fileIds = [await upload(ask, 'Продажи.csv', 'Город\nПермь'), await upload(ask, 'Люди.csv', text)];
+  const fileIds = [await uploaded(ask, 'Продажи.csv', 'Город\nПермь'), await uploaded(ask, 'Люди.csv', text)];
   expect(await tablesOf(ask, fileIds, 5000)).toMatchObject({ tables: [{ state: 'failed', ...refusal }], pending: [] });
 });

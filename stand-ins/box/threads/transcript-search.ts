@@ -5,6 +5,7 @@ import {
   type TranscriptSearchQuery,
   type TranscriptSearchView,
 } from '../../../src/contract/transcript-search.ts';
+import { plainLetters } from '../../plain-letters.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { listCursors } from './list-cursor.ts';
 import { findThread, threadView } from './thread-view.ts';
@@ -77,11 +78,6 @@ export function searchTranscripts(
 
 /** As the index takes them: every word, from its beginning. */
 function wordsOf(text: string): string {
-  const words =
-    text
-      .normalize('NFC')
-      .toLocaleLowerCase('ru')
-      .replaceAll('ё', 'е')
-      .match(/[\p{L}\p{N}]+/gu) ?? [];
+  const words = plainLetters(text).match(/[\p{L}\p{N}]+/gu) ?? [];
   return words.map((word) => `"${word.replace(ENDING, '')}"*`).join(' ');
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
+import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 
 const TEXT_OR_REMARK = /("(?:\\.|[^"\\])*")|\/\/.*|\/\*[\s\S]*?\*\//g;
 const TEXT_OR_LAST_COMMA = /("(?:\\.|[^"\\])*")|,(?=\s*[}\]])/g;
@@ -11,13 +12,9 @@ export function readSettings(file: string): JsonObject {
     (left, dropped) => left.replace(dropped, (_, kept?: string) => kept ?? ''),
     text,
   );
-  let settings: unknown;
-  try {
-    settings = JSON.parse(bare);
-  } catch {
-    // The parser's own message quotes the text, which may hold secrets.
-  }
-  if (!isJsonObject(settings)) throw new Error(`${file} holds no JSON record`);
+  const settings = jsonObjectIn(bare);
+  // Without the parser's own message: it quotes the text, which may hold secrets.
+  if (!settings) throw new Error(`${file} holds no JSON record`);
   return settings;
 }
 

@@ -1,4 +1,5 @@
 import { appendFileSync, readFileSync } from 'node:fs';
+import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 import type { Entry, Message, Part, PartOf } from './conversation.ts';
 
 /** One change. A later line about the same message or part replaces the earlier one. */
@@ -19,7 +20,7 @@ export class Journal {
   constructor(file: string) {
     this.#file = file;
     const text = readText(file);
-    for (const line of text.split('\n')) this.#apply(parseLine(line));
+    for (const line of text.split('\n')) this.#apply(jsonObjectIn(line) as Line | null);
     if (text !== '' && !text.endsWith('\n')) appendFileSync(file, '\n');
     // Whoever would have answered them is gone.
     for (const message of this.#waiting.values()) this.add({ message });
@@ -61,13 +62,5 @@ function readText(file: string): string {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
     throw error;
-  }
-}
-
-function parseLine(line: string): Line | null {
-  try {
-    return JSON.parse(line) as Line;
-  } catch {
-    return null;
   }
 }

@@ -6,14 +6,8 @@ export function seenByModel(entries: readonly Entry[]): readonly Entry[] {
   const last = entries.findLastIndex((entry) => compactionIn(entry) && summaries.has(entry.info.id));
   const request = entries[last];
   if (!request) return entries.filter(isTalk);
-  const tail = compactionIn(request)?.tail_start_id;
-  const from = tail
-    ? Math.max(
-        0,
-        entries.findIndex(({ info }) => info.id === tail),
-      )
-    : last;
-  return [request, summaries.get(request.info.id)!, ...entries.slice(from).filter(isTalk)];
+  const tail = entries.findIndex(({ info }) => info.id === compactionIn(request)?.tail_start_id);
+  return [request, summaries.get(request.info.id)!, ...entries.slice(tail === -1 ? last : tail).filter(isTalk)];
 }
 
 function compactionIn({ parts }: Entry): PartOf<'compaction'> | undefined {

@@ -5,7 +5,7 @@ import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { type ChatState, countTurn } from '../chat-state.ts';
-import { type EngineRequests, sessionPath } from '../engine-requests.ts';
+import { bodyOf, type EngineRequests, sessionPath } from '../engine-requests.ts';
 import { type Clock, realClock } from '../tasks/clock.ts';
 import { compactionProgress, failedCompactionIds } from './last-compaction.ts';
 
@@ -40,8 +40,8 @@ export function createCompactionRunner(
       timeoutMs: COMPACTION_WAIT_MS,
     });
     if (!answered.ok) return answered.cause === 'timeout' ? compactionSettled(request) : refusal(answered.reason);
-    const { status } = answered.value;
-    if (status < 200 || status > 299) return refusal(`Engine refused the compaction (${status})`);
+    const compacted = bodyOf('the compaction', answered.value);
+    if (!compacted.ok) return compacted;
     const messages = await loadMessages(request);
     if (!messages.ok) return messages;
     return compactionProgress(messages.value) === 'written' ? success(null) : WITHOUT_SUMMARY;

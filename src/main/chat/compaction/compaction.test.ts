@@ -3,14 +3,14 @@ import { calls, type ModelAnswer, says, serveTestModel } from '../../../../stand
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { startTestEngine } from '../../engine/test-engine.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createChatState } from '../chat-state.ts';
-import { createEngineRequests, sessionPath } from '../engine-requests.ts';
-import { newSandbox } from '../sandbox.ts';
+import { sessionPath } from '../engine-requests.ts';
 import { createMessageHistory } from '../sessions/message-history.ts';
 import { TemporaryChats } from '../sessions/temporary-chats.ts';
+import { leapingClock } from '../tasks/test-clock.ts';
+import { openEngineChats } from '../test-engine-chats.ts';
 import { createTurnControl } from '../turns/turn-control.ts';
 import { createCompaction } from './compaction.ts';
 import { createCompactionGuard } from './compaction-guard.ts';
@@ -27,11 +27,10 @@ async function openChat({ answers = [], summaries = [] }: Record<string, readonl
     return left[isSummary ? 'summaries' : 'answers'].shift() ?? { status: 400, body: {} };
   });
   const settings = { outsideModel: { url: model.baseURL, key: 'key', name: 'scripted' } };
-  const { supervisor: engine, directories } = await startTestEngine({ server: await startTestBox({ settings }) });
+  const { engine, requests, state, logger, begin } = await openEngineChats({
+    server: await startTestBox({ settings }),
+  });
   await engine.ensureRunning();
-  const { logger } = createTestLog();
-  const requests = createEngineRequests({ engine, chatsRoot: directories.chats, logger });
-  const state = createChatState(new TemporaryChats());
   const loadMessages = createMessageHistory(requests);
   const changes: string[] = [];
   const compaction = createCompaction({
@@ -47,10 +46,7 @@ async function openChat({ answers = [], summaries = [] }: Record<string, readonl
   const events: string[] = [];
   engine.onEvent(({ type }) => events.push(type));
 
-  const directory = newSandbox(directories.chats);
-  const query = { directory };
-  const begun = await requests.ask('to begin', { method: 'POST', path: '/session', query, body: {} });
-  const sessionID = String(begun.ok && asJsonObject(begun.value).id);
+  const { sessionID, directory } = await begin({});
   const chat = { sessionID, directory, modelID: 'practice' };
   return {
     chat,
@@ -65,7 +61,8 @@ async function openChat({ answers = [], summaries = [] }: Record<string, readonl
       guard.turnStarted(sessionID);
       const model = { providerID: 'orvanta', modelID: 'practice' };
       const body = { model, parts: [{ type: 'text', text }] };
-      await requests.ask('the prompt', { method: 'POST', path: `${sessionPath(sessionID)}/prompt_async`, query, body });
+      const path = `${sessionPath(sessionID)}/prompt_async`;
+      await requests.ask('the prompt', { method: 'POST', path, query: { directory }, body });
       await vi.waitFor(() => expect(events).toContain('session.idle'), PATIENCE);
     },
   };
@@ -120,7 +117,6 @@ test.each([
   ['fails', [WRITING, FAILED], refusal('The compaction ended without a summary')],
   ['is never written', [WRITING], refusal('The compaction did not finish in time')],
 ])('a summary that takes longer than its request %s', async (_, histories, outcome) => {
-  let now = 0;
   const left = [...histories];
   const { compact } = createCompaction({
     requests: {
@@ -131,14 +127,7 @@ test.each([
     loadMessages: async () => success((left.length > 1 ? left.shift() : left[0]) ?? []),
     onChanged() {},
     logger: createTestLog().logger,
-    clock: {
-      now: () => now,
-      setTimeout(run, ms) {
-        now += ms;
-        run();
-      },
-      clearTimeout() {},
-    },
+    clock: leapingClock(),
   });
   expect(await compact({ sessionID: 'chat', directory: '/chat', modelID: 'practice' })).toEqual(outcome);
 });

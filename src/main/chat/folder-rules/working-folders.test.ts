@@ -1,38 +1,25 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { mkdirSync, realpathSync, symlinkSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
-import { asJsonObject } from '../../../contract/json-object.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
-import { startTestEngine, temporaryFolder } from '../../engine/test-engine.ts';
-import { createTestLog } from '../../server/test-log.ts';
-import { createChatState } from '../chat-state.ts';
-import { createEngineRequests, listEngineSessions } from '../engine-requests.ts';
-import { newSandbox } from '../sandbox.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
+import { listEngineSessions } from '../engine-requests.ts';
 import { createSessionList } from '../sessions/session-list.ts';
-import { TemporaryChats } from '../sessions/temporary-chats.ts';
+import { openEngineChats } from '../test-engine-chats.ts';
 import { createWorkingFolders } from './working-folders.ts';
 
 /** As after a start: whatever chats the engine has, nobody has listed them yet. */
 async function openFolders() {
-  const { supervisor: engine, directories } = await startTestEngine();
-  const { chats: chatsRoot, root: engineRoot } = directories;
-  const requests = createEngineRequests({ engine, chatsRoot, logger: createTestLog().logger });
-  const grantedFolders = new GrantedFolders();
-  const parts = { requests, state: createChatState(new TemporaryChats()), chatsRoot, engineRoot, grantedFolders };
+  const chats = await openEngineChats();
+  const parts = { ...chats, grantedFolders: new GrantedFolders() };
   const { knowChat } = createSessionList({ ...parts, engineDeletions: { list: () => [] } });
-  const begin = async (metadata: object) => {
-    const directory = newSandbox(chatsRoot);
-    const begun = { method: 'POST', path: '/session', query: { directory }, body: { metadata } } as const;
-    const session = await requests.ask('to begin', begun);
-    return { sessionID: String(session.ok && asJsonObject(session.value).id), directory };
-  };
   const metadataOf = async (sessionID: string) => {
-    const sessions = await listEngineSessions(requests);
+    const sessions = await listEngineSessions(chats.requests);
     return sessions.ok && sessions.value.find(({ id }) => id === sessionID)?.metadata;
   };
-  return { engine, engineRoot, grantedFolders, begin, metadataOf, ...createWorkingFolders({ ...parts, knowChat }) };
+  return { ...parts, metadataOf, ...createWorkingFolders({ ...parts, knowChat }) };
 }
 
 test('a chat keeps its marks when its folder changes before anybody has listed the chats', async () => {
@@ -40,8 +27,8 @@ test('a chat keeps its marks when its folder changes before anybody has listed t
   await engine.ensureRunning();
   const preset = { id: 'sales', sites: ['https://example.com'] };
   const [chat, temporary] = [
-    await begin(orvantaMetadata('/old', false, preset)),
-    await begin(orvantaMetadata(null, true)),
+    await begin({ metadata: orvantaMetadata('/old', false, preset) }),
+    await begin({ metadata: orvantaMetadata(null, true) }),
   ];
 
   const folder = temporaryFolder();
@@ -77,5 +64,14 @@ test('a folder is changed only where the chat and the folder allow it', async ()
   for (const [session, workingDirectory, reason] of refusals) {
     expect(await setWorkingDirectory({ ...session, workingDirectory })).toEqual(refusal(expect.stringMatching(reason)));
   }
-  expect([problemOf(null), problemOf(`${engineRoot}-beside`)]).toEqual([null, null]);
+  expect([await problemOf(null), await problemOf(`${engineRoot}-beside`)]).toEqual([null, null]);
+});
+
+test('looking at a person’s folder holds nothing else up: it may lie on a machine that does not answer', async () => {
+  const { problemOf, grantFolder } = await openFolders();
+  const folder = temporaryFolder();
+  const heldUp = vi.spyOn(realpathSync, 'native');
+  onTestFinished(() => heldUp.mockRestore());
+  expect([await problemOf(folder), await grantFolder(folder)]).toEqual([null, folder]);
+  expect(heldUp).not.toHaveBeenCalled();
 });

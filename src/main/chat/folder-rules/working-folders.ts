@@ -30,7 +30,7 @@ export interface WorkingFolders {
   /** The folder's real path; chats may be followed there from now on. */
   grantFolder(folder: string | null): Promise<string | null>;
   /** Why a chat can't have the folder, if it can't. */
-  problemOf(folder: string | null): string | null;
+  problemOf(folder: string | null): Promise<string | null>;
   setWorkingDirectory(change: WorkingDirectoryChange): Promise<ChatResult<WorkingDirectory>>;
 }
 
@@ -43,10 +43,10 @@ export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
     return real;
   };
 
-  const problemOf: WorkingFolders['problemOf'] = (folder) => {
+  const problemOf: WorkingFolders['problemOf'] = async (folder) => {
     if (folder === null) return null;
     if (!isAbsolute(folder)) return NOT_ABSOLUTE;
-    return holdsEngineWorkings(engineRoot, folder) ? ENGINE_WORKINGS : null;
+    return (await holdsEngineWorkings(engineRoot, folder)) ? ENGINE_WORKINGS : null;
   };
 
   return {
@@ -54,7 +54,7 @@ export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
     problemOf,
     async setWorkingDirectory({ sessionID, directory, workingDirectory }) {
       if (!isSandbox(chatsRoot, directory)) return refusal(LEGACY_CHAT);
-      const problem = problemOf(workingDirectory);
+      const problem = await problemOf(workingDirectory);
       if (problem !== null) return refusal(problem);
       // The chat's marks are written anew with the folder: unknown ones would be lost.
       const known = await knowChat(sessionID);

@@ -1,15 +1,13 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { startTestEngine } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createChatState } from '../chat-state.ts';
-import { createEngineRequests, type EngineRequests, listEngineSessions, sessionPath } from '../engine-requests.ts';
-import { newSandbox } from '../sandbox.ts';
+import { type EngineRequests, listEngineSessions, sessionPath } from '../engine-requests.ts';
 import { TemporaryChats } from '../sessions/temporary-chats.ts';
+import { openEngineChats } from '../test-engine-chats.ts';
 import { createForks, type ForksDeps } from './forks.ts';
 
 const CHAT = { sessionID: 'chat', directory: '/chat', workingDirectory: null };
@@ -34,12 +32,8 @@ function forksWith(deps: Partial<ForksDeps>) {
 }
 
 async function openForks(change: (requests: EngineRequests) => EngineRequests = (requests) => requests) {
-  const { supervisor: engine, directories } = await startTestEngine();
+  const { engine, chatsRoot, requests, state, ...chats } = await openEngineChats();
   await engine.ensureRunning();
-  const { chats: chatsRoot } = directories;
-  const { logger } = createTestLog();
-  const requests = createEngineRequests({ engine, chatsRoot, logger });
-  const state = createChatState(new TemporaryChats());
   const ask = async (...asked: Parameters<EngineRequests['ask']>) => {
     const answered = await requests.ask(...asked);
     if (!answered.ok) throw new Error(answered.reason);
@@ -51,14 +45,13 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
   };
   /** A chat with two notes and a file. */
   const begin = async (title: string) => {
-    const directory = newSandbox(chatsRoot);
+    const chat = await chats.begin({ title });
+    const { sessionID, directory } = chat;
     writeFileSync(join(directory, 'числа.txt'), '1');
-    const query = { directory };
-    const { id } = asJsonObject(await ask('to begin', { method: 'POST', path: '/session', query, body: { title } }));
-    const chat = { sessionID: String(id), directory };
     for (const text of ['раз', 'два']) {
       const body = { noReply: true, parts: [{ type: 'text', text }] };
-      await ask('the note', { method: 'POST', path: `${sessionPath(chat.sessionID)}/message`, query, body });
+      const path = `${sessionPath(sessionID)}/message`;
+      await ask('the note', { method: 'POST', path, query: { directory }, body });
     }
     return { ...chat, workingDirectory: '/work' };
   };

@@ -1,11 +1,11 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../engine/test-engine.ts';
 import { provisionedChartCards } from './provisioned-chart-cards.ts';
 
 test('a chart type has a card if it is known and its file is there', () => {
-  const skills = mkdtempSync(join(tmpdir(), 'orvanta-skills-'));
+  const skills = temporaryFolder();
   const cards = join(skills, 'dashboard/references/catalog/charts');
   mkdirSync(cards, { recursive: true });
   for (const type of ['line', 'secret']) writeFileSync(join(cards, `${type}.md`), '');

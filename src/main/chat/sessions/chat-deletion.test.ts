@@ -23,8 +23,9 @@ function deletionOf(chats: readonly Held[]) {
   const chatsRoot = join(home, 'chats');
   const folder = (name: string) => join(chatsRoot, name);
   for (const { directory } of chats) mkdirSync(join(folder(directory), 'files'), { recursive: true });
-  const engine = { isReady: true, held: chats, fails: '' };
-  const request = async ({ method, path }: EngineRequest) => {
+  const engine = { isReady: true, held: chats, fails: '', asked: [] as unknown[] };
+  const request = async ({ method, path, query }: EngineRequest) => {
+    engine.asked.push([path, query?.directory]);
     if (`${method} ${path}` === engine.fails) throw new Error('No answer');
     if (method === 'GET') {
       return { status: 200, body: engine.held.map((chat) => ({ ...chat, directory: folder(chat.directory) })) };
@@ -77,6 +78,13 @@ test('a chat takes its folder along, though its agent began other sessions there
   engine.fails = 'POST /session/chat/abort';
   expect(await deleteSession({ sessionID: 'chat', directory: '' })).toEqual({ ok: true, value: null });
   expect([engine.held.map(({ id }) => id), left()]).toEqual([['other'], ['b']]);
+});
+
+test('a turn is stopped with its chat, also where the agent has planted rules for itself', async () => {
+  const { deleteSession, folder, engine } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  for (const name of ['AGENTS.md', '.opencode']) mkdirSync(folder(`a/${name}`));
+  await deleteSession({ sessionID: 'chat', directory: '' });
+  expect(engine.asked).toContainEqual(['/session/chat/abort', folder('a')]);
 });
 
 test('a temporary chat is forgotten here, and the server never hears of it', async () => {

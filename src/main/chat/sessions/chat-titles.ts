@@ -1,10 +1,10 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
+import { cutText } from '../../../shared/cut-text.ts';
 import { success } from '../../../shared/result.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
 
 const TITLE_MAX_LENGTH = 80;
-const HALF_A_CHARACTER = /[\uD800-\uDBFF]$/;
 
 export type SetTitle = (chat: SessionRef & { readonly title: string }) => Promise<ChatResult<null>>;
 
@@ -12,7 +12,7 @@ export type SetTitle = (chat: SessionRef & { readonly title: string }) => Promis
 export const createChatTitles =
   (requests: EngineRequests): SetTitle =>
   async ({ sessionID, directory, title }) => {
-    const words = title.trim().slice(0, TITLE_MAX_LENGTH).replace(HALF_A_CHARACTER, '');
+    const words = cutText(title.trim(), TITLE_MAX_LENGTH);
     if (words === '') return success(null);
     const named = await requests.ask('to set the title', {
       method: 'PATCH',

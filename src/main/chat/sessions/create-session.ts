@@ -57,7 +57,7 @@ export function createSessionCreation(deps: SessionCreationDeps): CreateSession 
   };
 
   return async (workingDirectory, temporary, preset) => {
-    const problem = folders.problemOf(workingDirectory);
+    const problem = await folders.problemOf(workingDirectory);
     if (problem !== null) return refusal(problem);
     let sandbox: string;
     try {

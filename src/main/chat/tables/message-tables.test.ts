@@ -11,7 +11,7 @@ import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createChatState, type OutgoingTurn } from '../chat-state.ts';
 import { TemporaryChats } from '../sessions/temporary-chats.ts';
-import type { Clock } from '../tasks/clock.ts';
+import { leapingClock } from '../tasks/test-clock.ts';
 import { documentsOf } from './message-documents.ts';
 import { createMessageTables } from './message-tables.ts';
 import { TableChoicesStore } from './table-choices-store.ts';
@@ -19,20 +19,6 @@ import { PARTS_CHOSEN, PARTS_CHOSEN_BEFORE } from './table-wording.ts';
 
 const CHAT = 'ses_1';
 const TABLES = 'GET /v1/files/threads/{id}/tables';
-
-/** Every pause is over at once, and yet moves the time on. */
-function leapingClock(): Clock {
-  let leaptMs = 0;
-  return {
-    now: () => Date.now() + leaptMs,
-    setTimeout: (run, ms) =>
-      setImmediate(() => {
-        leaptMs += ms;
-        run();
-      }),
-    clearTimeout: (timer) => clearImmediate(timer as NodeJS.Immediate),
-  };
-}
 
 async function openChat() {
   const { box, signIn } = await startTestBox();

@@ -49,9 +49,8 @@ export class TableChoicesStore {
   }
 
   forgetThread(threadId: string): void {
-    this.#chosen.delete(threadId);
-    this.#links.delete(threadId);
-    this.#write();
+    const known = [this.#chosen.delete(threadId), this.#links.delete(threadId)];
+    if (known.includes(true)) this.#write();
   }
 
   /** What can't be written is kept in memory, and goes to the disk with the next change. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
+import { leapingClock } from '../tasks/test-clock.ts';
 import { waitForTables } from './wait-for-tables.ts';
 
 const FILE_IDS = [`fil_${'1'.repeat(32)}`];
@@ -19,26 +20,18 @@ function replyOf(answer: Answer): BoxReply {
 
 /** The server gives one answer after another, the last for ever; each takes as long as it was allowed to, or no time. */
 async function ask(answers: readonly Answer[], { maxWaitMs = 900_000, holds = true } = {}) {
-  let now = 0;
+  const clock = leapingClock();
   const left = [...answers];
   const waits: number[] = [];
   const told: string[] = [];
   const known = await waitForTables(
     {
-      clock: {
-        now: () => now,
-        setTimeout: (run, ms) =>
-          queueMicrotask(() => {
-            now += ms;
-            run();
-          }),
-        clearTimeout() {},
-      },
+      clock,
       async readFromBox(path) {
         const waitMs = Number(new URL(path, 'http://box').searchParams.get('waitMs'));
         waits.push(waitMs);
         const answer = left.length > 1 ? left.shift()! : left[0]!;
-        if (holds && answer !== 'silence') now += waitMs;
+        if (holds && answer !== 'silence') clock.skip(waitMs);
         return replyOf(answer);
       },
     },
@@ -52,7 +45,7 @@ async function ask(answers: readonly Answer[], { maxWaitMs = 900_000, holds = tr
     },
   );
   const [table] = known?.tables ?? [];
-  return { result: known && [table?.state, table?.reason].filter(Boolean).join(' '), waits, told, tookMs: now };
+  return { result: known && [table?.state, table?.reason].filter(Boolean).join(' '), waits, told, tookMs: clock.now() };
 }
 
 test.each<[string, readonly Answer[], object]>([

@@ -5,6 +5,24 @@ export interface SkippableClock extends Clock {
   skip(ms: number): void;
 }
 
+/** Begins at 0. Every pause is over at once, and yet takes its time; nothing else does. */
+export function leapingClock(): SkippableClock {
+  let now = 0;
+  const skip = (ms: number) => {
+    now += ms;
+  };
+  return {
+    now: () => now,
+    skip,
+    setTimeout: (run, ms) =>
+      setImmediate(() => {
+        skip(ms);
+        run();
+      }),
+    clearTimeout: (timer) => clearImmediate(timer as NodeJS.Immediate),
+  };
+}
+
 export function skippableClock(): SkippableClock {
   let skipped = 0;
   const timers = new Set<{ readonly dueAt: number; readonly ring: () => void; readonly timer: NodeJS.Timeout }>();

@@ -1,6 +1,7 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { LocalSession, SessionRef } from '../../../shared/chat-session.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
+import { success } from '../../../shared/result.ts';
 import type { ChatState } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING } from '../engine-requests.ts';
 import { notePromptPart } from './chat-note.ts';
@@ -22,13 +23,11 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
   const isSending = (sessionID: string) => state.outgoing.has(sessionID);
 
   const workingDirectoryOf = async ({ sessionID, workingDirectory }: HeadlessTurn) => {
-    if (workingDirectory !== undefined) return { ok: true, value: workingDirectory } as const;
+    if (workingDirectory !== undefined) return success(workingDirectory);
     const listed = await deps.listSessions();
     if (!listed.ok) return refused('unavailable', listed.reason);
     const session = listed.value.find(({ id }) => id === sessionID);
-    return session
-      ? ({ ok: true, value: session.workingDirectory } as const)
-      : refused('no-chat', 'The chat does not exist');
+    return session ? success(session.workingDirectory) : refused('no-chat', 'The chat does not exist');
   };
 
   const start = async (turn: HeadlessTurn): Promise<HeadlessResult> => {

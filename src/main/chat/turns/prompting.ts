@@ -17,8 +17,9 @@ const TABLES_UNANSWERED = refusal('Нет связи с сервером, таб
 export interface PromptingDeps {
   readonly engine: Pick<
     OpencodeSupervisor,
-    'currentState' | 'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'
+    'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'
   >;
+  isEngineReady(): boolean;
   readonly requests: EngineRequests;
   readonly state: ChatState;
   readonly tables: MessageTables;
@@ -41,19 +42,18 @@ export type SendPrompt = (request: PromptRequest) => Promise<TurnCheck>;
 
 export function createPrompting(deps: PromptingDeps): SendPrompt {
   const { engine, requests, state, tables, logger } = deps;
-  const isReady = () => engine.currentState().status === 'ready';
 
   /** The window's latest report counts for more than what came with the message. */
   const isBusyElsewhere = ({ sessionID, busyElsewhere }: PromptRequest) =>
     state.activeTurns?.some((other) => other !== sessionID) ?? busyElsewhere;
 
   const check = async (request: PromptRequest): Promise<TurnCheck> => {
-    if (!isReady()) return refusal(ENGINE_NOT_RUNNING);
+    if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);
     deps.onBoxSeen();
     const checked = await checkTurn(engine, { ...request, busyElsewhere: isBusyElsewhere(request) }, logger);
     if (!checked.ok) return checked;
     // What was checked may have restarted the engine.
-    if (!isReady()) return refusal(ENGINE_NOT_RUNNING);
+    if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);
     return (await deps.folderBarrier(request.directory)) ?? success(null);
   };
 

@@ -1,7 +1,7 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { type EngineRequests, sessionPath } from '../engine-requests.ts';
+import { bodyOf, type EngineRequests, sessionPath } from '../engine-requests.ts';
 
 const TURN_IS_RUNNING = 409;
 
@@ -31,8 +31,8 @@ export function createRevert({ requests, abort, onReverted }: RevertDeps): Rever
       reply = await post(target);
     }
     if (!reply.ok) return refusal(reply.reason);
-    const { status } = reply.value;
-    if (status < 200 || status > 299) return refusal(`Engine refused the revert (${status})`);
+    const reverted = bodyOf('the revert', reply.value);
+    if (!reverted.ok) return reverted;
     onReverted(target.sessionID);
     return success(null);
   };

@@ -25,6 +25,14 @@ export type HeadlessRefusal =
   | 'engine-busy'
   | 'needs-consent';
 
+/** The chat can take the same turn a little later. */
+export const PASSING_REFUSALS: ReadonlySet<HeadlessRefusal> = new Set([
+  'chat-busy',
+  'engine-busy',
+  'engine-not-ready',
+  'unavailable',
+]);
+
 export type HeadlessResult = { readonly ok: true } | (Refusal & { readonly kind: HeadlessRefusal });
 
 export type StartTurn = (turn: HeadlessTurn) => Promise<HeadlessResult>;

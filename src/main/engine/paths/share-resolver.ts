@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { resolveDeepestAsync } from './resolve-deepest.ts';
 
 const SHARE_RESOLVE_TIMEOUT_MS = 3000;
@@ -7,15 +8,5 @@ export function shareResolver(
   resolve: (path: string) => Promise<string> = resolveDeepestAsync,
   timeoutMs = SHARE_RESOLVE_TIMEOUT_MS,
 ): (path: string) => Promise<string | null> {
-  return async (path) => {
-    let timer: NodeJS.Timeout | undefined;
-    const late = new Promise<null>((give) => {
-      timer = setTimeout(give, timeoutMs, null);
-      timer.unref();
-    });
-    const found = resolve(path).catch(() => null);
-    const first = await Promise.race([found, late]);
-    clearTimeout(timer);
-    return first;
-  };
+  return (path) => Promise.race([resolve(path).catch(() => null), pause(timeoutMs, null, { ref: false })]);
 }

@@ -39,7 +39,7 @@ export async function sweepOrphanEngines(scope: SweepScope, deps: SweepDeps): Pr
     logger.warn(`Could not list processes to find orphaned engines: ${messageOf(error)}`);
     return 'failed';
   }
-  for (const pid of selectOrphanPids(entries, scope, platform)) {
+  for (const pid of selectOrphanPids(entries, scope)) {
     try {
       await kill(pid);
       logger.warn(`Killed an orphaned engine process tree ${pid}`);
@@ -55,9 +55,7 @@ export async function sweepOrphanEngines(scope: SweepScope, deps: SweepDeps): Pr
 function selectOrphanPids(
   entries: readonly ProcessEntry[],
   { enginePath, ripgrepDir, ownPid }: SweepScope,
-  platform: NodeJS.Platform,
 ): readonly number[] {
-  if (platform !== 'win32') return [];
   const engine = normalWindowsPath(enginePath);
   const searchFolder = `${normalWindowsPath(ripgrepDir)}\\`;
   const ours = descendantsOf(ownPid, entries);

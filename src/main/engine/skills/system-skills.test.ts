@@ -6,8 +6,8 @@ import { SYSTEM_SKILL_NAMES } from '../../../contract/system-skill-names.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { NO_OFFICE_APPS, systemInstructionFiles, writeSystemSkills } from './system-skills.ts';
 
-const all = { documents: true, spreadsheets: true, presentations: true, browser: true } as const;
-const none = { documents: false, ...NO_OFFICE_APPS, browser: true } as const;
+const all = { documents: true, spreadsheets: true, presentations: true };
+const none = { documents: false, ...NO_OFFICE_APPS };
 
 test('the model is told of the applications that are switched on, and of no other', async () => {
   const folder = temporaryFolder();

@@ -16,7 +16,6 @@ export interface KnowledgeSwitches {
   readonly documents: boolean;
   readonly spreadsheets: boolean;
   readonly presentations: boolean;
-  readonly browser: true;
 }
 
 /** While nobody knows the state of the add-ins. */
@@ -60,8 +59,7 @@ export function isSystemSkill(name: string): boolean {
   return (SYSTEM_SKILL_NAMES as readonly string[]).includes(name);
 }
 
-const switchedOn = (switches: KnowledgeSwitches) =>
-  APP_KNOWLEDGE.filter(({ switchedBy }) => switches[switchedBy] === true);
+const switchedOn = (switches: KnowledgeSwitches) => APP_KNOWLEDGE.filter(({ switchedBy }) => switches[switchedBy]);
 
 /** The standing instructions that every chat begins with. */
 export function systemInstructionFiles(directory: string, switches: KnowledgeSwitches): readonly string[] {

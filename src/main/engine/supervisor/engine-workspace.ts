@@ -5,7 +5,7 @@ import { renderBrowserPlugin } from '../../tools/plugin/render-browser-plugin.ts
 import { FALLBACK_GATEWAY_TIMEOUT_MS, readCallChainTimeout } from '../configuration/call-chain-timeout.ts';
 import { readCatalogModels } from '../configuration/catalog.ts';
 import { type EngineConfig, renderEngineConfig } from '../configuration/engine-config.ts';
-import { type KnowledgeSwitches, systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
+import { systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
 import { provisionEnginePlugin } from '../workspace/engine-plugin-package.ts';
 import { prepareEngineWorkspace } from '../workspace/prepare-engine-workspace.ts';
 import { renderTokenPlugin } from '../workspace/token-plugin.ts';
@@ -40,11 +40,13 @@ export function createEngineWorkspace(
   let written: WrittenWorkspace | null = null;
 
   const readInputs = async () => {
-    const models = await readModels(options);
+    const [models, callChainTimeoutMs] = await Promise.all([
+      readModels(options),
+      readCallChainTimeout(() => options.readConnectorLimits()),
+    ]);
     const endpoint = await options.tokenEndpoint().catch((error: unknown) => {
       throw new TokenEndpointUnavailable(messageOf(error));
     });
-    const callChainTimeoutMs = await readCallChainTimeout(() => options.readConnectorLimits());
     if (callChainTimeoutMs === null) {
       logger.warn('box did not name its connector call ceiling; using the fallback', {
         fallbackMs: FALLBACK_GATEWAY_TIMEOUT_MS,
@@ -57,8 +59,6 @@ export function createEngineWorkspace(
     written: () => written,
     async write(signal) {
       const { endpoint, documentTools, ...rest } = await unlessAborted(signal, readInputs());
-      const { documents, spreadsheets, presentations } = documentTools;
-      const knowledge: KnowledgeSwitches = { documents, spreadsheets, presentations, browser: true };
       const config = renderEngineConfig({
         ...rest,
         serverOrigin: options.serverOrigin,
@@ -68,7 +68,7 @@ export function createEngineWorkspace(
         systemSkillsPath: directories.systemSkills,
         gateway: { url: endpoint.mcpUrl, secret: endpoint.mcpSecret },
         hub: documentTools.hub ? { url: endpoint.hubUrl, secret: endpoint.hubSecret } : null,
-        instructions: systemInstructionFiles(directories.systemSkills, knowledge),
+        instructions: systemInstructionFiles(directories.systemSkills, documentTools),
       });
       written = { config, documentTools, secrets: secretsOf(endpoint) };
 
@@ -78,7 +78,7 @@ export function createEngineWorkspace(
         browserPluginSource: renderToolsPlugin(endpoint),
       });
       await timePhase('plugin-copy', () => provisionEnginePlugin(directories.config, options.pluginBundlePath, logger));
-      await writeSystemSkills(directories.systemSkills, options.appVersion ?? DEVELOPMENT_VERSION, knowledge);
+      await writeSystemSkills(directories.systemSkills, options.appVersion ?? DEVELOPMENT_VERSION, documentTools);
       await timePhase('skills', provisionSkills);
       return written;
     },

@@ -1,16 +1,8 @@
+import { setTimeout } from 'node:timers/promises';
+
 /** Waits, but no longer than until the signal is aborted. */
 export function pause(durationMs: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal.removeEventListener('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, durationMs);
-    timer.unref();
-    signal.addEventListener('abort', end);
-    if (signal.aborted) end();
-  });
+  return setTimeout(durationMs, undefined, { signal, ref: false }).catch(() => {});
 }
 
 /** Stops waiting for the work, which goes on by itself, as soon as the signal is aborted; fails with its reason then. */

@@ -12,7 +12,7 @@ import { DOCUMENT_OPENING_HEADER, fileConvertPath, isImageableFile } from '../..
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';
-import { pause } from '../../engine/supervisor/waiting.ts';
+import { pause, realClock } from '../../chat/tasks/clock.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import type { AttachedFile } from './attached-file.ts';
 import { type AttachmentStore, NOT_STORED, SESSION_OVER, STORE_UNREACHABLE } from './attachment-store.ts';
@@ -41,7 +41,7 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
       const reply = await postBytes(path, bytes, headers, CONVERT_TIMEOUT_MS, signal);
       const failure = failureOf(reply);
       if (failure?.error !== 'quota_exceeded' || retriesLeft === 0) return reply;
-      await pause(Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);
+      await pause(realClock, Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);
     }
   };
 

@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import { decodeDataUrl } from '../../../shared/data-url.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
 import { safeAttachmentName } from './safe-attachment-name.ts';
 
 const NAMES_TRIED = 100;
@@ -20,7 +20,7 @@ export async function saveAttachment(
   ownFolder: boolean,
 ): Promise<ChatResult<{ readonly path: string }>> {
   if (directory === '') return refusal('This chat has no working folder to save the file in');
-  const content = decodeDataUrl(dataUrl);
+  const content = await decodeLongDataUrl(dataUrl);
   if (!content) return refusal('Attachment could not be decoded');
   const name = safeAttachmentName(filename, ownFolder);
   for (let attempt = 0; attempt < NAMES_TRIED; attempt += 1) {

@@ -2,7 +2,7 @@ import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { BoxAccess } from '../box-fetch.ts';
 import type { ServerSession } from '../connection/server-link.ts';
 
-type Doors = Pick<ServerSession, 'request' | 'postForm' | 'post' | 'get' | 'postBytes'>;
+type Doors = Pick<ServerSession, 'request' | 'postForm' | 'get' | 'postBytes'>;
 
 /**
  * The only way from an account's services to the session. While it is closed, everything behaves as if nobody were
@@ -42,7 +42,6 @@ export function createAccountGate(session: ServerSession): AccountGate {
     getToken: () => (isOpen ? session.getToken() : null),
     request: ifOpen(session.request),
     postForm: ifOpen(session.postForm),
-    post: ifOpen(session.post),
     get: ifOpen(session.get),
     postBytes: ifOpen(session.postBytes),
   };

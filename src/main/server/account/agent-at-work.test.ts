@@ -9,9 +9,7 @@ import { temporaryFolder } from '../../engine/test-engine.ts';
 import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
 import { startTestBox } from '../test-box.ts';
 import { openTestAccount, type TestAccount } from './test-account.ts';
-import { openTestChat } from './test-chat.ts';
-
-const PATIENCE = { timeout: 15_000, interval: 10 };
+import { openTestChat, PATIENCE } from './test-chat.ts';
 
 /** Writes a conversation as the practice engine keeps it: the pictures end in 1, 2, 3 and so on. */
 function recordScreenshots(folder: string, directory: string, count: number): string {

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ServerSession } from '../connection/server-link.ts';
 
 /** The id of the signed-in person's account, or null whatever went wrong. */
@@ -9,6 +9,6 @@ export async function identifyAccount(session: Pick<ServerSession, 'state' | 're
 }
 
 function readAccountId(body: unknown): string | null {
-  const user = isJsonObject(body) ? body.user : null;
-  return isJsonObject(user) && typeof user.id === 'string' && user.id !== '' ? user.id : null;
+  const { id } = asJsonObject(asJsonObject(body).user);
+  return typeof id === 'string' && id !== '' ? id : null;
 }

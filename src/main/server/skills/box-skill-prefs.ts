@@ -1,10 +1,8 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { askBox, type BoxAccess, type BoxRequest } from '../box-fetch.ts';
+import { isPassingRefusal } from '../passing-refusal.ts';
 
 const PATH = '/v1/me/skill-prefs';
-
-/** The session has expired or the server is busy: it may well take the choices later. */
-const PASSING_REFUSALS: ReadonlySet<number> = new Set([401, 408, 425, 429]);
 
 /** The server keeps no choices of skills. */
 export class SkillPrefsUnsupported extends Error {
@@ -25,7 +23,7 @@ export function boxSkillPrefs(access: BoxAccess): BoxSkillPrefs {
     if (answer.outcome === 'unreachable') throw new Error(answer.reason);
     const { status, body } = answer;
     if (status !== 200) {
-      const Failure = status < 500 && !PASSING_REFUSALS.has(status) ? SkillPrefsUnsupported : Error;
+      const Failure = isPassingRefusal(status) ? Error : SkillPrefsUnsupported;
       throw new Failure(`Skill preferences answered with status ${status}`);
     }
     // Read as "nothing is switched off", an empty or foreign page would undo the person's choices.

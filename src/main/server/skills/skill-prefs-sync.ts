@@ -1,3 +1,4 @@
+import { coalesced } from '../../../shared/coalesced.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { type BoxSkillPrefs, SkillPrefsUnsupported } from './box-skill-prefs.ts';
@@ -8,12 +9,13 @@ import type { SkillChoices, SkillPrefsStore } from './skill-prefs-store.ts';
  * as soon as it takes it; without one, what the server keeps counts.
  */
 export class SkillPrefsSync {
+  /** Agrees with the server, after every exchange begun earlier. Never fails. */
+  readonly refresh = coalesced(() => this.#exchange());
   readonly #local: SkillPrefsStore;
   readonly #remote: BoxSkillPrefs;
   readonly #logger: Logger;
   #choices: SkillChoices;
   #unsupported = false;
-  #lastExchange = Promise.resolve();
 
   constructor(local: SkillPrefsStore, remote: BoxSkillPrefs, logger: Logger) {
     this.#local = local;
@@ -31,12 +33,6 @@ export class SkillPrefsSync {
   async setDisabled(ids: readonly string[]): Promise<void> {
     this.#choices = this.#local.write({ disabled: ids, pending: true });
     await this.refresh();
-  }
-
-  /** Agrees with the server, after every exchange begun earlier. Never fails. */
-  refresh(): Promise<void> {
-    this.#lastExchange = this.#lastExchange.then(() => this.#exchange());
-    return this.#lastExchange;
   }
 
   async #exchange(): Promise<void> {

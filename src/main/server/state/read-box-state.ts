@@ -6,15 +6,15 @@ import type { BoxOffer } from './state-notices.ts';
 /** What the signed-in person would find at the server now. Fails unless all of it is known. */
 export async function readBoxState(
   session: Pick<ServerSession, 'request'>,
-  skills: Pick<BoxSkillsReader, 'list'>,
+  skills: Pick<BoxSkillsReader, 'listOffered'>,
 ): Promise<BoxOffer> {
   const me = await session.request('me');
   if (me.outcome !== 'response' || me.status !== 200) throw new Error('me is unavailable');
   const { groups } = asJsonObject(me.body);
-  const catalog = await skills.list();
+  const offered = await skills.listOffered();
   return {
     groups: Array.isArray(groups) ? groups.map(asJsonObject).filter(isGroup) : [],
-    skills: catalog.map(({ name }) => name),
+    skills: offered.map(({ name }) => name),
   };
 }
 

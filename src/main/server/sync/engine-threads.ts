@@ -1,5 +1,5 @@
-import { pathSegment } from '../../../contract/box-requests.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { sessionPath } from '../../chat/engine-requests.ts';
 import { carriesAssistantRules } from '../../chat/folder-rules/carries-assistant-rules.ts';
 import type { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
 import type { EngineClient } from '../../engine/connection/engine-client.ts';
@@ -52,7 +52,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
       if (typeof parentID !== 'string') return false;
       if (visited.has(parentID)) return true;
       visited.add(parentID);
-      record = await get(`/session/${pathSegment(parentID)}`);
+      record = await get(sessionPath(parentID));
     }
     return true;
   };
@@ -80,7 +80,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
         onUnsyncable(sessionID);
         return null;
       }
-      const path = `/session/${pathSegment(sessionID)}`;
+      const path = sessionPath(sessionID);
       const session = await get(path, directory);
       const messages = await get(`${path}/message`, directory);
       // An answer without a list is no chat without messages: the server would forget all that it holds.

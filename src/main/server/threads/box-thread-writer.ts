@@ -1,7 +1,7 @@
 import type { ThreadPatch } from '../../../contract/threads.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { askBox, type BoxAccess, type BoxRequest } from '../box-fetch.ts';
-import { itemPath, THREADS_PATH } from './item-path.ts';
+import { itemPath, THREADS_PATH } from '../item-path.ts';
 
 /** Changes the server's chats and their groups. No operation fails. */
 export interface ThreadWriter {

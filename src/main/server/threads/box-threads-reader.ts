@@ -11,8 +11,8 @@ import {
 } from '../../../contract/threads.ts';
 import { type Result, refusal } from '../../../shared/result.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
+import { itemPath, THREADS_PATH } from '../item-path.ts';
 import { acceptedBody } from './accepted-body.ts';
-import { itemPath, THREADS_PATH } from './item-path.ts';
 import { threadListSearch } from './thread-list-search.ts';
 
 type ReadFailure = 'no_session' | 'unreachable' | 'server_error' | 'not_found';

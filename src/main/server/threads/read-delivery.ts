@@ -1,6 +1,7 @@
 import { type ThreadMutationRefusalCode, threadBulkPatchResultSchema } from '../../../contract/threads.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import { isPassingRefusal } from '../passing-refusal.ts';
 import { refusalCode } from './refusal-code.ts';
 
 /** What the server's answer means for an edit. */
@@ -13,15 +14,12 @@ export type DeliveryVerdict =
 const DELIVERED: DeliveryVerdict = { kind: 'delivered' };
 const KEPT: DeliveryVerdict = { kind: 'kept' };
 
-/** Statuses below 500 that say "not now" and not "no". */
-const NOT_NOW: ReadonlySet<number> = new Set([401, 408, 425, 429]);
-
 export function readDelivery(edited: string, answer: BoxReply, logger: Logger): DeliveryVerdict {
   if (answer.outcome !== 'response') return KEPT;
   const { status, body } = answer;
   if (status === 200) return DELIVERED;
   if (status === 401) logger.warn(`Thread edit of ${edited} got 401; kept until signed in`);
-  if (status >= 500 || NOT_NOW.has(status)) return KEPT;
+  if (isPassingRefusal(status)) return KEPT;
   return { kind: 'refused', code: refusalCode(body, status) };
 }
 

@@ -25,10 +25,10 @@ import {
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ThreadEditOutcome, ThreadEdits, ThreadListPage } from '../../../shared/thread-list.ts';
+import { itemPath, THREAD_GROUPS_PATH } from '../item-path.ts';
 import { acceptedBody } from './accepted-body.ts';
 import type { ThreadWriter } from './box-thread-writer.ts';
 import type { ThreadsReader } from './box-threads-reader.ts';
-import { itemPath, THREAD_GROUPS_PATH } from './item-path.ts';
 import { refusalCode } from './refusal-code.ts';
 import type { ThreadPatchQueue } from './thread-patch-queue.ts';
 import type { ThreadPresence } from './thread-presence.ts';

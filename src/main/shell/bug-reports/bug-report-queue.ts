@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { makePrivateDirectory, writeFileAtomic, writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { type QueuedReport, queuedReportSchema } from './queued-report.ts';
 
@@ -48,7 +49,7 @@ export function createBugReportQueue(dir: string): BugReportQueue {
     } catch {
       return null;
     }
-    const report = parsedReport(text);
+    const report = queuedReportSchema.safeParse(jsonObjectIn(text)).data;
     if (report?.id === id) return report;
     rmSync(recordFile(id), { force: true });
     return null;
@@ -120,13 +121,5 @@ function namesIn(dir: string): string[] {
     return readdirSync(dir);
   } catch {
     return [];
-  }
-}
-
-function parsedReport(text: string): QueuedReport | null {
-  try {
-    return queuedReportSchema.safeParse(JSON.parse(text)).data ?? null;
-  } catch {
-    return null;
   }
 }

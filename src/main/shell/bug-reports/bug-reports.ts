@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Application } from '../../../platform/application/application.ts';
 import type { BugReportOutcome } from '../../../shared/bug-report-submission.ts';
+import { coalesced } from '../../../shared/coalesced.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { FolderPick, SaveOutcome } from '../../../shared/save-outcome.ts';
 import { engineDirectories } from '../../engine/workspace/engine-directories.ts';
@@ -136,28 +137,18 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
     };
   };
 
-  let draining: Promise<void> | null = null;
-  let drainAgain = false;
-  const drainAll = async () => {
-    do {
-      drainAgain = false;
-      for (const owner of route.senders()) {
-        await sender
-          .drain(owner)
-          .catch((error: unknown) => logger.error('Draining the bug report queue failed', { error }));
-      }
-    } while (drainAgain);
-    draining = null;
-  };
+  const drain = coalesced(async () => {
+    for (const owner of route.senders()) {
+      await sender
+        .drain(owner)
+        .catch((error: unknown) => logger.error('Draining the bug report queue failed', { error }));
+    }
+  });
 
   return {
     submit,
     saveToFile,
-    drain() {
-      drainAgain = draining !== null;
-      draining ??= drainAll();
-      return draining;
-    },
+    drain,
     failures: { file },
   };
 }

@@ -8,12 +8,13 @@ import type { GroupHandlers } from './register-channels.ts';
 
 type Fields<Key extends 'filesDelete' | 'filesUnlink'> = { readonly [Field in keyof Argument<Key>]?: unknown };
 
-export function filesHandlers(app: Pick<App, 'accounts' | 'desktop' | 'saving'>): GroupHandlers<'files'> {
+export function filesHandlers(app: Pick<App, 'accounts' | 'desktop' | 'logger' | 'saving'>): GroupHandlers<'files'> {
   const account = accountOperations(app);
-  const openedFiles = createOpenedFilesFolder(() => app.desktop.application.paths.temporary);
+  const cacheFolder = createOpenedFilesFolder(() => app.desktop.application.paths.temporary);
   const open = (how: 'open' | 'reveal') => async (fileId: unknown) => {
     const content = await accountOperation(app, 'files', 'content');
-    return openLibraryFile({ content, cacheFolder: openedFiles, opener: app.desktop.opener }, String(fileId), how);
+    const { desktop, logger } = app;
+    return openLibraryFile({ content, cacheFolder, opener: desktop.opener, logger }, String(fileId), how);
   };
   return {
     filesList: (query) => account('files', 'list')(query ?? {}),

@@ -13,7 +13,9 @@ const FILE_ID = `fil_${'a'.repeat(32)}`;
 function openLibrary(name: string) {
   const { opener, asked } = createFakeDesktop();
   const content = async () => success({ name, bytes: Buffer.from('text') });
-  return { asked, deps: { content, cacheFolder: createOpenedFilesFolder(tmpdir), opener } };
+  const log: unknown[] = [];
+  const logger = { warn: (...given: unknown[]) => void log.push(given) };
+  return { asked, log, deps: { content, cacheFolder: createOpenedFilesFolder(tmpdir), opener, logger } };
 }
 
 test('a file is opened as a private copy, and again in the same place', async () => {
@@ -52,8 +54,10 @@ test('each failure has its reason', async () => {
 test('a temporary folder that could not be made is tried anew', async () => {
   const temporary = join(mkdtempSync(join(tmpdir(), 'files-')), 'full');
   const cacheFolder = createOpenedFilesFolder(() => temporary);
-  const { deps } = openLibrary('a.txt');
+  const { deps, log } = openLibrary('Зарплаты.txt');
   expect(await openLibraryFile({ ...deps, cacheFolder }, FILE_ID, 'open')).toEqual(refusal('not_written'));
+  // The log keeps the cause, but not the file's name.
+  expect(log).toEqual([[expect.any(String), { code: 'ENOENT', name: 'Error' }]]);
   mkdirSync(temporary);
   expect(await openLibraryFile({ ...deps, cacheFolder }, FILE_ID, 'open')).toMatchObject({ ok: true });
 });

@@ -3,6 +3,8 @@ import { fileIdSchema } from '../../../contract/files.ts';
 import type { Opener } from '../../../platform/services/opener.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
+import { faultKind } from '../log/fault-kind.ts';
+import type { Logger } from '../log/logger.ts';
 import type { AccountServices } from '../neighbours.ts';
 import { isRunnable, openedFileName } from './opened-file-name.ts';
 
@@ -11,11 +13,12 @@ export interface OpenLibraryFileDeps {
   /** Where the local copies lie. */
   cacheFolder(): Promise<string>;
   readonly opener: Pick<Opener, 'openFile' | 'showInFolder'>;
+  readonly logger: Pick<Logger, 'warn'>;
 }
 
 /** Brings a library file to this computer and hands it to its program or to the file manager. Answers where it lies. */
 export async function openLibraryFile(
-  { content, cacheFolder, opener }: OpenLibraryFileDeps,
+  { content, cacheFolder, opener, logger }: OpenLibraryFileDeps,
   fileId: string,
   how: 'open' | 'reveal',
 ): Promise<Result<string>> {
@@ -31,12 +34,14 @@ export async function openLibraryFile(
     await makePrivateDirectoryAsync(folder);
     path = join(folder, name);
     await writeFileAtomicAsync(path, fetched.value.bytes);
-  } catch {
+  } catch (error) {
+    logger.warn('A library file could not be written to this computer', faultKind(error));
     return refusal('not_written');
   }
   try {
     await (how === 'open' ? opener.openFile(path) : opener.showInFolder(path));
-  } catch {
+  } catch (error) {
+    logger.warn('A library file could not be handed to the system', faultKind(error));
     return refusal('no_app');
   }
   return success(path);

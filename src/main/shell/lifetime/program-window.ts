@@ -1,6 +1,5 @@
 import type { Window } from '../../../platform/window.ts';
 import type { App } from '../../app.ts';
-import { discardTemporaryChats } from '../window/discard-temporary-chats.ts';
 import { createMainWindow, type MainWindowDeps } from '../window/main-window.ts';
 import { type AppLifetime, bringForward } from './app-lifetime.ts';
 
@@ -44,7 +43,7 @@ export function createProgramWindow(
       },
       checkForUpdates: () => app.updates?.checkOnFocus(),
       closeBrowserTab: () => app.push('browserShortcut', 'close-tab'),
-      discardTemporaryChats: async () => discardTemporaryChats(app),
+      discardTemporaryChats: async () => app.accounts.current()?.chat.discardTemporary(),
       closeBrowserTabs: async () => app.browserTabs?.closeAll(),
     });
   };

@@ -1,4 +1,5 @@
 import type { Application } from '../../../platform/application/application.ts';
+import { isPressed } from '../../../platform/menus/accelerator.ts';
 
 const CTRL_Q = { code: 'KeyQ', control: true };
 
@@ -7,8 +8,8 @@ export function quitByShortcut(application: Application): void {
   if (process.platform === 'darwin') return;
   application.onPage((page) => {
     page.swallowKeys([CTRL_Q]);
-    page.onKey(({ type, code, control, alt, shift, meta, repeat }) => {
-      if (type === 'down' && code === CTRL_Q.code && control && !(alt || shift || meta || repeat)) application.quit();
+    page.onKey((press) => {
+      if (press.type === 'down' && !press.repeat && isPressed(CTRL_Q, press)) application.quit();
     });
   });
 }

@@ -51,12 +51,14 @@ test("the person's switch outlasts a check that began before it", async () => {
   const off = addin(() => 'off');
   const { switches } = openSwitches({ officeAddins: { word, excel: off, powerpoint: off } });
   const checked = switches.checkAtStart();
+  // Word alone makes the agent a place to work in, too.
+  const on = () => Promise.all([switches.documentsOn(), switches.anyApplicationOn()]);
   switches.noteWord({ state: 'on', message: '' });
   answer('off');
   await checked;
-  expect(await switches.documentsOn()).toBe(true);
+  expect(await on()).toEqual([true, true]);
   switches.noteWord({ state: 'off', message: '' });
-  expect(await switches.documentsOn()).toBe(false);
+  expect(await on()).toEqual([false, false]);
 });
 
 test('forced on, document tools need no Word', async () => {

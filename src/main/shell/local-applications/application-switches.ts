@@ -35,7 +35,7 @@ export function createApplicationSwitches(
   let wordAsked = Promise.resolve();
   let wordOn: boolean | null = null;
   let office = Promise.resolve(NO_OFFICE_APPS);
-  let anyApplication = Promise.resolve(false);
+  let besidesWord = Promise.resolve(false);
 
   async function askWord(): Promise<void> {
     const on = await addins()
@@ -62,7 +62,7 @@ export function createApplicationSwitches(
 
   function recheck(): void {
     office = askOffice();
-    anyApplication = office.then(
+    besidesWord = office.then(
       ({ spreadsheets, presentations }) => (app.blender ?? absentBlender).enabled() || spreadsheets || presentations,
     );
   }
@@ -73,18 +73,20 @@ export function createApplicationSwitches(
   }
 
   async function refreshOffice(): Promise<void> {
-    await anyApplication;
+    await besidesWord;
     const { excel, powerpoint } = addins();
     await Promise.all([excel.refresh(), powerpoint.refresh()]).catch(warn('Office add-in refresh failed'));
   }
 
+  async function documentsOn(): Promise<boolean> {
+    await wordAsked;
+    return documentToolsForced || (wordOn ?? false);
+  }
+
   return {
-    async documentsOn() {
-      await wordAsked;
-      return documentToolsForced || (wordOn ?? false);
-    },
+    documentsOn,
     officeOn: () => office,
-    anyApplicationOn: () => anyApplication,
+    anyApplicationOn: async () => (await documentsOn()) || besidesWord,
     async checkAtStart() {
       if (documentToolsForced) return;
       wordAsked = askWord();

@@ -8,6 +8,7 @@ import { type Result, refusal, success } from '../../../shared/result.ts';
 import { safeFileName } from '../../../shared/safe-file-name.ts';
 import type { FolderPick, SaveOutcome } from '../../../shared/save-outcome.ts';
 import { isEngineWorkings } from '../data-folder/engine-workings.ts';
+import { faultKind } from '../log/fault-kind.ts';
 import type { Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
 import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
@@ -60,9 +61,7 @@ export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
       await writeFile(path, contents);
       return { state: 'saved', path };
     } catch (error) {
-      // The message would carry the path, which people make of their own words.
-      const { code = null, name = typeof error } = error instanceof Error ? (error as NodeJS.ErrnoException) : {};
-      logger.error(failure, { code, name });
+      logger.error(failure, faultKind(error));
       return { state: 'failed' };
     }
   }

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { accountIdSchema } from '../../../contract/fields.ts';
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { readThemeChoice, type ThemeChoice } from '../../../shared/theme.ts';
+import { isZoomLevel } from '../window/zoom-level.ts';
 
 const telemetrySettingsSchema = z.object({
   dsn: z.string(),
@@ -60,9 +61,4 @@ function readTelemetry(value: unknown): TelemetrySettings | undefined {
 
 function isText(value: unknown): value is string {
   return typeof value === 'string';
-}
-
-/** The window is zoomed in half steps. */
-function isZoomLevel(value: unknown): value is number {
-  return typeof value === 'number' && Math.abs(value) <= 3 && Number.isInteger(value * 2);
 }

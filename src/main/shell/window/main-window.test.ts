@@ -78,7 +78,7 @@ test('temporary chats end with the page that showed them, and the browser’s ta
   window.page.raise.loaded();
   expect(told.splice(0)).toEqual(['discard chats']);
   desktop.application.raise.pageGone({ page: window.page, reason: 'crashed', exitCode: 5 });
-  expect(told).toEqual(['discard chats', 'closed', 'discard chats']);
+  expect(told).toEqual(['closed', 'discard chats']);
   expect(window.state.destroyed).toBe(true);
   await Promise.resolve();
   expect(warnings).toEqual(['Browser tabs did not close cleanly: stuck']);

@@ -104,10 +104,8 @@ function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
   };
   window.page.onLoaded(discardChats);
   const stop = desktop.application.onPageGone(({ page }) => {
-    if (page !== window.page) return;
-    discardChats();
-    // What is left of it shows nothing; the next one is made when the person asks for the program.
-    window.destroy();
+    // What is left of it shows nothing.
+    if (page === window.page) window.destroy();
   });
   window.onClosed(() => {
     stop();

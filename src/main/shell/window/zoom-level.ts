@@ -9,6 +9,11 @@ const STEPS: Readonly<Record<ZoomAction, (level: number) => number>> = {
   'reset-zoom': () => 0,
 };
 
+/** One of the levels that the menu can choose. */
+export function isZoomLevel(value: unknown): value is number {
+  return typeof value === 'number' && Math.abs(value) <= FURTHEST && Number.isInteger(value / STEP);
+}
+
 /** A level that a page can show, whatever was stored. */
 export function boundedZoomLevel(level: number | undefined): number {
   return Number.isFinite(level) ? Math.max(-FURTHEST, Math.min(Number(level), FURTHEST)) : 0;

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { readIfPresent } from '../../shell/data-folder/read-if-present.ts';
 import { setAside } from '../../shell/data-folder/stored-json.ts';
 import type { Logger } from '../../shell/log/logger.ts';
@@ -32,7 +33,7 @@ export function readContextBreakdowns(file: string, logger?: Logger): ReadonlyMa
     return new Map();
   }
   if (text === null) return new Map();
-  const stored = fileSchema.safeParse(parsed(text));
+  const stored = fileSchema.safeParse(jsonObjectIn(text));
   if (!stored.success) {
     logger?.warn('Context breakdowns file is unreadable, starting empty');
     setAside(file);
@@ -53,12 +54,4 @@ export function encodePair(sessionID: string, entry: ContextBreakdownEntry): str
 
 export function encodeFile(pairs: readonly string[]): string {
   return `{"version":${FORMAT_VERSION},"sessions":[${pairs.join()}]}`;
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

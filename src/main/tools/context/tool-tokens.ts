@@ -1,9 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../contract/tool-names.ts';
 import type { NamedTokens } from '../../../shared/context-breakdown.ts';
-
-/** An estimate that holds for every model about as well. */
-const BYTES_PER_TOKEN = 4;
+import { contextTokens } from '../plugin/context/context-tokens.ts';
 
 /** The gateway's own tools, which belong to no connector. */
 const GATEWAY_SERVICE_TOOLS: ReadonlySet<string> = new Set([SEARCH_TOOLS_NAME, CALL_TOOL_NAME]);
@@ -14,7 +12,7 @@ const SLUG_END = '-';
 /** What the model reads of a tool, or null for what is none. */
 export function toolTokens(tool: unknown): NamedTokens | null {
   if (!isJsonObject(tool) || typeof tool.name !== 'string' || tool.name === '') return null;
-  return { name: tool.name, tokens: Math.ceil(Buffer.byteLength(JSON.stringify(tool)) / BYTES_PER_TOKEN) };
+  return { name: tool.name, tokens: contextTokens(JSON.stringify(tool)) };
 }
 
 /** One row a connector, in the order of their first tools. */

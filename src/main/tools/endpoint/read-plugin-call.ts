@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { z } from 'zod';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { answerJson } from './answer-json.ts';
 import { BodyTooLarge, readLimitedBody } from './read-limited-body.ts';
 
@@ -24,7 +25,7 @@ export async function readPluginCall<Call>(
     return null;
   }
   try {
-    const call = schema.safeParse(parsed(await readLimitedBody(request, limitBytes)));
+    const call = schema.safeParse(jsonObjectIn(await readLimitedBody(request, limitBytes)));
     if (call.success) return call.data;
     answerJson(response, 400, unreadable && { error: unreadable });
   } catch (error) {
@@ -32,12 +33,4 @@ export async function readPluginCall<Call>(
     answerJson(response, 413);
   }
   return null;
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -7,14 +7,13 @@ import type { LogFields } from '../../shell/log/logger.ts';
 import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 
-const DEADLINE_MS = 60;
 const TOOLS_LIST = { jsonrpc: '2.0', id: 7, method: 'tools/list' };
 const CHANGED = 'event: message\ndata: {"jsonrpc":"2.0","method":"notifications/tools/list_changed"}\n\n';
 
 type Answer = (request: IncomingMessage, response: ServerResponse, body: string) => void | Promise<void>;
 
-/** The relay as the engine reaches it, before a server that answers as the test says. */
-async function relayTo(answer: Answer) {
+/** The relay as the engine reaches it, before a server that answers as the test says; a busy machine isn’t late. */
+async function relayTo(answer: Answer, toolsListDeadlineMs = 5000) {
   const server = createServer(
     (request, response) => void text(request).then((body) => answer(request, response, body)),
   );
@@ -31,7 +30,7 @@ async function relayTo(answer: Answer) {
     getToken: () => session.token,
     gatewayUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1/mcp`,
     clientVersion: '1.2.3',
-    toolsListDeadlineMs: DEADLINE_MS,
+    toolsListDeadlineMs,
     onToolsList: (tools) => offered.push(tools),
     onRefusal: (reason) => refusals.push(reason),
     log: { info: note, warn: note, error: note },
@@ -124,6 +123,7 @@ test('a refusal gives the engine a reason and the log a text without the token',
 });
 
 test('a slow list of tools is answered from the last known one, and a change is told afterwards', async () => {
+  const deadlineMs = 300;
   let tools = ['one'];
   let delayMs = 0;
   const { ask, post, session, offered, logged } = await relayTo(async ({ method }, response) => {
@@ -133,13 +133,13 @@ test('a slow list of tools is answered from the last known one, and a change is 
     }
     await pause(delayMs);
     json(response, listOf(...tools));
-  });
+  }, deadlineMs);
   const list = async () => (await post(TOOLS_LIST)).json();
   const lateLists = () => logged.filter(([message]) => message.endsWith('arrived after its deadline'));
   const untilLate = (count: number) => expect.poll(() => lateLists().length).toBe(count);
 
   expect(await list()).toEqual(listOf('one'));
-  delayMs = DEADLINE_MS * 2;
+  delayMs = deadlineMs + 50;
   expect(await list()).toEqual(listOf('one'));
   await untilLate(1);
 
@@ -164,9 +164,9 @@ test('a slow list of tools is answered from the last known one, and a change is 
 
 test('only a first page has a deadline', async () => {
   const { post } = await relayTo(async (_, response, body) => {
-    await pause(DEADLINE_MS * 2);
+    await pause(100);
     json(response, { heard: body });
-  });
+  }, 10);
   const patient = [
     { ...TOOLS_LIST, params: { cursor: 'next' } },
     [TOOLS_LIST],

@@ -1,5 +1,6 @@
 import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { WholeAnswer } from './gateway-client.ts';
 
 const TOOLS_LIST_METHOD = 'tools/list';
@@ -13,25 +14,17 @@ export interface ToolsList extends JsonObject {
 export function toolsListRequestId(body: Buffer): string | number | null {
   // Most messages are tool calls, and may be long.
   if (!body.includes(TOOLS_LIST_METHOD)) return null;
-  const { method, params, id } = asJsonObject(parsed(body));
+  const { method, params, id } = jsonObjectIn(body.toString()) ?? {};
   if (method !== TOOLS_LIST_METHOD || 'cursor' in asJsonObject(params)) return null;
   return typeof id === 'string' || typeof id === 'number' ? id : null;
 }
 
 export function toolsListResult({ status, headers, body }: WholeAnswer): ToolsList | null {
   if (status !== 200 || !headers['content-type']?.includes(CONTENT_TYPE_JSON)) return null;
-  const { result } = asJsonObject(parsed(body));
+  const result = jsonObjectIn(body.toString())?.result;
   return isToolsList(result) ? result : null;
 }
 
 function isToolsList(result: unknown): result is ToolsList {
   return isJsonObject(result) && Array.isArray(result.tools);
-}
-
-function parsed(body: Buffer): unknown {
-  try {
-    return JSON.parse(body.toString());
-  } catch {
-    return null;
-  }
 }

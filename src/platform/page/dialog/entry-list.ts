@@ -1,4 +1,5 @@
 import type { FolderEntry } from '../../drawing/file-browser.ts';
+import { createTypeAhead } from '../type-ahead.ts';
 import { element } from './element.ts';
 import { createEntryFormat } from './entry-format.ts';
 import { entryIcon } from './entry-icon.ts';
@@ -22,7 +23,6 @@ export interface EntryList {
 }
 
 const ROWS_A_PAGE = 10;
-const TYPING_PAUSE_MS = 700;
 
 /** The contents of a folder: one row has the focus, one or more are selected. */
 export function createEntryList({ language, many, emptyText, onSelected, onOpened }: EntryListOptions): EntryList {
@@ -35,8 +35,7 @@ export function createEntryList({ language, many, emptyText, onSelected, onOpene
   /** Where a range begins, and its other end, which has the focus. */
   let anchor = -1;
   let current = -1;
-  let typed = '';
-  let typedAt = 0;
+  let search = createTypeAhead([]);
 
   const mark = () => {
     for (const [index, row] of rows.entries()) row.ariaSelected = String(selection.has(index));
@@ -54,15 +53,6 @@ export function createEntryList({ language, many, emptyText, onSelected, onOpene
     rows[current]?.focus({ preventScroll: true });
     rows[current]?.scrollIntoView({ block: 'nearest' });
     mark();
-  };
-  const search = (press: KeyboardEvent) => {
-    const goesOn = press.timeStamp - typedAt < TYPING_PAUSE_MS;
-    typed = (goesOn ? typed : '') + press.key.toLocaleLowerCase();
-    typedAt = press.timeStamp;
-    const start = Math.max(0, current + (typed.length === 1 ? 1 : 0));
-    const order = entries.map((_, offset) => (start + offset) % entries.length);
-    const found = order.find((index) => entries[index]!.name.toLocaleLowerCase().startsWith(typed));
-    if (found !== undefined) moveTo(found, 'alone');
   };
 
   const drawRow = (entry: FolderEntry, index: number) => {
@@ -84,6 +74,7 @@ export function createEntryList({ language, many, emptyText, onSelected, onOpene
     element: list,
     show(shown) {
       entries = shown;
+      search = createTypeAhead(entries.map(({ name }) => name));
       selection.clear();
       anchor = current = -1;
       rows = entries.map(drawRow);
@@ -108,8 +99,10 @@ export function createEntryList({ language, many, emptyText, onSelected, onOpene
       else if (many && press.code === 'KeyA' && (press.ctrlKey || press.metaKey)) {
         anchor = 0;
         moveTo(entries.length - 1, 'range');
-      } else if (press.key.length === 1 && !press.ctrlKey && !press.metaKey) search(press);
-      else return false;
+      } else if (press.key.length === 1 && !press.ctrlKey && !press.metaKey) {
+        const found = search(press, current);
+        if (found !== undefined) moveTo(found, 'alone');
+      } else return false;
       return true;
     },
   };

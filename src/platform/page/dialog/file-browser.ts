@@ -48,7 +48,7 @@ export function openFileBrowser(request: FileBrowserRequest, look: Look, alone: 
   };
   const open = (entry: FolderEntry) => (entry.isFolder ? go(entry.name) : accept());
   const makeFolder = async () => {
-    const question = { label: texts.newFolder, proposed: '', accept: texts.create, cancel: texts.cancel };
+    const question = { label: texts.newFolder, accept: texts.create, cancel: texts.cancel };
     const made = await askForName(question, look);
     if (made) wishes.tell({ kind: 'make-folder', name: made });
   };

@@ -5,19 +5,18 @@ import { element } from './element.ts';
 
 interface NameQuestion {
   readonly label: string;
-  readonly proposed: string;
   readonly accept: string;
   readonly cancel: string;
 }
 
 /** Null when the person gives no name. */
-export function askForName({ label, proposed, accept, cancel }: NameQuestion, look: Look): Promise<string | null> {
+export function askForName({ label, accept, cancel }: NameQuestion, look: Look): Promise<string | null> {
   return new Promise((settle) => {
     const answer = (name: string | null) => {
       layer.close();
       settle(name);
     };
-    const field = element('input', { type: 'text', value: proposed, spellcheck: false, autocomplete: 'off' });
+    const field = element('input', { type: 'text', spellcheck: false, autocomplete: 'off' });
     const take = () => answer(field.value.trim() || null);
     const layer = openLayer({
       look,
@@ -37,6 +36,5 @@ export function askForName({ label, proposed, accept, cancel }: NameQuestion, lo
       ]),
     );
     field.focus();
-    field.select();
   });
 }

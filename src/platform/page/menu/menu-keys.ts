@@ -1,12 +1,7 @@
 import type { MenuLevels } from './menu-levels.ts';
 
-const TYPING_PAUSE_MS = 700;
-
 /** What the keyboard does in a menu whose focused item is `current`. */
 export function createMenuKeys(levels: MenuLevels, current: () => Element | null, cancel: () => void) {
-  let typed = '';
-  let typedAt = 0;
-
   const withItem = (act: (item: HTMLElement) => void) => () => {
     const item = current();
     if (item instanceof HTMLElement) act(item);
@@ -34,10 +29,7 @@ export function createMenuKeys(levels: MenuLevels, current: () => Element | null
     if (action) {
       action();
     } else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey) {
-      const goesOn = event.timeStamp - typedAt < TYPING_PAUSE_MS;
-      typed = (goesOn ? typed : '') + event.key.toLocaleLowerCase();
-      typedAt = event.timeStamp;
-      list().focusTyped(current(), typed);
+      list().focusTyped(current(), event);
     }
   };
 }

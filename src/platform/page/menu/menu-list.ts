@@ -1,4 +1,5 @@
 import type { DrawnItem } from '../../drawing/drawn-menu.ts';
+import { createTypeAhead } from '../type-ahead.ts';
 
 /** One column of items: the menu itself or one of its submenus. */
 export interface MenuList {
@@ -8,8 +9,8 @@ export interface MenuList {
   focusEnd(direction: 1 | -1): void;
   /** Goes round at the ends. */
   focusNext(current: Element | null, direction: 1 | -1): void;
-  /** Focuses an item whose label begins with the text, looking from the present one on. */
-  focusTyped(current: Element | null, text: string): void;
+  /** Focuses an item whose label begins with what is being typed, looking from the present one on. */
+  focusTyped(current: Element | null, press: KeyboardEvent): void;
 }
 
 export function createMenuList(items: readonly DrawnItem[], name: string): MenuList {
@@ -23,10 +24,11 @@ export function createMenuList(items: readonly DrawnItem[], name: string): MenuL
   for (const item of items) {
     const row = item.kind === 'separator' ? drawSeparator() : drawItem(item);
     rows.set(row, item);
-    if (item.kind !== 'separator' && !item.disabled) usable.push({ row, label: item.label.toLocaleLowerCase() });
+    if (item.kind !== 'separator' && !item.disabled) usable.push({ row, label: item.label });
   }
   element.append(...rows.keys());
 
+  const search = createTypeAhead(usable.map(({ label }) => label));
   const indexOf = (current: Element | null) => usable.findIndex(({ row }) => row === current);
   const focusEnd = (direction: 1 | -1) => usable.at(direction === 1 ? 0 : -1)?.row.focus();
 
@@ -39,11 +41,8 @@ export function createMenuList(items: readonly DrawnItem[], name: string): MenuL
       if (index === -1) focusEnd(direction);
       else usable.at((index + direction) % usable.length)?.row.focus();
     },
-    focusTyped(current, text) {
-      // The first letter looks for another item, further ones may keep the one that was found.
-      const start = indexOf(current) + (text.length === 1 ? 1 : 0);
-      const found = [...usable.slice(start), ...usable.slice(0, start)].find(({ label }) => label.startsWith(text));
-      found?.row.focus();
+    focusTyped(current, press) {
+      usable[search(press, indexOf(current)) ?? -1]?.row.focus();
     },
   };
 }

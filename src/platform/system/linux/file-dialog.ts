@@ -20,7 +20,7 @@ export function createFileDialog(connect: () => Promise<SessionBus>): ShowFileDi
     const method = request.pick === 'save' ? 'SaveFile' : 'OpenFile';
     try {
       await bus.call(CHOOSER, method, 'ssa{sv}', ['', request.title, Object.entries(options)]);
-      return await answer.chosen;
+      return chosenFiles(await answer.body);
     } finally {
       answer.stop();
     }
@@ -49,21 +49,23 @@ function optionsOf({ pick, filters, folder, name }: FileDialogRequest): Record<s
 const eitherCase = (extension: string) =>
   extension.replace(/[a-z]/gi, (letter) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`);
 
-function nextAnswer(bus: SessionBus, path: string): { chosen: Promise<string[] | null>; stop: Dispose } {
+function chosenFiles([code, results]: readonly BusValue[]): string[] | null {
+  const found = new Map(results as [string, Variant][]).get('uris')?.value as string[] | undefined;
+  return code === 0 && found ? found.map((address) => fileURLToPath(address)) : null;
+}
+
+function nextAnswer(bus: SessionBus, path: string): { body: Promise<readonly BusValue[]>; stop: Dispose } {
   let stop: Dispose = () => {};
-  const chosen = new Promise<string[] | null>((settle, fail) => {
+  const body = new Promise<readonly BusValue[]>((settle, fail) => {
     const lost = () => fail(new Error('The message bus has closed'));
     bus.closed.addEventListener('abort', lost);
     const request = { path, interface: 'org.freedesktop.portal.Request' };
-    const stopListening = bus.onSignal(request, 'Response', ([code, results]) => {
-      const found = new Map(results as [string, Variant][]).get('uris')?.value as string[] | undefined;
-      settle(code === 0 && found ? found.map((address) => fileURLToPath(address)) : null);
-    });
+    const stopListening = bus.onSignal(request, 'Response', settle);
     stop = () => {
       stopListening();
       bus.closed.removeEventListener('abort', lost);
     };
   });
-  chosen.catch(() => {});
-  return { chosen, stop };
+  body.catch(() => {});
+  return { body, stop };
 }

@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef } from 'react';
+import { CopyButton } from '../../kit/clipboard/copy-button.tsx';
 import { copyToClipboard } from '../../kit/clipboard/copy-text.ts';
-import { CopyButton } from '../drawing/copy-button.tsx';
 import { useLater } from '../later.ts';
 import { grammarOf } from './grammars.ts';
 import { type CodeChunk, createCodeReader } from './read-code.ts';

@@ -11,7 +11,8 @@ const observer = new IntersectionObserver(
       seen.get(target)?.();
     }
   },
-  { rootMargin: '100%' },
+  // The first margin is the window's, the second that of the list scrolled in it.
+  { rootMargin: '100%', scrollMargin: '100%' },
 );
 
 /** Whether an element has come near the visible part of the page. */

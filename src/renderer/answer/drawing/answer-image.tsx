@@ -1,4 +1,4 @@
-import { ImageIcon } from 'lucide-react';
+import Picture from 'lucide-react/icons/image';
 
 /** Stands for a picture by its name. */
 export function AnswerImage({ src, alt }: { readonly src: string; readonly alt: string }) {
@@ -10,7 +10,7 @@ export function AnswerImage({ src, alt }: { readonly src: string; readonly alt: 
     );
   return (
     <span className="answer-picture">
-      <ImageIcon aria-hidden size="1em" />
+      <Picture aria-hidden="true" size="1em" />
       {alt || 'Картинка'}
     </span>
   );

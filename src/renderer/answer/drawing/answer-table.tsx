@@ -1,7 +1,7 @@
 import { type ReactNode, use, useRef } from 'react';
+import { CopyButton } from '../../kit/clipboard/copy-button.tsx';
 import { copyRichToClipboard } from '../../kit/clipboard/copy-rich-to-clipboard.ts';
 import { AnswerContext } from '../answer-context.ts';
-import { CopyButton } from './copy-button.tsx';
 import { readTable, tableHtml, tableText } from './table-content.ts';
 
 export function AnswerTable({ children }: { readonly children: ReactNode }) {

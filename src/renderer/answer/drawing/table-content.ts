@@ -1,6 +1,13 @@
 /** The texts of a drawn table, its header first. */
 export function readTable(table: HTMLTableElement): readonly (readonly string[])[] {
-  return Array.from(table.rows, (row) => Array.from(row.cells, (cell) => cell.textContent.replace(/\s+/g, ' ').trim()));
+  return Array.from(table.rows, (row) => Array.from(row.cells, (cell) => textOf(cell).replace(/\s+/g, ' ').trim()));
+}
+
+/** A formula as it was written, and no footnote signs: a raised digit would join the number before it. */
+function textOf(node: Node): string {
+  if (node instanceof Element && node.role === 'math') return node.ariaLabel ?? '';
+  if (node instanceof HTMLElement && node.tagName === 'SUP') return '';
+  return node instanceof Text ? node.data : Array.from(node.childNodes, textOf).join('');
 }
 
 /** As spreadsheets take it. */

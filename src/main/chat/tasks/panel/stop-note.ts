@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Logger } from '../../../shell/log/logger.ts';
 import type { ChatController } from '../../chat-controller.ts';
-import type { HeadlessRefusal, HeadlessResult } from '../../turns/start-turn.ts';
+import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/start-turn.ts';
 import { type Clock, pause } from '../clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
@@ -10,13 +10,8 @@ const RETRY_MS = 2000;
 /** For the note and the agent's reply together. */
 const WAIT_MS = 15 * MINUTE_MS;
 
-const WAIT_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([
-  'chat-busy',
-  'engine-busy',
-  'engine-not-ready',
-  'unavailable',
-  'no-session-token',
-]);
+/** Who has signed out may be back in time. */
+const WAIT_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([...PASSING_REFUSALS, 'no-session-token']);
 
 export interface StopNoteDeps {
   chat(): Pick<ChatController, 'sessionStatus' | 'postNote' | 'startTurn'>;

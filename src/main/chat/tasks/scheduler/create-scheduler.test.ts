@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { temporaryFolder } from '../../../engine/test-engine.ts';
 import { createTestLog } from '../../../server/test-log.ts';
 import type { NewTask, ScheduledTask, TaskWhen } from '../scheduled-task.ts';
 import { testTask } from '../test-tasks.ts';
@@ -40,7 +40,7 @@ const newTask = (when: TaskWhen, fields: Partial<NewTask> = {}): NewTask => ({
 });
 
 test('a run that the application did not survive is marked in the file, and its prompt is not sent again', async () => {
-  const file = join(mkdtempSync(join(tmpdir(), 'tasks-')), 'scheduled-tasks.json');
+  const file = join(temporaryFolder(), 'scheduled-tasks.json');
   const open = () => openTestScheduler(fileTaskStore(file, createTestLog().logger));
   const first = await open();
   const created = first.scheduler.create(newTask({ kind: 'after', minutes: 5 }));

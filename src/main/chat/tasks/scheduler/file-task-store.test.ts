@@ -1,13 +1,13 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '../../../engine/test-engine.ts';
 import { createTestLog } from '../../../server/test-log.ts';
 import { testTask } from '../test-tasks.ts';
 import { fileTaskStore } from './file-task-store.ts';
 
 function openStore(text?: string) {
-  const folder = mkdtempSync(join(tmpdir(), 'tasks-'));
+  const folder = temporaryFolder();
   const path = join(folder, 'scheduled-tasks.json');
   if (text !== undefined) writeFileSync(path, text);
   const { logger, lines } = createTestLog();

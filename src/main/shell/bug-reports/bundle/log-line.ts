@@ -1,16 +1,11 @@
-import { isJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
+import type { JsonObject } from '../../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 
 const LEADING_TIME = /^(\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d+)?(?:Z|[+-]\d{2}:\d{2})) /;
 
 /** The fields of a line that is a record. */
 export function recordOf(line: string): JsonObject | null {
-  if (!line.startsWith('{')) return null;
-  try {
-    const value: unknown = JSON.parse(line);
-    return isJsonObject(value) ? value : null;
-  } catch {
-    return null;
-  }
+  return line.startsWith('{') ? jsonObjectIn(line) : null;
 }
 
 /** When the line was written, in milliseconds; null when it doesn't say. */

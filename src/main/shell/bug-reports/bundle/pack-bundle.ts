@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import { constants } from 'node:zlib';
 import type { BugReportImage } from '../../../../shared/bug-report-submission.ts';
+import { EXTENSIONS } from '../../saving/image-file-name.ts';
 import type { BundleKind } from './bundle-source.ts';
 import { gzip } from './gzip.ts';
 import type { LogBody } from './log-body.ts';
@@ -43,18 +44,11 @@ interface Contents {
   readonly images: readonly BugReportImage[];
 }
 
-const EXTENSIONS: Readonly<Record<BugReportImage['mime'], string>> = {
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/gif': 'gif',
-  'image/webp': 'webp',
-};
-
 /** Packs everything into one archive, and leaves out the oldest log lines until it is small enough. */
 export function* packBundle({ about, members, images }: Contents, archiveBytes: number): Steps<Bundle> {
   const entry = (packed: TarEntry) => tarEntry(packed, about.createdAtMs);
   const pictures = images.map(({ mime, bytes }, at) => ({
-    name: `images/image-${at + 1}.${EXTENSIONS[mime]}`,
+    name: `images/image-${at + 1}.${EXTENSIONS[mime][0]}`,
     mime,
     bytes,
   }));

@@ -1,6 +1,6 @@
 import { createConnection, type Socket } from 'node:net';
 import { join } from 'node:path';
-import type { Dispose } from '../../../listeners.ts';
+import { createListeners, type Dispose, throwApart } from '../../../listeners.ts';
 import { decodeMessage, encodeMessage, type Message } from './message.ts';
 import type { BusValue } from './wire-format.ts';
 
@@ -23,7 +23,6 @@ export interface SessionBus {
   /** The bus knows this connection by it. */
   readonly name: string;
   readonly closed: AbortSignal;
-  close: Dispose;
 }
 
 const ANSWER_LIMIT_MS = 5_000;
@@ -77,12 +76,12 @@ function logIn(socket: Socket): Promise<Buffer> {
 async function converse(socket: Socket, alreadyReceived: Buffer): Promise<SessionBus> {
   const closed = new AbortController();
   const waiting = new Map<number, { settle(body: readonly BusValue[]): void; fail(reason: Error): void }>();
-  const signalListeners = new Set<(message: Message) => void>();
+  const signals = createListeners<Message>(throwApart);
   let received = alreadyReceived;
   let serial = 0;
 
   const hear = (message: Message) => {
-    if (message.kind === 'signal') for (const listener of signalListeners) listener(message);
+    if (message.kind === 'signal') signals.tell(message);
     const asked = waiting.get(message.answers ?? 0);
     if (message.kind === 'answer') asked?.settle(message.body);
     if (message.kind === 'error') asked?.fail(new Error(`${message.errorName}: ${message.body[0] ?? ''}`));
@@ -135,16 +134,15 @@ async function converse(socket: Socket, alreadyReceived: Buffer): Promise<Sessio
     call,
     onSignal(object, member, listener) {
       const rule = `type='signal',path='${object.path}',interface='${object.interface}',member='${member}'`;
-      const hearSignal = (message: Message) => {
+      const stop = signals.add((message) => {
         const expected = message.path === object.path && message.interface === object.interface;
         if (expected && message.member === member) listener(message.body);
-      };
-      signalListeners.add(hearSignal);
-      call(BUS, 'AddMatch', 's', [rule]).catch(() => signalListeners.delete(hearSignal));
+      });
+      call(BUS, 'AddMatch', 's', [rule]).catch(stop);
       return () => {
-        if (signalListeners.delete(hearSignal)) call(BUS, 'RemoveMatch', 's', [rule]).catch(() => {});
+        stop();
+        call(BUS, 'RemoveMatch', 's', [rule]).catch(() => {});
       };
     },
-    close: () => socket.destroy(),
   };
 }

@@ -1,4 +1,4 @@
-import type { HeadlessRefusal, HeadlessResult } from '../../../turns/start-turn.ts';
+import { type HeadlessResult, PASSING_REFUSALS } from '../../../turns/start-turn.ts';
 import type { ScheduledTask, TaskRun } from '../../scheduled-task.ts';
 import { advance } from '../advance-task.ts';
 import type { SchedulerCore } from '../scheduler-state.ts';
@@ -7,14 +7,6 @@ import { MISSED_REASONS } from '../transitions/run-outcomes.ts';
 import { transitionsOf } from '../transitions/task-transitions.ts';
 import { beginConsentWait, endConsentWait, nextConsentDelay } from './consent-waits.ts';
 import { arm, armForNextRun, RETRY_MS } from './task-timers.ts';
-
-/** The chat can take the run a little later. */
-const TRY_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([
-  'chat-busy',
-  'engine-busy',
-  'engine-not-ready',
-  'unavailable',
-]);
 
 interface StartedRun {
   /** The task's last run before this one. */
@@ -34,7 +26,7 @@ export function settleStart(core: SchedulerCore, id: string, answer: HeadlessRes
     const settled = settledTask(core, task, answer, lastRun);
     endConsentWait(core, task);
     advance(core, settled);
-    if (!answer.ok && TRY_AGAIN.has(answer.kind)) arm(core, settled, RETRY_MS);
+    if (!answer.ok && PASSING_REFUSALS.has(answer.kind)) arm(core, settled, RETRY_MS);
     else armForNextRun(core, settled);
   }
 }
@@ -62,7 +54,7 @@ function settledTask(
   const transitions = transitionsOf(task);
   const ready: ScheduledTask = state.consentWaits.has(task.id) ? { ...task, status: 'active' } : task;
   if (answer.ok) return transitions.started(ready, lastRun, state.permissions.waiting(task.sessionID));
-  if (TRY_AGAIN.has(answer.kind)) return { ...ready, lastRun };
+  if (PASSING_REFUSALS.has(answer.kind)) return { ...ready, lastRun };
   if (answer.kind !== 'no-session-token') return transitions.refused(ready, lastRun);
   const reason = MISSED_REASONS['signed-out'];
   return { ...ready, status: 'paused', lastRun: { ...lastRun, reason }, pausedFor: 'sign-out' };

@@ -1,5 +1,6 @@
-import { pathSegment } from '../../../contract/box-requests.ts';
+import { pathSegment } from '../../contract/box-requests.ts';
 
+export const CONNECTORS_PATH = '/v1/connectors';
 export const THREADS_PATH = '/v1/threads';
 export const THREAD_GROUPS_PATH = '/v1/thread-groups';
 

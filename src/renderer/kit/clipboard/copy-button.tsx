@@ -1,7 +1,8 @@
-import { CheckIcon, CopyIcon } from 'lucide-react';
+import Check from 'lucide-react/icons/check';
+import Copy from 'lucide-react/icons/copy';
 import { useEffect, useState } from 'react';
-import { Button } from '../../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Button } from '../button.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip.tsx';
 
 const COPIED_MS = 1500;
 
@@ -28,7 +29,7 @@ export function CopyButton({ label, disabled, copy }: CopyButtonProps) {
           disabled={disabled}
           onClick={async () => setCopied(await copy())}
         >
-          {copied ? <CheckIcon aria-hidden size={16} /> : <CopyIcon aria-hidden size={16} />}
+          {copied ? <Check aria-hidden="true" size={16} /> : <Copy aria-hidden="true" size={16} />}
         </Button>
       </TooltipTrigger>
       <TooltipContent>{copied ? 'Скопировано' : 'Копировать'}</TooltipContent>
