@@ -11,6 +11,7 @@ import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import { type NewAttachment, saveAttachment } from '../office/attached-documents/save-attachment.ts';
 import type { Logger } from '../shell/log/logger.ts';
+import { realClock } from '../time/clock.ts';
 import { createChatState } from './chat-state.ts';
 import { type Compaction, createCompaction } from './compaction/compaction.ts';
 import { createEngineRequests } from './engine-requests.ts';
@@ -27,7 +28,6 @@ import { createSessionList, type SessionList } from './sessions/session-list.ts'
 import { sweepOrphanSandboxes } from './sessions/sweep-orphan-sandboxes.ts';
 import type { TemporaryChats } from './sessions/temporary-chats.ts';
 import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
-import { realClock } from './tasks/clock.ts';
 import { postChatNote } from './turns/chat-note.ts';
 import { createHeadlessTurns } from './turns/headless-turns.ts';
 import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
@@ -167,7 +167,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
         compaction.clearCompactionFailure(sessionID);
       },
     }),
-    saveAttachment: (attachment) => saveAttachment(attachment, isSandbox(chatsRoot, attachment.directory)),
+    saveAttachment: async (attachment) => saveAttachment(attachment, await isSandbox(chatsRoot, attachment.directory)),
     reportActiveTurns(sessionIDs) {
       state.activeTurns = sessionIDs;
     },

@@ -42,7 +42,7 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
     // The engine loads the rules and plugins of every folder that is named to it.
     if (directory && (await carriesAssistantRules(directory, chatsRoot))) {
       logger.error('chat: the folder carries its own code and was not touched', { directory });
-      return noAnswer('folder-rules', isSandbox(chatsRoot, directory) ? OWN_RULES_CHANGED : FOREIGN_CODE);
+      return noAnswer('folder-rules', (await isSandbox(chatsRoot, directory)) ? OWN_RULES_CHANGED : FOREIGN_CODE);
     }
     try {
       return success(await engine.client().request(request));

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { dirname, join, sep } from 'node:path';
-import { resolveDeepest, resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
+import { resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
 import { ownRuleFiles } from '../engine/supervisor/folder-rules.ts';
 import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
@@ -16,12 +16,12 @@ export function newSandbox(chatsRoot: string): string {
 
 /** Fills a copied chat's folder with what its source has made; a person's own folder is never copied. */
 export async function copySandbox(chatsRoot: string, source: string, sandbox: string): Promise<void> {
-  if (!isSandbox(chatsRoot, source)) return;
+  if (!(await isSandbox(chatsRoot, source))) return;
   await cp(source, sandbox, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
 }
 
-export function isSandbox(chatsRoot: string, directory: string): boolean {
-  return liesWithin(realPath(chatsRoot), realPath(directory));
+export async function isSandbox(chatsRoot: string, directory: string): Promise<boolean> {
+  return liesWithin(await placeOf(chatsRoot), await placeOf(directory));
 }
 
 export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
@@ -34,20 +34,19 @@ export async function holdsEngineWorkings(engineRoot: string, directory: string)
 
 /** Removes the folder with all that is in it, and none that isn't a whole chat's. */
 export async function removeSandbox(chatsRoot: string, directory: string): Promise<void> {
-  const folder = resolveDeepest(directory);
-  if (realPath(dirname(folder)) === realPath(chatsRoot)) await rm(folder, { recursive: true, force: true });
+  const folder = await resolveDeepestAsync(directory);
+  if ((await placeOf(dirname(folder))) === (await placeOf(chatsRoot)))
+    await rm(folder, { recursive: true, force: true });
 }
 
 /** Takes away what would change how the agent works, so that the engine can be told of the folder. */
 export async function removeAssistantRules(chatsRoot: string, directory: string): Promise<void> {
-  if (!isSandbox(chatsRoot, directory)) return;
+  if (!(await isSandbox(chatsRoot, directory))) return;
   const rules = await ownRuleFiles(directory);
   await Promise.all(rules.map((path) => rm(path, { recursive: true, force: true })));
 }
 
-const realPath = (path: string) => comparable(resolveDeepest(path));
-
-/** The same for folders of people, without holding the process up: they may lie on a machine that doesn't answer. */
+/** What tells one folder from another. Never waited for in place: a person's may lie on a machine that doesn't answer. */
 export const placeOf = async (directory: string): Promise<string> => comparable(await resolveDeepestAsync(directory));
 
 /** Where the system ignores case, so do comparisons. */

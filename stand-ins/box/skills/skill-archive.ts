@@ -6,6 +6,7 @@ import {
   type SkillReference,
 } from '../../../src/contract/skill-bundle.ts';
 import type { UploadedSkill } from '../../../src/contract/skill-front-matter.ts';
+import { strictUtf8 } from '../../../src/contract/utf8.ts';
 import { readSkillUpload } from './read-skill-upload.ts';
 
 const MAX_UNPACKED_BYTES = 64 * 1024 * 1024;
@@ -94,7 +95,7 @@ const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1);
 
 function textOf(bytes: Uint8Array): string | undefined {
   try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+    return strictUtf8.decode(bytes);
   } catch {
     return undefined;
   }

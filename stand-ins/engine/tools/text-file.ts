@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, chmod, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { strictUtf8 } from '../../../src/contract/utf8.ts';
 import { createLanes } from '../../../src/shared/lanes.ts';
 import { fileFault } from './file-fault.ts';
 import type { Place } from './place.ts';
@@ -22,7 +23,7 @@ export async function readBytes({ path, name }: Place): Promise<Buffer> {
 
 export function asText(bytes: Buffer, name: string): string {
   try {
-    const text = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+    const text = strictUtf8.decode(bytes);
     if (!text.includes('\0')) return text;
   } catch {
     // Said below.

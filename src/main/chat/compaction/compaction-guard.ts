@@ -3,6 +3,7 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { turnStatusOf } from '../../../shared/turn-status.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { refusalOf } from '../engine-requests.ts';
 import type { StoppedCompaction } from './compaction.ts';
@@ -50,7 +51,7 @@ export function createCompactionGuard({ abort, settle, logger }: CompactionGuard
       const { type, sessionID, directory, properties } = event;
       const turn = sessionID === null ? undefined : turns.get(sessionID);
       if (sessionID === null || !turn) return;
-      if (endsTurn(event)) {
+      if (turnStatusOf(event) === 'idle') {
         turns.delete(sessionID);
         // Only now: the engine writes to the message until its turn is over.
         for (const stopped of turn.stopped) void attempt('settle', settle(stopped));
@@ -63,6 +64,3 @@ export function createCompactionGuard({ abort, settle, logger }: CompactionGuard
     },
   };
 }
-
-const endsTurn = ({ type, properties }: EngineEvent) =>
-  type === 'session.idle' || (type === 'session.status' && asJsonObject(properties.status).type === 'idle');

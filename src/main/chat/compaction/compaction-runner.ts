@@ -4,9 +4,9 @@ import type { CompactionRequest, EngineMessage, SessionRef } from '../../../shar
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import { type Clock, realClock } from '../../time/clock.ts';
 import { type ChatState, countTurn } from '../chat-state.ts';
 import { bodyOf, type EngineRequests, sessionPath } from '../engine-requests.ts';
-import { type Clock, realClock } from '../tasks/clock.ts';
 import { compactionProgress, failedCompactionIds } from './last-compaction.ts';
 
 const COMPACTION_WAIT_MS = 240_000;

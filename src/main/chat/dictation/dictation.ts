@@ -10,6 +10,7 @@ import {
 import type { Recording } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
+import { sessionAnswer } from '../../server/session-answer.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
 
@@ -17,7 +18,6 @@ const TRANSCRIPTION_TIMEOUT_MS = 150_000;
 
 const UNREACHABLE = 'Сервер недоступен. Запись не отправлена.';
 const UNREADABLE = 'Запись не удалось прочитать.';
-const SESSION_OVER = 'Сессия истекла. Войдите заново.';
 const NO_TEXT = 'Распознавание вернуло пустой ответ.';
 const NOT_RECOGNISED = 'Не удалось распознать запись.';
 
@@ -58,11 +58,11 @@ export function createDictation({ postForm, request, logger }: DictationDeps): D
     async transcribe(recording) {
       const form = await formOf(recording);
       if (!form) return refusal(UNREADABLE);
-      const reply = await postForm(TRANSCRIPTION_PATH, form, TRANSCRIPTION_TIMEOUT_MS);
-      if (reply.outcome === 'unreachable') return refusal(UNREACHABLE);
-      if (reply.outcome === 'no_session' || reply.status === 401) return refusal(SESSION_OVER);
-      if (reply.status !== 200) return refusal(REFUSALS.get(asJsonObject(reply.body).error) ?? NOT_RECOGNISED);
-      const transcript = transcriptSchema.safeParse(reply.body);
+      const answer = sessionAnswer(await postForm(TRANSCRIPTION_PATH, form, TRANSCRIPTION_TIMEOUT_MS), UNREACHABLE);
+      if (!answer.ok) return answer;
+      const { status, body } = answer.value;
+      if (status !== 200) return refusal(REFUSALS.get(asJsonObject(body).error) ?? NOT_RECOGNISED);
+      const transcript = transcriptSchema.safeParse(body);
       return transcript.success ? success(transcript.data) : refusal(NO_TEXT);
     },
 

@@ -2,6 +2,6 @@ import { carriesEngineRules } from '../../engine/supervisor/folder-rules.ts';
 import { isSandbox } from '../sandbox.ts';
 
 /** Whether the folder would change how the agent works, so that the engine must not even be told of it. */
-export function carriesAssistantRules(directory: string, chatsRoot: string): Promise<boolean> {
-  return carriesEngineRules(directory, isSandbox(chatsRoot, directory));
+export async function carriesAssistantRules(directory: string, chatsRoot: string): Promise<boolean> {
+  return carriesEngineRules(directory, await isSandbox(chatsRoot, directory));
 }

@@ -45,7 +45,7 @@ export function createFolderRules({ engine, chatsRoot, logger }: FolderRulesDeps
   };
 
   const barrier = async (directory: string): Promise<ChatRefusal | null> => {
-    const ownFolder = isSandbox(chatsRoot, directory);
+    const ownFolder = await isSandbox(chatsRoot, directory);
     const agreedTo = accepted.get(directory);
     const mismatches = await mismatchesIn(directory, ownFolder);
     const verdict = folderVerdict(mismatches, { ownFolder });

@@ -53,7 +53,7 @@ export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
     grantFolder,
     problemOf,
     async setWorkingDirectory({ sessionID, directory, workingDirectory }) {
-      if (!isSandbox(chatsRoot, directory)) return refusal(LEGACY_CHAT);
+      if (!(await isSandbox(chatsRoot, directory))) return refusal(LEGACY_CHAT);
       const problem = await problemOf(workingDirectory);
       if (problem !== null) return refusal(problem);
       // The chat's marks are written anew with the folder: unknown ones would be lost.

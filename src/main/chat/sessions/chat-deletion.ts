@@ -75,7 +75,7 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
   };
 
   const removeFreeSandbox = async (directory: string | null) => {
-    if (!directory || !isSandbox(chatsRoot, directory) || (await isInUse(directory))) return;
+    if (!directory || !(await isSandbox(chatsRoot, directory)) || (await isInUse(directory))) return;
     await removeSandbox(chatsRoot, directory).catch((error: unknown) => {
       logger.warn('chat: the chat files could not be removed', { directory, error: messageOf(error) });
     });

@@ -1,6 +1,6 @@
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
+import { type Clock, pause } from '../../time/clock.ts';
 import type { OutgoingTurn } from '../chat-state.ts';
-import { type Clock, pause } from '../tasks/clock.ts';
 import type { KnownTables } from './fold-tables.ts';
 import type { TableChoicesStore } from './table-choices-store.ts';
 import { PARTS_CHOSEN, PARTS_CHOSEN_BEFORE, refusalWords } from './table-wording.ts';
@@ -39,7 +39,7 @@ export async function untilChosen(
       stage: 'refused',
       tables: refused.map((table) => ({ title: table.title, why: refusalWords(table) })),
     };
-    await pause(clock, LOOK_AGAIN_MS, over);
+    await pause(LOOK_AGAIN_MS, over, clock);
     const seen = over.aborted ? null : await lookAgain(over);
     // The choice holds for the tables that the person was shown.
     if (choice.signal.aborted) {

@@ -4,8 +4,8 @@ import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.t
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { linkedFileIds } from '../../office/attached-documents/linked-file-ids.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import type { Clock } from '../../time/clock.ts';
 import type { ChatState, OutgoingTurn } from '../chat-state.ts';
-import type { Clock } from '../tasks/clock.ts';
 import { untilChosen } from './choose-parts.ts';
 import { foldTables } from './fold-tables.ts';
 import { documentsOf, type MessageDocument } from './message-documents.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
-import { leapingClock } from '../tasks/test-clock.ts';
+import { leapingClock } from '../../time/test-clock.ts';
 import { waitForTables } from './wait-for-tables.ts';
 
 const FILE_IDS = [`fil_${'1'.repeat(32)}`];

@@ -8,7 +8,7 @@ import {
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
-import { type Clock, pause } from '../tasks/clock.ts';
+import { type Clock, pause } from '../../time/clock.ts';
 import type { KnownTables } from './fold-tables.ts';
 
 /** How long the server may hold one answer back, and how long relations are waited for once all else is done. */
@@ -66,7 +66,7 @@ export async function waitForTables(
       if (isLate || now - failingSince >= MESSAGE_FILES_FAILURES_TOLERATED_MS) {
         return last === null || isAtTables(last) ? null : ended(last);
       }
-      await pause(clock, PAUSE_MS, signal);
+      await pause(PAUSE_MS, signal, clock);
       continue;
     }
     failingSince = null;
@@ -80,7 +80,7 @@ export async function waitForTables(
 
     quickAnswers = isFirst || now - askedAt >= QUICK_ANSWER_MS ? 0 : quickAnswers + 1;
     if (!view.pending && quickAnswers >= QUICK_ANSWERS_MAX) return ended(view);
-    if (quickAnswers > 0) await pause(clock, PAUSE_MS, signal);
+    if (quickAnswers > 0) await pause(PAUSE_MS, signal, clock);
   }
   return last ?? NO_TABLES;
 }

@@ -1,5 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { firstText } from '../../../shared/first-text.ts';
 import type { LogFields, Logger } from '../../shell/log/logger.ts';
 
 const TURN_END_EVENT_TYPE = 'session.idle';
@@ -42,8 +43,7 @@ export class EngineEventJournal {
 }
 
 function messageIdOf({ properties }: EngineEvent): string | null {
-  const ids = [properties.messageID, asJsonObject(properties.part).messageID];
-  return ids.find((id): id is string => typeof id === 'string' && id !== '') ?? null;
+  return firstText(properties.messageID, asJsonObject(properties.part).messageID);
 }
 
 function statusOf({ properties }: EngineEvent): LogFields {

@@ -19,10 +19,11 @@ test('links are followed as far as the path exists', () => {
   expect(resolveDeepest('Q:\\none\\..\\a.txt', 'win32')).toBe('Q:\\a.txt');
 });
 
-test('a sandbox lies below the folder of the chats, whatever leads there', () => {
+test('a sandbox lies below the folder of the chats, whatever leads there', async () => {
   const chats = join(root, 'chats');
   const inside = [join(chats, 'x1'), join(root, 'link', 'x1'), join(chats, 'deleted', 'deep')];
   const outside = [chats, join(root, 'link'), join(root, 'chats-old'), join(chats, '..', 'other'), root];
-  expect(inside.filter((directory) => !isSandbox(join(root, 'link'), directory))).toEqual([]);
-  expect(outside.filter((directory) => isSandbox(chats, directory))).toEqual([]);
+  for (const directory of inside)
+    expect([directory, await isSandbox(join(root, 'link'), directory)]).toEqual([directory, true]);
+  for (const directory of outside) expect([directory, await isSandbox(chats, directory)]).toEqual([directory, false]);
 });

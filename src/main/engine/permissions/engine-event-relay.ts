@@ -1,5 +1,6 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent, RelayedEvent } from '../../../shared/engine-event.ts';
+import { firstText } from '../../../shared/first-text.ts';
 import { type Places, realPlaces } from '../paths/app-places.ts';
 import { labelsOf, resolveRequested } from '../paths/path-labels.ts';
 import { within } from '../paths/path-names.ts';
@@ -98,7 +99,3 @@ function followGrantedShare(
 
 const namesOn = (platform: NodeJS.Platform, hostNames: () => readonly string[]) =>
   platform === 'win32' ? hostNames() : [];
-
-function firstText(...values: readonly unknown[]): string | null {
-  return values.find((value): value is string => typeof value === 'string' && value !== '') ?? null;
-}

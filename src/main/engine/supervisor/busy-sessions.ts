@@ -1,5 +1,5 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { turnStatusOf } from '../../../shared/turn-status.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 
 const IDLE_WAIT_CAP_MS = 10 * 60_000;
@@ -26,9 +26,9 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
 
   return {
     track(event) {
-      const { type, sessionID, properties } = event;
+      const { sessionID } = event;
       if (sessionID === null) return;
-      const status = type === 'session.idle' ? 'idle' : type === 'session.status' ? statusOf(properties) : null;
+      const status = turnStatusOf(event);
       if (status === 'idle') busy.delete(sessionID);
       else if (status !== null) busy.set(sessionID, event);
       wakeWaiters();
@@ -60,8 +60,4 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
       if (!ended) logger.warn('engine: the running turn did not end in time; restarting anyway');
     },
   };
-}
-
-function statusOf({ status }: EngineEvent['properties']): string | null {
-  return isJsonObject(status) && typeof status.type === 'string' ? status.type : null;
 }

@@ -1,5 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
+import { unlessAborted } from '../../time/unless-aborted.ts';
 import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
 import { renderBrowserPlugin } from '../../tools/plugin/render-browser-plugin.ts';
 import { FALLBACK_GATEWAY_TIMEOUT_MS, readCallChainTimeout } from '../configuration/call-chain-timeout.ts';
@@ -13,7 +14,6 @@ import { type DocumentTools, readDocumentTools } from './document-tools.ts';
 import type { TimePhase } from './phase-timing.ts';
 import { CatalogUnavailable, TokenEndpointUnavailable } from './start-failures.ts';
 import type { SupervisorOptions } from './supervisor-options.ts';
-import { unlessAborted } from './waiting.ts';
 
 const DEVELOPMENT_VERSION = '0.0.0-dev';
 

@@ -1,3 +1,5 @@
+import { pause } from '../../time/clock.ts';
+import { unlessAborted } from '../../time/unless-aborted.ts';
 import { EngineClient, type EngineHealth } from '../connection/engine-client.ts';
 import { ENGINE_CONFIG_PATH, ENGINE_SKILL_PATH } from '../connection/engine-paths.ts';
 import { ENGINE_LOOPBACK_HOST, type SpawnedEngine, spawnEngine } from '../process/spawn-engine.ts';
@@ -12,7 +14,6 @@ import type { TimePhase } from './phase-timing.ts';
 import type { ReadyEngine } from './running-engine.ts';
 import type { SkillProvisioning } from './skill-provisioning.ts';
 import type { EngineTimings, SupervisorOptions } from './supervisor-options.ts';
-import { pause, unlessAborted } from './waiting.ts';
 
 export interface StartAttemptDeps {
   readonly options: SupervisorOptions;

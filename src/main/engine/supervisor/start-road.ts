@@ -1,9 +1,9 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import { pause } from '../../time/clock.ts';
 import { type RestartLimits, RestartPolicy } from '../process/restart-policy.ts';
 import type { PublishedState } from './published-state.ts';
 import { EngineStall, EngineUnusable, StartCancelled } from './start-failures.ts';
-import { pause } from './waiting.ts';
 
 interface StartRoadDeps {
   /** One attempt to start; done when the engine is ready. */

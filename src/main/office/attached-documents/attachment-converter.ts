@@ -12,10 +12,11 @@ import { DOCUMENT_OPENING_HEADER, fileConvertPath, isImageableFile } from '../..
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';
-import { pause, realClock } from '../../chat/tasks/clock.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
+import { sessionAnswer } from '../../server/session-answer.ts';
+import { pause } from '../../time/clock.ts';
 import type { AttachedFile } from './attached-file.ts';
-import { type AttachmentStore, NOT_STORED, SESSION_OVER, STORE_UNREACHABLE } from './attachment-store.ts';
+import { type AttachmentStore, NOT_STORED, STORE_UNREACHABLE } from './attachment-store.ts';
 import { refusalMessage } from './refusal-message.ts';
 
 const CONVERT_TIMEOUT_MS = 90_000;
@@ -41,7 +42,7 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
       const reply = await postBytes(path, bytes, headers, CONVERT_TIMEOUT_MS, signal);
       const failure = failureOf(reply);
       if (failure?.error !== 'quota_exceeded' || retriesLeft === 0) return reply;
-      await pause(realClock, Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);
+      await pause(Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);
     }
   };
 
@@ -93,11 +94,11 @@ function failureOf(reply: BoxReply): DocumentFailure | null {
 }
 
 function readingOf(reply: BoxReply): Result<DocumentText> {
-  if (reply.outcome === 'unreachable') return refusal(UNREACHABLE);
-  if (reply.outcome === 'no_session' || reply.status === 401) return refusal(SESSION_OVER);
-  const failure = failureOf(reply);
-  if (failure) return refusal(refusalMessage(failure));
-  const conversion = documentConversionSchema.safeParse(reply.body);
+  const answer = sessionAnswer(reply, UNREACHABLE);
+  if (!answer.ok) return answer;
+  const { status, body } = answer.value;
+  if (status !== 200) return refusal(refusalMessage(readDocumentFailure(status, body)));
+  const conversion = documentConversionSchema.safeParse(body);
   if (!conversion.success) return refusal(refusalMessage({ error: 'convert_failed' }));
   const { markdown, truncated, tokensEstimate } = conversion.data;
   return success({ markdown, truncated, tokensEstimate });

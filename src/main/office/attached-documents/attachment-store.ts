@@ -3,11 +3,11 @@ import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.t
 import { FILE_UPLOAD_PATH, fileStoredSchema } from '../../../contract/files.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
+import { sessionAnswer } from '../../server/session-answer.ts';
 import type { AttachedFile } from './attached-file.ts';
 
 const STORE_TIMEOUT_MS = 300_000;
 
-export const SESSION_OVER = 'Сессия истекла. Войдите заново.';
 export const NOT_STORED = 'Файл не удалось сохранить на сервере.';
 export const STORE_UNREACHABLE = 'Сервер недоступен — файл не сохранён. Попробуйте ещё раз.';
 
@@ -30,10 +30,10 @@ export function createAttachmentStore({ postBytes }: Pick<ServerSession, 'postBy
       if (known !== undefined) return success(known);
       const headers = { 'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE, [FILE_NAME_HEADER]: encodeFileName(name) };
       const reply = await postBytes(FILE_UPLOAD_PATH, bytes, headers, STORE_TIMEOUT_MS, signal);
-      if (reply.outcome === 'unreachable') return refusal(STORE_UNREACHABLE);
-      if (reply.outcome === 'no_session' || reply.status === 401) return refusal(SESSION_OVER);
-      const stored = fileStoredSchema.safeParse(reply.body);
-      if (reply.status !== 201 || !stored.success) return refusal(NOT_STORED);
+      const answer = sessionAnswer(reply, STORE_UNREACHABLE);
+      if (!answer.ok) return answer;
+      const stored = fileStoredSchema.safeParse(answer.value.body);
+      if (answer.value.status !== 201 || !stored.success) return refusal(NOT_STORED);
       ids.set(key, stored.data.fileId);
       return success(stored.data.fileId);
     },

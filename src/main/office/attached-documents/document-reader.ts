@@ -7,8 +7,8 @@ import type {
 } from '../../../shared/document-reading.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import { unlessAborted } from '../../engine/supervisor/waiting.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
+import { unlessAborted } from '../../time/unless-aborted.ts';
 import { NOT_READ, openAttachedFile } from './attached-file.ts';
 import { createAttachmentConverter } from './attachment-converter.ts';
 import { createAttachmentStore } from './attachment-store.ts';

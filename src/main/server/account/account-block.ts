@@ -2,7 +2,6 @@ import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import { TemporaryChats } from '../../chat/sessions/temporary-chats.ts';
-import { type Clock, realClock } from '../../chat/tasks/clock.ts';
 import type { TaskPanel } from '../../chat/tasks/panel/task-panel.ts';
 import type { EngineEventRelay } from '../../engine/permissions/engine-event-relay.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
@@ -17,6 +16,7 @@ import type { AccountPaths } from '../../shell/data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
 import type { Logger } from '../../shell/log/logger.ts';
 import type { AccountServices } from '../../shell/neighbours.ts';
+import { type Clock, realClock } from '../../time/clock.ts';
 import type { ServerSession } from '../connection/server-link.ts';
 import { boxArtifacts } from '../library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../library/box-dataset-snapshots.ts';
@@ -104,7 +104,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     ...inputs.engine,
     directories,
     serverOrigin: gate.address.origin,
-    tokenEndpoint: () => tools.endpoint,
+    tokenEndpoint: () => tools.endpoint(),
     readCatalog: () => gate.request('models'),
     readConnectorLimits: () => gate.request('connectors'),
     skillSource: skills.reader,

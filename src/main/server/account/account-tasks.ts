@@ -1,6 +1,5 @@
 import type { Dispose } from '../../../platform/listeners.ts';
 import type { ChatController } from '../../chat/chat-controller.ts';
-import type { Clock } from '../../chat/tasks/clock.ts';
 import { watchTaskNotices } from '../../chat/tasks/panel/task-notices.ts';
 import { createTaskPanel, type TaskPanel } from '../../chat/tasks/panel/task-panel.ts';
 import { createScheduler } from '../../chat/tasks/scheduler/create-scheduler.ts';
@@ -8,6 +7,7 @@ import { fileTaskStore } from '../../chat/tasks/scheduler/file-task-store.ts';
 import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import type { Clock } from '../../time/clock.ts';
 import type { AccountNotices } from './account-notices.ts';
 
 interface AccountTasksDeps {

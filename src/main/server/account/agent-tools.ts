@@ -1,14 +1,14 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Clock } from '../../chat/tasks/clock.ts';
 import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import type { Logger } from '../../shell/log/logger.ts';
+import type { Clock } from '../../time/clock.ts';
 import {
   type ContextBreakdownStore,
   createContextBreakdownStore,
 } from '../../tools/context/context-breakdown-store.ts';
 import { createContextRoute } from '../../tools/context/context-route.ts';
 import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
-import { startTokenEndpoint } from '../../tools/endpoint/start-token-endpoint.ts';
+import { startTokenEndpoint, type TokenEndpointDeps } from '../../tools/endpoint/start-token-endpoint.ts';
 import { skillSearchPolicy } from '../../tools/skill-search/skill-search-policy.ts';
 import { createSkillsRoute } from '../../tools/skill-search/skills-route.ts';
 import { createTasksRoute } from '../../tools/tasks/tasks-route.ts';
@@ -37,7 +37,8 @@ interface AgentToolsDeps {
 
 /** What the engine reaches in the application: the tools, and what it must ask before it works. */
 export interface AgentTools {
-  readonly endpoint: Promise<LoopbackEndpoint>;
+  /** One that could not listen is started anew when it is asked for again. */
+  endpoint(): Promise<LoopbackEndpoint>;
   readonly contextBreakdowns: ContextBreakdownStore;
   close(): Promise<void>;
 }
@@ -57,7 +58,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     clientVersion,
     logger,
   });
-  const endpoint = startTokenEndpoint({
+  const offered: TokenEndpointDeps = {
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),
@@ -67,14 +68,26 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     onToolsList: contextBreakdowns.setConnectorTools,
     onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
     log: endpointLogger,
-  });
-  endpoint.then(
-    ({ url }) => logger.info(`Loopback token endpoint listening on ${url}`),
-    (error: unknown) => logger.error(`Loopback token endpoint failed to start: ${messageOf(error)}`),
-  );
+  };
+  let listening: Promise<LoopbackEndpoint> | null = null;
+  const listen = () => {
+    const started = startTokenEndpoint(offered);
+    started.then(
+      ({ url }) => logger.info(`Loopback token endpoint listening on ${url}`),
+      (error: unknown) => {
+        listening = null;
+        logger.error(`Loopback token endpoint failed to start: ${messageOf(error)}`);
+      },
+    );
+    return started;
+  };
+  listening = listen();
   return {
-    endpoint,
+    endpoint() {
+      listening ??= listen();
+      return listening;
+    },
     contextBreakdowns,
-    close: () => takeApart([async () => (await endpoint.catch(() => null))?.close(), contextBreakdowns.flush]),
+    close: () => takeApart([async () => (await listening?.catch(() => null))?.close(), contextBreakdowns.flush]),
   };
 }

@@ -11,7 +11,7 @@ import { sandboxPathRemover } from './sandbox-paths.ts';
  */
 export async function mirroredThread(thread: EngineThread, chatsRoot: string): Promise<EngineThread> {
   const { directory, path: _, ...session } = thread.session;
-  if (typeof directory === 'string' && !isSandbox(chatsRoot, directory)) return thread;
+  if (typeof directory === 'string' && !(await isSandbox(chatsRoot, directory))) return thread;
 
   const planted = plantedWorkingDirectory(session.metadata);
   if (planted.planted && planted.value !== null) session.directory = planted.value;

@@ -5,7 +5,7 @@ import {
   bugReportKindSchema,
   DEFAULT_BUG_REPORT_KIND,
 } from '../../../contract/bug-reports.ts';
-import { isJsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
 import type { BugReportImage, BugReportSubmission } from '../../../shared/bug-report-submission.ts';
 
 /** Reads what the report dialog sends; throws when it is no report. */
@@ -31,7 +31,7 @@ function parseImages(value: unknown): readonly BugReportImage[] {
 }
 
 function parseImage(value: unknown): BugReportImage {
-  const { mime: declared, bytes } = isJsonObject(value) ? value : {};
+  const { mime: declared, bytes } = asJsonObject(value);
   const mime = BUG_REPORT_IMAGE_MIMES.find((known) => known === declared);
   if (!mime) throw new Error('Bug report image has an unsupported type');
   if (!(bytes instanceof Uint8Array)) throw new Error('Bug report image bytes are missing');

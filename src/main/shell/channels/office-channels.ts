@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import { CELL_RANGE, type CellLink, OFFICE_APPLICATIONS } from '../../../shared/local-applications.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { App } from '../../app.ts';
@@ -38,7 +38,7 @@ export function officeHandlers(
 }
 
 function cellLink(link: unknown): CellLink {
-  const { book, sheet, range } = isJsonObject(link) ? link : {};
+  const { book, sheet, range } = asJsonObject(link);
   if (typeof book !== 'string' || typeof sheet !== 'string' || typeof range !== 'string' || !CELL_RANGE.test(range)) {
     throw new Error('Invalid cell link');
   }

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 
 const EXISTING_FOLDERS_MAX = 200;
 const FOLDER_STAT_TIMEOUT_MS = 1500;
@@ -12,16 +13,12 @@ export async function existingFolders(list: unknown): Promise<string[]> {
 }
 
 /** A disk that doesn't answer soon counts as absent. */
-async function isFolder(path: string): Promise<boolean> {
-  let limit: NodeJS.Timeout | undefined;
-  const late = new Promise<boolean>((settle) => {
-    limit = setTimeout(settle, FOLDER_STAT_TIMEOUT_MS, false);
-  });
+function isFolder(path: string): Promise<boolean> {
   const found = stat(path).then(
     (status) => status.isDirectory(),
     () => false,
   );
-  return Promise.race([found, late]).finally(() => clearTimeout(limit));
+  return Promise.race([found, pause(FOLDER_STAT_TIMEOUT_MS, false, { ref: false })]);
 }
 
 /** Looking at a network path would already sign in to the computer that it names. */

@@ -1,12 +1,12 @@
 import type { JsonObject } from '../../../contract/json-object.ts';
 import { TASK_CREATE, TASK_DELETE, TASK_LIST } from '../../../contract/tool-names.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
-import type { Clock } from '../../chat/tasks/clock.ts';
 import type { ScheduledTask } from '../../chat/tasks/scheduled-task.ts';
 import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import { DAY_MS, RECURRING_LIFETIME_MS } from '../../chat/tasks/task-limits.ts';
 import { describeMoment } from '../../chat/tasks/wording/describe-moment.ts';
 import { describeSchedule } from '../../chat/tasks/wording/describe-schedule.ts';
+import type { Clock } from '../../time/clock.ts';
 import { stateOf } from './state-of.ts';
 import { whenOf } from './when-of.ts';
 

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { realClock } from '../../chat/tasks/clock.ts';
 import { createScheduler } from '../../chat/tasks/scheduler/create-scheduler.ts';
 import { createTestLog } from '../../server/test-log.ts';
+import { realClock } from '../../time/clock.ts';
 import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 import { createTasksRoute } from './tasks-route.ts';

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../contract/json-object.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import { atClock } from '../../chat/tasks/schedule/at-clock.ts';
 import type { TaskWhen } from '../../chat/tasks/scheduled-task.ts';
-import { atClock } from '../../chat/tasks/wording/at-clock.ts';
 
 /** When the model wants the task to run. Whether that is possible is for the scheduler to say. */
 export function whenOf(args: JsonObject, now: number): Result<TaskWhen> {

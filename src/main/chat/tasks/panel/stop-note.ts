@@ -1,8 +1,8 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Logger } from '../../../shell/log/logger.ts';
+import { type Clock, pause } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/start-turn.ts';
-import { type Clock, pause } from '../clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
 
@@ -50,7 +50,7 @@ async function posted(
     } catch (error) {
       logger.warn('tasks: the stop note is waiting for the engine', { id, error: messageOf(error) });
     }
-    await pause(clock, RETRY_MS, signal);
+    await pause(RETRY_MS, signal, clock);
   }
   return false;
 }
@@ -66,7 +66,7 @@ async function replied(
   while (mayTry()) {
     last = await chat().startTurn(turn).catch(unavailable);
     if (last.ok || !WAIT_AGAIN.has(last.kind)) return last;
-    await pause(clock, RETRY_MS, signal);
+    await pause(RETRY_MS, signal, clock);
   }
   return last;
 }

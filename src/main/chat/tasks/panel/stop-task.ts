@@ -1,9 +1,9 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Refusal } from '../../../../shared/result.ts';
 import type { Logger } from '../../../shell/log/logger.ts';
+import type { Clock } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import type { HeadlessResult } from '../../turns/start-turn.ts';
-import type { Clock } from '../clock.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
 import { describeSchedule } from '../wording/describe-schedule.ts';
 import { sendTaskNote } from './stop-note.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { TaskNotice } from '../../../../shared/scheduled-task.ts';
-import { realClock } from '../clock.ts';
+import { realClock } from '../../../time/clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { heldTasks, testTask } from '../test-tasks.ts';
 import { watchTaskNotices } from './task-notices.ts';

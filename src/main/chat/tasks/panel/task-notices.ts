@@ -1,6 +1,6 @@
 import type { Dispose } from '../../../../platform/listeners.ts';
 import type { TaskNotice, TaskStatus } from '../../../../shared/scheduled-task.ts';
-import type { Clock } from '../clock.ts';
+import type { Clock } from '../../../time/clock.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
 import { EXTEND_WINDOW_MS, MINUTE_MS } from '../task-limits.ts';

@@ -1,6 +1,6 @@
 import { type Result, refusal, success } from '../../../../shared/result.ts';
 import type { TaskBoard, TaskCommand, TaskStatus, TaskView } from '../../../../shared/scheduled-task.ts';
-import type { Clock } from '../clock.ts';
+import type { Clock } from '../../../time/clock.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
 import { type StopServices, stopTask } from './stop-task.ts';
 import { taskView } from './task-view.ts';

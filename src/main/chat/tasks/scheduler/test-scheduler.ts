@@ -1,8 +1,8 @@
 import { vi } from 'vitest';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
 import { createTestLog } from '../../../server/test-log.ts';
+import type { Clock } from '../../../time/clock.ts';
 import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/start-turn.ts';
-import type { Clock } from '../clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { createScheduler } from './create-scheduler.ts';
 import type { SchedulerDeps, TaskStore } from './scheduler.ts';

@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
+import { asJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
 import {
   FILES_ATTACH,
   FILES_SEARCH,
@@ -58,7 +58,7 @@ export async function readDocumentImage(tool: string, call: LibraryCall): Promis
 }
 
 async function askAboutFile(file: unknown, context: ToolContext): Promise<string> {
-  const { fileId, name } = isJsonObject(file) ? file : {};
+  const { fileId, name } = asJsonObject(file);
   if (typeof fileId !== 'string' || typeof name !== 'string') throw new Error(FILE_NOT_FOUND);
   await context.ask({
     permission: LIBRARY_FILE_PERMISSION,
@@ -79,7 +79,7 @@ export async function uploadLocalFile(call: LibraryCall): Promise<ToolResult> {
 }
 
 async function askAboutUpload(local: unknown, context: ToolContext): Promise<string> {
-  const { name, sizeBytes, localPath } = isJsonObject(local) ? local : {};
+  const { name, sizeBytes, localPath } = asJsonObject(local);
   if (typeof localPath !== 'string' || typeof name !== 'string' || typeof sizeBytes !== 'number') {
     throw new Error(FILE_NOT_FOUND);
   }

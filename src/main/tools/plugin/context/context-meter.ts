@@ -1,4 +1,4 @@
-import { isJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
+import { asJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
 import { askApplication, wholeText } from '../calls/ask-application.ts';
 import type { EngineEvent, EngineMessage } from '../engine/engine-interface.ts';
 import type { PluginSettings } from '../plugin-settings.ts';
@@ -46,7 +46,7 @@ export function createContextMeter({ contextUrl, secret }: PluginSettings): Cont
       report({ kind: 'snapshot', sessionID, systemTools, ...measureSystem(text), ...measure });
     },
     noteEvent({ type, properties }) {
-      const info = isJsonObject(properties.info) ? properties.info : {};
+      const info = asJsonObject(properties.info);
       if (type === 'session.created' && typeof info.parentID === 'string') subtasks.add(info.id);
       if (type !== 'message.updated' || info.role !== 'assistant' || !info.finish || info.error) return;
       const { sessionID } = info;
@@ -59,6 +59,6 @@ export function createContextMeter({ contextUrl, secret }: PluginSettings): Cont
 }
 
 function writtenTokens(tokens: unknown): number {
-  const { output, reasoning } = isJsonObject(tokens) ? tokens : {};
+  const { output, reasoning } = asJsonObject(tokens);
   return (Number(output) || 0) + (Number(reasoning) || 0);
 }

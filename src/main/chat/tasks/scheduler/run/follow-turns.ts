@@ -1,5 +1,5 @@
-import { asJsonObject } from '../../../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../../../shared/engine-event.ts';
+import { turnStatusOf } from '../../../../../shared/turn-status.ts';
 import { advance } from '../advance-task.ts';
 import { releaseNotes } from '../missed-notes.ts';
 import type { RunStart, SchedulerCore } from '../scheduler-state.ts';
@@ -12,7 +12,7 @@ import { releaseTurn } from './turn-holds.ts';
 /** Learns from the engine how the runs go on. */
 export function followEvent(core: SchedulerCore, event: EngineEvent): void {
   const { turns, starts, permissions } = core.state;
-  if (event.type === 'session.status' && asJsonObject(event.properties.status).type === 'busy') {
+  if (turnStatusOf(event) === 'busy') {
     const start = starts.get(turns.get(event.sessionID ?? '')?.taskId ?? '');
     if (start) start.isBusy = true;
   }

@@ -1,5 +1,6 @@
 import { asJsonObject } from '../../../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../../../shared/engine-event.ts';
+import { firstText } from '../../../../../shared/first-text.ts';
 
 const MAX_KIN = 2000;
 
@@ -120,6 +121,3 @@ export class PermissionWatch {
 function howItFailed(properties: EngineEvent['properties']): 'stopped' | 'error' {
   return asJsonObject(properties.error).name === 'MessageAbortedError' ? 'stopped' : 'error';
 }
-
-const firstText = (...values: readonly unknown[]): string | null =>
-  values.find((value): value is string => typeof value === 'string' && value !== '') ?? null;

@@ -1,5 +1,5 @@
-import { momentAt, type WallClock, wallClockAt } from '../schedule/wall-clock.ts';
 import { DAY_MS, MINUTE_MS } from '../task-limits.ts';
+import { momentAt, type WallClock, wallClockAt } from './wall-clock.ts';
 
 /** The moment that a clock such as "9:05" names: on the date, or the next time that the clock shows it. */
 export function atClock(now: number, time: string, date?: string): number | null {

@@ -12,7 +12,7 @@ export const realClock: Clock = {
 };
 
 /** Waits, but no longer than until the signal is aborted. */
-export function pause(clock: Clock, durationMs: number, signal: AbortSignal): Promise<void> {
+export function pause(durationMs: number, signal: AbortSignal, clock = realClock): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {
       clock.clearTimeout(timer);
