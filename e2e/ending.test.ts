@@ -16,8 +16,13 @@ async function killBrowserTwice(app: RunningApp) {
   const browsers = () => app.processes().filter(isProcess('browser'));
   const [first] = browsers();
   app.kill('browser');
-  await vi.waitFor(() => expect(browsers()[0]?.pid ?? first?.pid).not.toBe(first?.pid), PATIENCE);
-  app.kill('browser');
+  const second = await vi.waitFor(() => {
+    const next = browsers().find(({ pid }) => pid !== first?.pid);
+    if (!next) throw new Error('The window did not come back');
+    return next;
+  }, PATIENCE);
+  // Killed as it was found: while a process takes its program's form, lists show it without its command line.
+  process.kill(second.pid, 'SIGKILL');
 }
 
 /** These tests run side by side, so none of them is the current one that `expect.poll` looks for. */
