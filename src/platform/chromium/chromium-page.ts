@@ -7,6 +7,7 @@ import type { BrowserFlagOptions } from './browser-flags.ts';
 import { guardClosing } from './closing-guard.ts';
 import { type OpenedPage, openPageBrowser } from './page-browser.ts';
 import type { LinkingChannelHub, PageLink } from './page-link.ts';
+import { createPageNavigation, firstDocument } from './page-navigation.ts';
 import { setPermissions } from './page-permissions.ts';
 import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
@@ -51,21 +52,22 @@ const EDITING_COMMANDS: Readonly<Record<EditingCommand, string>> = {
 export function createPage(needs: PageNeeds): ChromiumPage {
   const { options, program, hub, log } = needs;
   const { guard, origin, developmentOrigin } = options;
-  const loaded = createListeners();
   const keys = createListeners<KeyPress>();
   const altTaps = createListeners();
   const contextMenus = createListeners<ContextMenuRequest>();
   const zoomInTurn = createTurns();
   let zoom: ReturnType<typeof createZoom> | null = null;
   const swallowed = new Set<readonly KeyCombination[]>();
-  let address = '';
-  let wanted = new URL(options.path ?? '/', origin).href;
-  let ownLoad: string | null = null;
   let link: PageLink | null = null;
   let destroyed = false;
   let zoomLevel = 0;
   let shownZoomLevel = 0;
 
+  const navigation = createPageNavigation({
+    origin,
+    path: options.path ?? '/',
+    command: (run) => page.command(run),
+  });
   const { opened, ended, end } = openPageBrowser({
     // Asked for after the caller's own turn: what it has set by then is there from the first paint.
     flags() {
@@ -82,27 +84,15 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const world: Promise<PageWorld> = opened.then((target) => createPageWorld({ opened: target, onReport: take }));
   const linked: Promise<PageLink> = opened.then(begin);
   linked.catch((error: Error) => {
-    if (!destroyed) log('The page could not be opened', { address, error: error.message });
+    if (!destroyed) log('The page could not be opened', { address: navigation.address, error: error.message });
   });
 
-  async function begin({ session, targetId, browser }: OpenedPage): Promise<PageLink> {
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === targetId) address = frame.url + (frame.urlFragment ?? '');
-    });
-    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-      if (frameId === targetId) address = url;
-    });
-    session.on('Page.loadEventFired', () => {
-      if (address.startsWith(origin)) loaded.tell();
-    });
+  async function begin(target: OpenedPage): Promise<PageLink> {
+    const { session, targetId, browser } = target;
+    navigation.watch(target);
     session.on('Page.windowOpen', ({ url }) => refuseWindow(url));
     session.onClosed(leave);
     guardClosing({ session, topFrameId: targetId, mayClose: needs.mayClose });
-    const stopLoaded = loaded.add(() => {
-      stopLoaded();
-      // Else "back" leads to the page that the browser started with.
-      page.command(() => session.send('Page.resetNavigationHistory'));
-    });
     program.announcePage(page);
     const [made] = await Promise.all([
       hub.link(page, session, options.bridge),
@@ -111,29 +101,15 @@ export function createPage(needs: PageNeeds): ChromiumPage {
         browser: browser.connection.browser,
         topFrameId: targetId,
         log,
-        isOwnLoad(requested) {
-          const own = requested === ownLoad;
-          if (own) ownLoad = null;
-          return own;
-        },
+        isOwnLoad: navigation.isOwnLoad,
         ...(needs.icon && { icon: needs.icon }),
       }),
       setPermissions(browser.connection.browser, options),
       firstDocument(session),
     ]);
     link = made;
-    navigate();
+    navigation.go();
     return made;
-  }
-
-  function navigate(): void {
-    ownLoad = withoutFragment(wanted);
-    page.command((session) =>
-      session.send('Page.navigate', { url: wanted }).finally(() => {
-        // Never asked for when only the fragment differs.
-        ownLoad = null;
-      }),
-    );
   }
 
   function leave(): void {
@@ -159,7 +135,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
 
   const page: ChromiumPage = {
     get address() {
-      return address;
+      return navigation.address;
     },
     get destroyed() {
       return destroyed;
@@ -179,13 +155,11 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       else linked.then(() => link?.push(channel, payload)).catch(() => {});
     },
     load(path) {
-      wanted = new URL(path, origin).href;
-      if (link) navigate();
+      navigation.aim(path);
+      if (link) navigation.go();
     },
     reload() {
-      if (!link) return;
-      ownLoad = withoutFragment(address);
-      page.command((session) => session.send('Page.reload'));
+      if (link) navigation.reload();
     },
     setZoomLevel(level) {
       zoomLevel = level;
@@ -231,28 +205,10 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       leave();
       end();
     },
-    onLoaded: loaded.add,
+    onLoaded: navigation.onLoaded,
     onKey: keys.add,
     onAltTap: altTaps.add,
     onContextMenu: contextMenus.add,
   };
   return page;
-}
-
-/** As Chromium names an address when it asks for the document. */
-function withoutFragment(address: string): string {
-  return address.replace(/#.*/s, '');
-}
-
-/** The page that the browser starts with must be there: still on its way, it would take the place of the next one. */
-function firstDocument(session: ProtocolSession): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const take = ({ frame }: { frame: { url: string } }) => {
-      if (!frame.url.startsWith('data:')) return;
-      stop();
-      resolve();
-    };
-    const stop = session.on('Page.frameNavigated', take);
-    session.send('Page.getFrameTree').then(({ frameTree }) => take(frameTree), reject);
-  });
 }

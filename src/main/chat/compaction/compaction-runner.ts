@@ -61,17 +61,17 @@ export function createCompactionRunner(
   };
 
   const removeFailedCompaction = async ({ sessionID, directory }: SessionRef) => {
+    const stayed = (reason: string) =>
+      logger.warn('chat: a failed compaction stayed in the conversation', { sessionID, reason });
     const messages = await loadMessages({ sessionID, directory });
-    if (!messages.ok) return;
+    if (!messages.ok) return stayed(messages.reason);
     for (const id of failedCompactionIds(messages.value)) {
       const removed = await requests.ask('to remove a failed compaction', {
         method: 'DELETE',
         path: `${sessionPath(sessionID)}/message/${pathSegment(id)}`,
         query: { directory },
       });
-      if (removed.ok) continue;
-      const { reason } = removed;
-      return logger.warn('chat: a failed compaction stayed in the conversation', { sessionID, reason });
+      if (!removed.ok) return stayed(removed.reason);
     }
   };
 

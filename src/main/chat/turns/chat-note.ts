@@ -7,11 +7,13 @@ const NOTE_TIMEOUT_MS = 15_000;
 /** What the application says in a chat; the kind tells the window how to show it. */
 export interface ChatNote {
   readonly kind: string;
-  readonly label: string;
+  /** Shown in place of the text. */
+  readonly label?: string;
 }
 
 export function notePromptPart(text: string, { kind, label }: ChatNote): PromptPart {
-  return { type: 'text', text, synthetic: true, metadata: { orvantaNote: kind, orvantaNoteLabel: label } };
+  const metadata = { orvantaNote: kind, ...(label !== undefined && { orvantaNoteLabel: label }) };
+  return { type: 'text', text, synthetic: true, metadata };
 }
 
 /** Puts a text into a chat that the model isn't asked to answer. Tells whether the engine took it. */
@@ -23,7 +25,7 @@ export async function postChatNote(
     method: 'POST',
     path: `${sessionPath(sessionID)}/message`,
     query: { directory },
-    body: { noReply: true, parts: [{ type: 'text', text, synthetic: true, metadata: { orvantaNote: kind } }] },
+    body: { noReply: true, parts: [notePromptPart(text, { kind })] },
     timeoutMs: NOTE_TIMEOUT_MS,
   });
   return posted.ok;
