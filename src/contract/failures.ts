@@ -1,8 +1,6 @@
 import { z } from 'zod';
 import { msTimestamp, pageLimit, wholeNumber } from './fields.ts';
 
-/** The model's own tool for saying that something goes wrong. */
-export const REPORT_SIGNAL_TOOL = 'report_signal';
 export const REPORT_SIGNAL_KINDS = ['workaround', 'wrong_result', 'no_means', 'unhappy'] as const;
 
 /** Where the cause of a failure may lie, in the order in which it is looked for. */

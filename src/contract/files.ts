@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { pathSegment } from './box-requests.ts';
 import { countSchema, msTimestamp } from './fields.ts';
+import { FILE_ID_PATTERN } from './file-id.ts';
 import { fileNameSchema } from './file-names.ts';
 import { WIRE_VERSION } from './versions.ts';
 
@@ -14,7 +15,7 @@ export { FILE_MAX_BYTES } from './file-size.ts';
 export const DOCUMENT_OPENING_HEADER = 'x-orvanta-document-opening';
 export const DOCUMENT_OPENING_FOR_TOOL = 'tool';
 
-export const FILE_ID_PATTERN = /^fil_[0-9a-f]{32}$/;
+export { FILE_ID_PATTERN };
 export const fileIdSchema = z.string().regex(FILE_ID_PATTERN);
 export const FILE_VERSION_ID_PATTERN = /^fv_[0-9a-f]{32}$/;
 

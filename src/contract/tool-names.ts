@@ -1,4 +1,3 @@
-import { z } from 'zod';
 import { isJsonObject } from './json-object.ts';
 
 /** The connectors' server in the engine's configuration; the engine puts its name and "_" before each of its tools. */
@@ -39,6 +38,12 @@ export const BROWSER_SITE = 'browser_site';
 /** Where a call's metadata name the tab that it used. */
 export const BROWSER_TAB_METADATA = 'browserTab';
 
+/** The model's own tool for saying that something goes wrong. */
+export const REPORT_SIGNAL_TOOL = 'report_signal';
+
+/** Shows the person a dashboard. */
+export const SHOW_ARTIFACT = 'show_artifact';
+
 export const TASK_CREATE = 'deferred_task_create';
 export const TASK_LIST = 'deferred_task_list';
 export const TASK_DELETE = 'deferred_task_delete';
@@ -68,12 +73,17 @@ export const TAKES_LIBRARY_FILE: ReadonlySet<string> = new Set([
   FILES_TABLES,
 ]);
 
-export const libraryFileRefSchema = z.object({ fileId: z.string().min(1), name: z.string().min(1) });
-export type LibraryFileRef = z.infer<typeof libraryFileRefSchema>;
+export interface LibraryFileRef {
+  readonly fileId: string;
+  readonly name: string;
+}
 
 export function readLibraryFileRef(value: unknown): LibraryFileRef | null {
-  return libraryFileRefSchema.safeParse(value).data ?? null;
+  const { fileId, name } = isJsonObject(value) ? value : {};
+  return isFilled(fileId) && isFilled(name) ? { fileId, name } : null;
 }
+
+const isFilled = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** The library file that a tool call took. */
 export function attachedFileOf(metadata: unknown): LibraryFileRef | null {

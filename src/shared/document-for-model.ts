@@ -1,4 +1,4 @@
-import { FILE_ID_PATTERN } from '../contract/files.ts';
+import { FILE_ID_PATTERN } from '../contract/file-id.ts';
 
 const GAP = '[\\s\\u200b-\\u200d\\u2060\\ufeff]*';
 /** Where something begins that a model could take for the start or the end of a document. */

@@ -20,7 +20,7 @@ export function Composer2({ disabled, placeholder }: ComposerProps) {
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    composer.send();
+    void composer.send();
   };
 
   return (
@@ -28,7 +28,7 @@ export function Composer2({ disabled, placeholder }: ComposerProps) {
       data-composer
       onSubmit={(event) => {
         event.preventDefault();
-        composer.send();
+        void composer.send();
       }}
       className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors focus-within:border-field-border"
     >

@@ -3,7 +3,7 @@ import type { SessionRef } from '../../shared/chat-session.ts';
 import { bridge } from '../bridge.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
-import { createOpencodeAdapter } from '../turn/opencode-adapter.ts';
+import { createOpencodeAdapter } from '../turn/following/opencode-adapter.ts';
 import { Thread } from '../turn/thread.tsx';
 
 interface ChatSessionProps {
@@ -14,7 +14,7 @@ interface ChatSessionProps {
 /** The open chat, from its runtime to its view; it lives exactly as long as the view. */
 export function ChatSession({ ready, getModelId }: ChatSessionProps) {
   const [runtime] = useState(() => createChatRuntime(getModelId));
-  useEffect(() => runtime.dispose, [runtime]);
+  useEffect(() => runtime.thread.dispose, [runtime]);
   return (
     <ThreadRuntimeProvider value={runtime}>
       <Thread disabled={!ready} placeholder={ready ? 'Напишите сообщение' : 'Запускаю ассистента…'} />

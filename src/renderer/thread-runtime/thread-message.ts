@@ -1,20 +1,51 @@
-interface TextPart {
+import type { Attachment } from './attachment.ts';
+
+export interface TextPart {
   readonly type: 'text';
   readonly text: string;
 }
 
-interface ReasoningPart {
+export interface ReasoningPart {
   readonly type: 'reasoning';
   readonly text: string;
   readonly durationMs?: number;
 }
 
-export type MessagePart = TextPart | ReasoningPart;
+/** What is known of a tool call besides its outcome. */
+export interface ToolCallArtifact {
+  readonly title?: string;
+  readonly metadata?: Readonly<Record<string, unknown>>;
+  readonly durationMs?: number;
+  /** It was stopped, which is no failure. */
+  readonly interrupted?: true;
+  /** The step of the answer that made the call; calls of one step were made together. */
+  readonly step?: string;
+  /** Pictures that the call gave back, as data addresses. */
+  readonly images?: readonly string[];
+}
+
+export interface ToolCallPart {
+  readonly type: 'tool-call';
+  /** Unlike those of the message's other calls. */
+  readonly toolCallId: string;
+  readonly toolName: string;
+  readonly args: Readonly<Record<string, unknown>>;
+  /** Absent while the call has no outcome. */
+  readonly result?: string;
+  readonly isError?: true;
+  readonly artifact?: ToolCallArtifact;
+  /** Only on copies made for display. */
+  readonly status?: { readonly type: 'running' };
+}
+
+export type MessagePart = TextPart | ReasoningPart | ToolCallPart;
 
 /** What a person reads of a failure, and the raw detail for a report. */
 export interface MessageFailure {
   readonly text: string;
   readonly detail: string;
+  /** A budget is used up: the answer counts as stopped, not as failed. */
+  readonly limit?: true;
 }
 
 export type MessageStatus =
@@ -23,21 +54,35 @@ export type MessageStatus =
   | { readonly type: 'incomplete'; readonly reason: 'cancelled' }
   | { readonly type: 'incomplete'; readonly reason: 'error'; readonly error?: string | MessageFailure };
 
-interface MessageMetadata {
-  readonly custom: {
-    /** Milliseconds since the epoch, as are all times here. */
-    readonly sentAt?: number;
-    readonly finishedAt?: number;
-    readonly usedTokens?: number;
-  };
+/** Milliseconds since the epoch, as are all times here. */
+export interface MessageCustom {
+  readonly sentAt?: number;
+  readonly finishedAt?: number;
+  /** How much the conversation took of the model's window after this answer. */
+  readonly usedTokens?: number;
+  /** Skills that the person asked to be used, besides those that the text names. */
+  readonly skills?: readonly string[];
+  /** The kind of a note that the application wrote in the person's place. */
+  readonly note?: string;
 }
 
-export interface ThreadMessage {
-  readonly id: string;
+/** A message as it is handed to a thread, which adds what only a thread knows. */
+export interface MessageRecord {
+  readonly id?: string;
   readonly role: 'user' | 'assistant';
-  readonly createdAt: number;
   readonly content: readonly MessagePart[];
-  /** Assistant messages only; absent means complete. */
+  /** Of the person's messages only. */
+  readonly attachments?: readonly Attachment[];
+  /** Of answers only; absent means complete. */
   readonly status?: MessageStatus;
-  readonly metadata?: MessageMetadata;
+  readonly metadata?: { readonly custom: MessageCustom };
+}
+
+export interface ThreadMessage extends MessageRecord {
+  readonly id: string;
+  readonly createdAt: number;
+  /** Present where the person can choose between several. */
+  readonly variants?: { readonly index: number; readonly count: number };
+  /** Nobody but this thread knows the message: it was refused or stopped on its way. */
+  readonly undelivered?: true;
 }

@@ -1,12 +1,21 @@
 import { createObservable, type Observable } from '../observable.ts';
-import type { ThreadMessage } from './thread-message.ts';
+import type { Attachment } from './attachment.ts';
+import { createMessageTree } from './message-tree.ts';
+import type { MessageRecord, ThreadMessage } from './thread-message.ts';
 
 /** The answer so far; each one replaces the one before. */
-export type RunResult = Required<Pick<ThreadMessage, 'content' | 'status'>> & Pick<ThreadMessage, 'metadata'>;
+export interface RunResult
+  extends Required<Pick<MessageRecord, 'content' | 'status'>>,
+    Pick<MessageRecord, 'metadata'> {
+  /** The question itself got nowhere. */
+  readonly undelivered?: true;
+}
 
 export interface RunRequest {
-  /** The messages to answer, the person's newest last. */
+  /** The message to answer stands last, behind all that came before it. */
   readonly messages: readonly ThreadMessage[];
+  /** `edit` and `reload` answer a message anew: whatever followed it is gone. */
+  readonly reason: 'new' | 'edit' | 'reload';
   /** Raised when the person stops the answer, and when the view lets go of it: `detached` tells which. */
   readonly signal: AbortSignal;
 }
@@ -18,12 +27,35 @@ export interface ThreadAdapter {
 
 export interface ThreadState {
   readonly messages: readonly ThreadMessage[];
+  /** An answer is being written; there is one at a time. */
   readonly running: boolean;
 }
 
+export interface Question {
+  readonly text: string;
+  readonly attachments?: readonly Attachment[];
+}
+
+/** An answer that began before this thread was opened. */
+export interface ResumedRun {
+  /** The message that it answers, or null. */
+  readonly parentId: string | null;
+  run(signal: AbortSignal): AsyncIterable<RunResult>;
+}
+
+/** While an answer is being written, nothing but `cancel` and `dispose` does anything. */
 export interface Thread extends Observable<ThreadState> {
-  append(text: string): void;
+  append(question: Question): void;
+  /** Asks a changed text in place of a message, with the same attachments. */
+  edit(messageId: string, text: string): void;
+  /** Has the question of this answer answered again. */
+  reload(messageId: string): void;
+  switchVariant(messageId: string, index: number): void;
+  /** Puts other messages in the place of all. */
+  reset(messages: readonly MessageRecord[]): void;
+  resume(resumed: ResumedRun): void;
   cancel(): void;
+  /** The view goes away: lets go of a running answer without stopping it. */
   dispose(): void;
 }
 
@@ -33,42 +65,91 @@ export function detached(signal: AbortSignal): boolean {
   return signal.reason === DETACHED;
 }
 
-export function createThread(adapter: ThreadAdapter, initialMessages: readonly ThreadMessage[]): Thread {
-  const thread = createObservable<ThreadState>({ messages: initialMessages, running: false });
+export function createThread(adapter: ThreadAdapter, initialMessages: readonly MessageRecord[]): Thread {
+  let tree = createMessageTree(initialMessages.map(asThreadMessage));
+  const thread = createObservable<ThreadState>({ messages: tree.shown(), running: false });
   let run = new AbortController();
-
-  async function answer(messages: readonly ThreadMessage[], { signal }: AbortController) {
-    let message: ThreadMessage = { ...newMessage('assistant'), status: { type: 'running' } };
-    const show = (change: Partial<ThreadMessage>) => {
-      message = { ...message, ...change };
-      thread.set({ messages: [...messages, message] });
+  const show = (more: Partial<ThreadState> = {}) => thread.set({ messages: tree.shown(), ...more });
+  const whenIdle =
+    <Given extends unknown[]>(act: (...given: Given) => void) =>
+    (...given: Given) => {
+      if (!thread.state.running) act(...given);
     };
-    thread.set({ messages: [...messages, message], running: true });
+
+  async function answer(questionId: string | null, start: ResumedRun['run']) {
+    run = new AbortController();
+    const { signal } = run;
+    const { id } = addAfter(questionId, { role: 'assistant', content: [], status: { type: 'running' } });
+    const take = ({ undelivered, ...result }: RunResult) => {
+      tree.change(id, ({ metadata: _, ...message }) => ({ ...message, ...result }));
+      if (questionId !== null) tree.change(questionId, (question) => withDelivery(question, undelivered));
+      show();
+    };
+    show({ running: true });
     try {
-      for await (const result of adapter.run({ messages, signal })) {
+      for await (const result of start(signal)) {
         if (detached(signal)) return;
-        show(result);
+        take(result);
       }
     } catch (error) {
       console.error(error);
-      show({ status: { type: 'incomplete', reason: 'error' } });
+      if (!detached(signal)) take({ content: [], status: { type: 'incomplete', reason: 'error' } });
     } finally {
       thread.set({ running: false });
     }
   }
 
+  function addAfter(parentId: string | null, record: MessageRecord): ThreadMessage {
+    const message = asThreadMessage(record);
+    tree.add(parentId, message);
+    return message;
+  }
+
+  function ask(question: ThreadMessage, reason: RunRequest['reason']) {
+    void answer(question.id, (signal) => adapter.run({ messages: tree.upTo(question.id), reason, signal }));
+  }
+
   return Object.assign(thread, {
-    append(text: string) {
-      if (thread.state.running) return;
-      run = new AbortController();
-      const question: ThreadMessage = { ...newMessage('user'), content: [{ type: 'text', text }] };
-      void answer([...thread.state.messages, question], run);
-    },
+    append: whenIdle(({ text, attachments = [] }: Question) => {
+      const record = { role: 'user', content: [{ type: 'text', text }] } as const;
+      const last = thread.state.messages.at(-1)?.id ?? null;
+      ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new');
+    }),
+    edit: whenIdle((messageId: string, text: string) => {
+      const edited = tree.upTo(messageId).at(-1);
+      if (!edited) return;
+      const { attachments, metadata } = edited;
+      const { skills } = metadata?.custom ?? {};
+      const question = addAfter(tree.before(messageId)?.id ?? null, {
+        role: 'user',
+        content: [{ type: 'text', text }],
+        ...(attachments && { attachments }),
+        ...(skills && { metadata: { custom: { skills } } }),
+      });
+      ask(question, 'edit');
+    }),
+    reload: whenIdle((messageId: string) => {
+      const question = tree.before(messageId);
+      if (question) ask(question, 'reload');
+    }),
+    switchVariant: whenIdle((messageId: string, index: number) => {
+      tree.choose(messageId, index);
+      show();
+    }),
+    reset: whenIdle((messages: readonly MessageRecord[]) => {
+      tree = createMessageTree(messages.map(asThreadMessage));
+      show();
+    }),
+    resume: whenIdle(({ parentId, run: start }: ResumedRun) => void answer(parentId, start)),
     cancel: () => run.abort(),
     dispose: () => run.abort(DETACHED),
   });
 }
 
-function newMessage<Role extends ThreadMessage['role']>(role: Role) {
-  return { id: crypto.randomUUID(), role, createdAt: Date.now(), content: [] };
+function asThreadMessage(record: MessageRecord): ThreadMessage {
+  return { createdAt: Date.now(), ...record, id: record.id ?? crypto.randomUUID() };
+}
+
+function withDelivery({ undelivered, ...question }: ThreadMessage, failed: true | undefined): ThreadMessage {
+  return failed ? { ...question, undelivered: true } : question;
 }

@@ -2,11 +2,15 @@ import { createContext, useContext, useSyncExternalStore } from 'react';
 import type { Observable } from '../observable.ts';
 import type { ComposerState } from './composer.ts';
 import type { ThreadState } from './thread.ts';
+import type { ThreadMessage } from './thread-message.ts';
 import type { ThreadRuntime } from './thread-runtime.ts';
 
 const ThreadRuntimeContext = createContext<ThreadRuntime | null>(null);
+const MessageContext = createContext<ThreadMessage | null>(null);
 
 export const ThreadRuntimeProvider = ThreadRuntimeContext.Provider;
+/** Around all that draws one message, which is then redrawn only with its own record. */
+export const MessageProvider = MessageContext.Provider;
 
 export function useThreadRuntime(): ThreadRuntime {
   const runtime = useContext(ThreadRuntimeContext);
@@ -21,6 +25,12 @@ export function useThread<Selected>(selector: (state: ThreadState) => Selected):
 
 export function useComposer<Selected>(selector: (state: ComposerState) => Selected): Selected {
   return useSelected(useThreadRuntime().composer, selector);
+}
+
+export function useMessage<Selected>(selector: (message: ThreadMessage) => Selected): Selected {
+  const message = useContext(MessageContext);
+  if (message === null) throw new Error('No message above this component');
+  return selector(message);
 }
 
 function useSelected<State, Selected>(source: Observable<State>, selector: (state: State) => Selected): Selected {

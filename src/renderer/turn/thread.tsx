@@ -4,7 +4,7 @@ import { Composer2 } from '../composer/composer2.tsx';
 import type { ThreadMessage } from '../thread-runtime/thread-message.ts';
 import { useFollowedEnd } from '../thread-runtime/use-followed-end.ts';
 import { useThread } from '../thread-runtime/use-thread.ts';
-import { TurnStatusLine } from './turn-status-line.tsx';
+import { TurnStatusLine } from './feed/turn-status-line.tsx';
 
 interface ThreadProps {
   /** There is nothing yet that could answer. */
@@ -83,7 +83,7 @@ const UserMessage = memo(function UserMessage({ message }: { message: ThreadMess
         data-find-text
         className="max-w-[80%] rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
       >
-        {message.content.map((part) => part.text)}
+        {message.content.map((part) => (part.type === 'text' ? part.text : ''))}
       </p>
     </article>
   );

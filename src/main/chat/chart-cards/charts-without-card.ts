@@ -1,6 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
+import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
-import { SHOW_ARTIFACT } from '../../tools/plugin/tools/dashboard-tool.ts';
 import { chartsOf, type WrittenChart } from './charts-of.ts';
 import { contextStart } from './context-start.ts';
 import { passportSliceOf, sliceKey, suggestedTypes } from './passport-hints.ts';

@@ -1,11 +1,11 @@
-import { REPORT_SIGNAL_TOOL } from '../../../contract/failures.ts';
 import {
   BROWSER_SCREENSHOT,
   HUB_SERVER_ID,
   PRESENTATION_ADD_PICTURE,
   PRESENTATION_SLIDE_IMAGE,
+  REPORT_SIGNAL_TOOL,
+  SHOW_ARTIFACT,
 } from '../../../contract/tool-names.ts';
-import { SHOW_ARTIFACT } from '../../tools/plugin/tools/dashboard-tool.ts';
 
 export interface TurnAbilities {
   /** The model is given pictures. */

@@ -1,5 +1,5 @@
 import assistantPrompt from '../../../../resources/agent/assistant-prompt.md?raw';
-import { REPORT_SIGNAL_TOOL } from '../../../contract/failures.ts';
+import { REPORT_SIGNAL_TOOL } from '../../../contract/tool-names.ts';
 import { ENGINE_CONFIG_SKILL } from '../engine-names.ts';
 import type { PermissionTable } from './engine-permissions.ts';
 

@@ -1,6 +1,7 @@
 import { READ_ONLY_SEARCH_ARGUMENT } from '../../../contract/connectors.ts';
-import { REPORT_SIGNAL_KINDS, REPORT_SIGNAL_TOOL } from '../../../contract/failures.ts';
+import { REPORT_SIGNAL_KINDS } from '../../../contract/failures.ts';
 import { CELL_TIMEOUT_MAX_MS, CELL_TITLE_MAX_CHARS } from '../../../contract/kernel.ts';
+import { REPORT_SIGNAL_TOOL } from '../../../contract/tool-names.ts';
 import { ENGINE_PLUGIN_PACKAGE } from '../../engine/engine-names.ts';
 import plugin from './engine-plugin.ts?module';
 import type { PluginSettings } from './plugin-settings.ts';

@@ -1,6 +1,6 @@
-import { OrvantaMark } from '../kit/orvanta-mark.tsx';
-import type { ThreadMessage } from '../thread-runtime/thread-message.ts';
-import { statusLine } from './status-line.ts';
+import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { statusLine } from '../view/status-line.ts';
 
 const MARK_SIZE = 14;
 

@@ -1,4 +1,4 @@
-import type { MessageStatus, ThreadMessage } from '../thread-runtime/thread-message.ts';
+import type { MessageStatus, ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { formatDuration } from './duration.ts';
 
 export interface StatusLineState {

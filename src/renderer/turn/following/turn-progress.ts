@@ -1,6 +1,6 @@
-import type { RunResult } from '../thread-runtime/thread.ts';
-import type { MessageFailure, MessagePart, MessageStatus } from '../thread-runtime/thread-message.ts';
-import type { TurnTiming } from './turn-accumulator.ts';
+import type { RunResult } from '../../thread-runtime/thread.ts';
+import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
+import type { TurnTiming } from '../messages/turn-accumulator.ts';
 
 /** Where a followed turn stands. */
 export type TurnProgress = {

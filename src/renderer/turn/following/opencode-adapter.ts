@@ -1,7 +1,7 @@
-import type { SessionRef } from '../../shared/chat-session.ts';
-import { messageOf } from '../../shared/message-of.ts';
-import type { RunRequest, RunResult, ThreadAdapter } from '../thread-runtime/thread.ts';
-import type { ThreadMessage } from '../thread-runtime/thread-message.ts';
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import type { RunRequest, RunResult, ThreadAdapter } from '../../thread-runtime/thread.ts';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { beginSend, followSend } from './outgoing-send.ts';
 import { CANCELLED, failed, result } from './turn-progress.ts';
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../contract/json-object.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 
 export type EngineRecord = Readonly<Record<string, unknown>>;
 

@@ -1,5 +1,5 @@
-import type { RelayedEvent } from '../../shared/engine-event.ts';
-import { recordOf, textOf } from './engine-record.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { recordOf, textOf } from '../messages/engine-record.ts';
 
 /** Tells whether the engine got past an error it reported: the turn may go on with a new attempt. */
 export class ErrorAfterwards {

@@ -1,6 +1,8 @@
-import type { RelayedEvent } from '../../shared/engine-event.ts';
-import type { MessagePart } from '../thread-runtime/thread-message.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import type { ReasoningPart, TextPart } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf, stampOf, textOf } from './engine-record.ts';
+
+type MessagePart = TextPart | ReasoningPart;
 
 interface HeldPart {
   readonly messageID: string;

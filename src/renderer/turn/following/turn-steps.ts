@@ -1,10 +1,10 @@
-import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { recordOf, stampOf } from '../messages/engine-record.ts';
+import { TurnAccumulator } from '../messages/turn-accumulator.ts';
+import { abortedByEngine, turnFailure } from '../messages/turn-failure.ts';
 import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
-import { recordOf, stampOf } from './engine-record.ts';
 import { busyStatus, ErrorAfterwards } from './error-afterwards.ts';
 import type { SessionEventQueue } from './session-event-queue.ts';
-import { TurnAccumulator } from './turn-accumulator.ts';
-import { abortedByEngine, turnFailure } from './turn-failure.ts';
 import type { CaughtUp } from './turn-history.ts';
 import type { TurnProgress } from './turn-progress.ts';
 

@@ -1,4 +1,4 @@
-import type { MessageFailure } from '../thread-runtime/thread-message.ts';
+import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 
 const UNKNOWN = 'Ход завершился с ошибкой. Попробуйте ещё раз; если повторится — отправьте отчёт об ошибке.';

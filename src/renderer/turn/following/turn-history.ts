@@ -1,9 +1,9 @@
-import type { EngineMessage, SessionRef } from '../../shared/chat-session.ts';
-import type { RelayedEvent } from '../../shared/engine-event.ts';
-import { bridge } from '../bridge.ts';
-import { recordOf, stampOf } from './engine-record.ts';
-import { TurnAccumulator } from './turn-accumulator.ts';
-import { abortedByEngine, turnFailure } from './turn-failure.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { bridge } from '../../bridge.ts';
+import { recordOf, stampOf } from '../messages/engine-record.ts';
+import { TurnAccumulator } from '../messages/turn-accumulator.ts';
+import { abortedByEngine, turnFailure } from '../messages/turn-failure.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
 /** Where a turn stands after the event stream was away: it ended meanwhile, or this much of it is recorded. */

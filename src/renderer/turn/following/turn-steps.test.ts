@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { EngineEventListener } from './engine-event-hub.ts';
 import { sessionEventQueue } from './session-event-queue.ts';
 import { type FollowOptions, turnSteps } from './turn-steps.ts';
@@ -28,7 +28,7 @@ async function stepsOf(events: RelayedEvent[]): Promise<string[]> {
   closing.abort();
   const steps: string[] = [];
   for await (const { status, content } of turnSteps(queue, async () => {}, quiet)) {
-    steps.push([status, ...content.map((part) => part.text)].join(' '));
+    steps.push([status, ...content.map((part) => (part.type === 'tool-call' ? part.toolName : part.text))].join(' '));
   }
   return steps;
 }

@@ -1,8 +1,8 @@
-import type { ChatResult } from '../../shared/chat-result.ts';
-import type { SessionRef } from '../../shared/chat-session.ts';
-import { messageOf } from '../../shared/message-of.ts';
-import { bridge } from '../bridge.ts';
-import { detached, type RunResult } from '../thread-runtime/thread.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { bridge } from '../../bridge.ts';
+import { detached, type RunResult } from '../../thread-runtime/thread.ts';
 import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
 import { nextPaint } from './next-paint.ts';
 import { openSessionEventQueue, type SessionEventQueue } from './session-event-queue.ts';

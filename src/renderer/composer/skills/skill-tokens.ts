@@ -1,0 +1,83 @@
+/** A new text for a field, and where its caret goes. */
+export interface FieldEdit {
+  readonly text: string;
+  readonly caret: number;
+}
+
+export type SkillTextPiece =
+  | { readonly kind: 'text'; readonly value: string; readonly end: number }
+  | { readonly kind: 'skill'; readonly value: string; readonly end: number; readonly name: string };
+
+const MARK = '/';
+const MAY_PRECEDE = /[\s([{"«]/;
+/** What goes on with a name; letters of other alphabets don't. */
+const GOES_ON = /[A-Za-z0-9_-]/;
+
+/** The known name that is mentioned where this "/" stands. */
+export function nameAt(text: string, at: number, known: readonly string[]): string | null {
+  if (at > 0 && !MAY_PRECEDE.test(text.charAt(at - 1))) return null;
+  let longest: string | null = null;
+  for (const name of known) {
+    const end = at + MARK.length + name.length;
+    const fits = text.startsWith(name, at + MARK.length) && !GOES_ON.test(text.charAt(end));
+    if (fits && name.length > (longest?.length ?? 0)) longest = name;
+  }
+  return longest;
+}
+
+/** The whole text, piece by piece. */
+export function splitSkillText(text: string, known: readonly string[]): readonly SkillTextPiece[] {
+  const pieces: SkillTextPiece[] = [];
+  let plainFrom = 0;
+  const endPlain = (end: number) => {
+    if (end > plainFrom) pieces.push({ kind: 'text', value: text.slice(plainFrom, end), end });
+  };
+  for (let at = text.indexOf(MARK); at !== -1; at = text.indexOf(MARK, Math.max(at + 1, plainFrom))) {
+    const name = nameAt(text, at, known);
+    if (name === null) continue;
+    endPlain(at);
+    plainFrom = at + MARK.length + name.length;
+    pieces.push({ kind: 'skill', value: MARK + name, end: plainFrom, name });
+  }
+  endPlain(text.length);
+  return pieces;
+}
+
+/** Each mentioned name once, in the order in which they are first mentioned. */
+export function skillTokensIn(text: string, known: readonly string[]): readonly string[] {
+  return [...new Set(splitSkillText(text, known).flatMap((piece) => (piece.kind === 'skill' ? [piece.name] : [])))];
+}
+
+export function insertSkillToken(text: string, caret: number, name: string): FieldEdit {
+  const at = Math.min(Math.max(caret, 0), text.length);
+  const before = text.slice(0, at);
+  const after = text.slice(at);
+  const inserted = `${/\S$/.test(before) ? ' ' : ''}${MARK}${name}${/^\s/.test(after) ? '' : ' '}`;
+  return { text: before + inserted + after, caret: at + inserted.length };
+}
+
+/** Erases the mention that ends at the caret, with the space that may follow it. */
+export function removeSkillTokenBefore(text: string, caret: number, known: readonly string[]): FieldEdit | null {
+  if (caret <= 0 || caret > text.length) return null;
+  const end = text.charAt(caret - 1) === ' ' ? caret - 1 : caret;
+  const last = splitSkillText(text.slice(0, end), known).at(-1);
+  if (last?.kind !== 'skill') return null;
+  const start = end - last.value.length;
+  return { text: text.slice(0, start) + text.slice(caret), caret: start };
+}
+
+/** A selection that neither begins nor ends inside a mention. */
+export function selectionAroundSkills(
+  text: string,
+  from: number,
+  to: number,
+  known: readonly string[],
+): { readonly start: number; readonly end: number } {
+  const around = (position: number) =>
+    splitSkillText(text, known).find(
+      ({ kind, value, end }) => kind === 'skill' && position > end - value.length && position < end,
+    );
+  const first = around(from);
+  if (from === to) return { start: first?.end ?? from, end: first?.end ?? to };
+  return { start: first ? first.end - first.value.length : from, end: around(to)?.end ?? to };
+}

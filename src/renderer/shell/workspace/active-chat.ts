@@ -1,0 +1,41 @@
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import type { TurnToResume } from '../../turn/lifecycle/turn-to-resume.ts';
+
+/** The one chat that is open. */
+export interface ActiveChat {
+  /** Of the engine session; empty for a draft; of the server's thread for a read-only chat. */
+  readonly id: string;
+  /** Where the engine keeps the session; empty for a draft and for a read-only chat. */
+  readonly directory: string;
+  /** As the person chose it. */
+  readonly workingDirectory: string | null;
+  /** Its real path. */
+  readonly resolvedWorkingDirectory: string | null;
+  readonly projectID: string | null;
+  /** What its view shows when it is built. */
+  readonly initial: readonly MessageRecord[];
+  /** Made before chats had folders of their own: its working folder can't be changed. */
+  readonly legacy: boolean;
+  /** It lives on another device. */
+  readonly readOnly: boolean;
+  /** It exists in this window only, until something is sent. */
+  readonly draft?: boolean;
+  /** Names the view of a draft, which goes on when the draft becomes a session. */
+  readonly viewKey?: string;
+  /** Nothing of it is remembered, and it goes when it is left. */
+  readonly temporary?: boolean;
+  readonly presetId?: string;
+  /** Stands in the composer when the view is built. */
+  readonly prefill?: string;
+  /** The sidebar group that a draft joins once it is a session. */
+  readonly groupId?: string;
+  /** Of a read-only chat, as the server has it. */
+  readonly title?: string | null;
+  /** Where a read-only chat is continued from. */
+  readonly forkFromMessageId?: string;
+  readonly unfinished?: TurnToResume;
+  /** Raised whenever the same chat is opened anew, which builds its view again. */
+  readonly reading?: number;
+  /** Its history couldn't be read: nothing can be sent until it is there. */
+  readonly unread?: true;
+}

@@ -1,0 +1,33 @@
+/** One piece of what travels with a message. */
+export type AttachmentPart =
+  | { readonly type: 'image'; readonly image: string; readonly filename?: string }
+  | { readonly type: 'file'; readonly data: string; readonly mimeType: string; readonly filename?: string };
+
+export type AttachmentStatus =
+  | { readonly type: 'running'; readonly reason: 'uploading'; readonly progress: number }
+  /** Ready to go with the message. */
+  | { readonly type: 'requires-action'; readonly reason: 'composer-send' }
+  | { readonly type: 'incomplete'; readonly reason: 'error'; readonly message?: string }
+  | { readonly type: 'complete' };
+
+/** Whoever makes one may keep facts of its own on it: a thread passes them on untouched. */
+export interface Attachment {
+  readonly id: string;
+  readonly type: 'image' | 'document' | 'file';
+  readonly name: string;
+  readonly contentType: string;
+  readonly file?: File;
+  readonly status: AttachmentStatus;
+  /** Present once it is complete. */
+  readonly content?: readonly AttachmentPart[];
+}
+
+export interface AttachmentAdapter {
+  /** For the file chooser. */
+  readonly accept: string;
+  /** Each one is a fuller state of the same attachment. */
+  add(chosen: { readonly file: File }): AsyncIterable<Attachment>;
+  /** The complete attachment; fails where the message can't take it along. */
+  send(attachment: Attachment): Promise<Attachment>;
+  remove(attachment: Attachment): Promise<void>;
+}

@@ -1,0 +1,186 @@
+import { expect, test, vi } from 'vitest';
+import type { Attachment, AttachmentAdapter } from './attachment.ts';
+import { detached, type RunRequest, type RunResult } from './thread.ts';
+import type { MessageRecord, ThreadMessage } from './thread-message.ts';
+import { createThreadRuntime, type ThreadRuntime } from './thread-runtime.ts';
+
+const textOf = ({ content }: Pick<ThreadMessage, 'content'>) =>
+  content.map((part) => (part.type === 'text' ? part.text : '')).join('');
+const shown = ({ thread }: ThreadRuntime) => thread.state.messages.map(textOf);
+const written = (text: string, more: Partial<RunResult> = {}): RunResult => ({
+  content: [{ type: 'text', text }],
+  status: { type: 'complete', reason: 'stop' },
+  ...more,
+});
+const said = (role: 'user' | 'assistant', text: string): MessageRecord => ({ role, content: [{ type: 'text', text }] });
+
+/** Answers each question with its own words and a count. */
+function openEcho(initialMessages: readonly MessageRecord[] = [], attachments?: AttachmentAdapter) {
+  const requests: RunRequest[] = [];
+  const runtime = createThreadRuntime({
+    adapter: {
+      async *run(request) {
+        requests.push(request);
+        const asked = textOf(request.messages.at(-1)!);
+        yield written(`${asked} ${requests.length}`, asked === 'refused' ? { undelivered: true } : {});
+      },
+    },
+    initialMessages,
+    ...(attachments && { attachments }),
+  });
+  const settled = () => vi.waitFor(() => expect(runtime.thread.state.running).toBe(false));
+  const ask = async (text: string) => {
+    runtime.thread.append({ text });
+    await settled();
+  };
+  return { runtime, requests, settled, ask };
+}
+
+test('an edited message replaces all that followed it, and the old variant comes back whole', async () => {
+  const { runtime, requests, settled, ask } = openEcho();
+  const { thread } = runtime;
+  await ask('a');
+  await ask('b');
+  await ask('c');
+  thread.edit(thread.state.messages[2]!.id, 'B');
+  await settled();
+  expect(shown(runtime)).toEqual(['a', 'a 1', 'B', 'B 4']);
+  expect(requests.map(({ reason, messages }) => [reason, messages.length])).toEqual([
+    ['new', 1],
+    ['new', 3],
+    ['new', 5],
+    ['edit', 3],
+  ]);
+  const { id, variants } = thread.state.messages[2]!;
+  expect(variants).toEqual({ index: 1, count: 2 });
+
+  thread.switchVariant(id, 0);
+  expect(shown(runtime)).toEqual(['a', 'a 1', 'b', 'b 2', 'c', 'c 3']);
+});
+
+test('an answer written anew is a variant of the answer, and the messages before it stay the same objects', async () => {
+  const { runtime, requests, settled, ask } = openEcho([said('user', 'old'), said('assistant', 'known')]);
+  await ask('a');
+  const before = runtime.thread.state.messages;
+  runtime.thread.reload(before[3]!.id);
+  await settled();
+  expect(requests.at(-1)).toMatchObject({ reason: 'reload', messages: before.slice(0, 3) });
+  expect(shown(runtime)).toEqual(['old', 'known', 'a', 'a 2']);
+  expect(runtime.thread.state.messages.slice(0, 3)).toEqual(before.slice(0, 3));
+  expect(runtime.thread.state.messages[0]).toBe(before[0]);
+  expect(runtime.thread.state.messages[3]!.variants).toEqual({ index: 1, count: 2 });
+});
+
+test('a question that got nowhere is marked until an answer to it arrives', async () => {
+  const { runtime, settled, ask } = openEcho();
+  await ask('refused');
+  const [question, answer] = runtime.thread.state.messages;
+  expect(question!.undelivered).toBe(true);
+  runtime.thread.edit(question!.id, 'better');
+  await settled();
+  expect(runtime.thread.state.messages[0]!.undelivered).toBeUndefined();
+  expect(answer!.undelivered).toBeUndefined();
+});
+
+test('one answer is written at a time; stopping it differs from leaving it', async () => {
+  const reasons: boolean[] = [];
+  const open = () =>
+    createThreadRuntime({
+      adapter: {
+        async *run({ signal }) {
+          yield written('begun', { status: { type: 'running' } });
+          await new Promise((resolve) => signal.addEventListener('abort', resolve));
+          reasons.push(detached(signal));
+          yield written('ended', { status: { type: 'incomplete', reason: 'cancelled' } });
+        },
+      },
+    });
+  const stopped = open();
+  stopped.thread.append({ text: 'a' });
+  stopped.thread.append({ text: 'b' });
+  stopped.thread.reset([]);
+  await vi.waitFor(() => expect(shown(stopped)).toEqual(['a', 'begun']));
+  stopped.thread.cancel();
+  await vi.waitFor(() => expect(shown(stopped)).toEqual(['a', 'ended']));
+
+  const left = open();
+  left.thread.append({ text: 'a' });
+  await vi.waitFor(() => expect(shown(left)).toEqual(['a', 'begun']));
+  left.thread.dispose();
+  await vi.waitFor(() => expect(reasons).toEqual([false, true]));
+  expect(shown(left)).toEqual(['a', 'begun']);
+});
+
+test('an answer that began elsewhere goes on below the message that it answers', async () => {
+  const { runtime, settled } = openEcho([said('user', 'a')]);
+  const { thread } = runtime;
+  thread.resume({
+    parentId: thread.state.messages[0]!.id,
+    async *run() {
+      yield written('half', { status: { type: 'running' } });
+      yield written('whole');
+    },
+  });
+  expect(thread.state.running).toBe(true);
+  await settled();
+  expect(shown(runtime)).toEqual(['a', 'whole']);
+});
+
+test('a failing adapter ends its answer as failed', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  const runtime = createThreadRuntime({
+    adapter: {
+      // biome-ignore lint/correctness/useYield: it fails first
+      async *run() {
+        throw new Error('Broken');
+      },
+    },
+  });
+  runtime.thread.append({ text: 'a' });
+  await vi.waitFor(() => expect(runtime.thread.state.running).toBe(false));
+  expect(runtime.thread.state.messages[1]!.status).toEqual({ type: 'incomplete', reason: 'error' });
+});
+
+const READY = { type: 'requires-action', reason: 'composer-send' } as const;
+const attachment = (id: string): Attachment => ({ id, type: 'file', name: id, contentType: 'a/b', status: READY });
+
+test('an attachment shows its newest state with its own facts, and one that cannot go keeps the message here', async () => {
+  const refuses = new Set(['bad.txt']);
+  const removed: string[] = [];
+  const { runtime, requests, settled } = openEcho([], {
+    accept: '*',
+    async *add({ file }) {
+      yield { ...attachment(file.name), status: { type: 'running', reason: 'uploading', progress: 0 } };
+      yield { ...attachment(file.name), fileIds: ['fil_1'] } as Attachment;
+    },
+    async send(sent) {
+      if (refuses.has(sent.id)) throw new Error('Too old');
+      return { ...sent, status: { type: 'complete' } };
+    },
+    remove: async ({ id }) => void removed.push(id),
+  });
+  const { composer } = runtime;
+  composer.setText('look');
+  await composer.add(new File(['a'], 'good.txt'));
+  await composer.add(new File(['b'], 'bad.txt'));
+  expect(composer.state.attachments).toMatchObject([{ fileIds: ['fil_1'] }, { fileIds: ['fil_1'] }]);
+
+  await composer.send();
+  expect(requests).toEqual([]);
+  expect(composer.state).toMatchObject({
+    text: 'look',
+    attachments: [{ status: READY }, { status: { message: 'Too old' } }],
+  });
+
+  await composer.remove('bad.txt');
+  await composer.add({ ...attachment('chip'), status: { type: 'complete' } });
+  await composer.add(attachment('chip'));
+  await composer.send();
+  await settled();
+  expect(removed).toEqual(['bad.txt']);
+  expect(composer.state).toEqual({ text: '', attachments: [] });
+  expect(runtime.thread.state.messages[0]!.attachments).toMatchObject([
+    { id: 'good.txt', fileIds: ['fil_1'], status: { type: 'complete' } },
+    { id: 'chip' },
+  ]);
+});
