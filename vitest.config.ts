@@ -21,6 +21,8 @@ export default defineConfig({
   plugins: plugins(),
   // Without this, the first run after a new package is imported fails.
   optimizeDeps: { force: true },
+  // Runs beside each other must not write into one.
+  cacheDir: join(tmpdir(), 'vite'),
   test: {
     // Whole programs and browsers need the machine for themselves: the groups run one after another.
     projects: [

@@ -3,6 +3,8 @@ import { benchCanonicalJson } from './canonical-json.ts';
 import { benchChatEdits } from './chat-edits.ts';
 import { benchEngineEvents } from './engine-events.ts';
 import { benchEngineWorkspace } from './engine-workspace.ts';
+import { benchFoldedEvents } from './fold-events.ts';
+import { benchLongChats } from './long-chats.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
@@ -11,6 +13,8 @@ export async function printFigures(): Promise<void> {
     benchStartUp,
     benchBridge,
     benchWordToScreen,
+    benchLongChats,
+    benchFoldedEvents,
     benchCanonicalJson,
     benchChatEdits,
     benchEngineEvents,

@@ -9,6 +9,9 @@ beforeAll(async () => {
 
 afterAll(() => app.quit());
 
+/** It shows a label a little later than it knows it. */
+const statusLine = (label: string) => app.page.locator(`[data-status-target*="${label}"]`);
+
 test('a wrong password keeps the address, the right one opens the chat, and the answer grows word by word', async () => {
   const { page } = app;
   await page.getByLabel('Почта').fill(app.email);
@@ -43,15 +46,15 @@ test('an engine that dies costs one sentence, and the next message starts it ane
   const question = 'Длинно 500';
   await message.fill(question);
   await page.keyboard.press('Enter');
-  await page.getByText('Пишу ответ…').waitFor();
+  await statusLine('Пишу ответ…').waitFor();
   app.kill('engine');
-  await page.getByText('ассистент остановился посреди ответа').waitFor();
+  await statusLine('ассистент остановился посреди ответа').waitFor();
   expect(await page.getByText(question, { exact: true }).isVisible()).toBe(true);
 
   await message.fill(question);
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count()).toBe(3);
-  await page.getByText('Пишу ответ…').waitFor();
+  await statusLine('Пишу ответ…').waitFor();
 });
 
 test('the page gets nowhere by itself: links go to the system, and those to this machine nowhere', async () => {

@@ -1,7 +1,7 @@
 // Builds what changed and starts Orvanta, with a practice server and a practice engine where none is named.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
@@ -22,11 +22,15 @@ const detached = process.platform !== 'win32';
 function writeEngineLauncher() {
   const engine = join(root, 'dist/stand-ins/engine.js');
   const windows = process.platform === 'win32';
-  const launcher = join(root, 'dist/stand-ins', windows ? 'opencode.cmd' : 'opencode');
+  const examples = /^\d+(,\d+)*$/.exec(env.STAND_CHATS ?? '')?.[0];
+  const folder = join(root, 'dist/stand-ins', examples ? `with-${examples}` : '');
+  const launcher = join(folder, windows ? 'opencode.cmd' : 'opencode');
+  const more = examples ? ` --examples ${examples}` : '';
   const quote = (/** @type {string} */ path) => `'${path.replaceAll("'", `'\\''`)}'`;
   const script = windows
-    ? `@"${process.execPath}" "${engine}" %* --launcher "%~f0"\r\n`
-    : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@" --launcher "$0"\n`;
+    ? `@"${process.execPath}" "${engine}" %* --launcher "%~f0"${more}\r\n`
+    : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@" --launcher "$0"${more}\n`;
+  mkdirSync(folder, { recursive: true });
   if (!existsSync(launcher) || readFileSync(launcher, 'utf8') !== script) writeFileSync(launcher, script);
   chmodSync(launcher, 0o755);
   return launcher;

@@ -1,6 +1,7 @@
 // What the folders without Node and DOM may still use: the same in every process.
 declare class URL {
   constructor(url: string, base?: string | URL);
+  static canParse(url: string, base?: string | URL): boolean;
   hash: string;
   host: string;
   hostname: string;

@@ -33,7 +33,8 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
 export function bytesToBase64(bytes: Uint8Array): string {
   let binary = '';
   for (let start = 0; start < bytes.length; start += BASE64_CHUNK) {
-    binary += String.fromCharCode(...bytes.subarray(start, start + BASE64_CHUNK));
+    // Several times as quick as spreading them.
+    binary += Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + BASE64_CHUNK));
   }
   return btoa(binary);
 }

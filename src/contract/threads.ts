@@ -12,6 +12,7 @@ import {
   storableText,
   wholeNumber,
 } from './fields.ts';
+import { THREAD_SECTION_GROUP_PREFIX, THREAD_SECTION_PRESET_PREFIX } from './thread-section-prefixes.ts';
 
 export const THREAD_LIST_LIMIT_DEFAULT = 50;
 export const THREAD_LIST_LIMIT_MAX = 200;
@@ -75,8 +76,6 @@ export const threadListSorts = ['last_turn', 'created', 'title'] as const;
 export const sortDirections = ['asc', 'desc'] as const;
 
 export const threadListSectionKinds = ['pinned', 'ungrouped', 'all'] as const;
-export const THREAD_SECTION_GROUP_PREFIX = 'group:';
-export const THREAD_SECTION_PRESET_PREFIX = 'preset:';
 
 export function sectionWithId(value: string, prefix: string): boolean {
   return value.startsWith(prefix) && opencodeIdSchema.safeParse(value.slice(prefix.length)).success;

@@ -40,9 +40,17 @@ const everyday: FakeAnswers = {
   },
   authState: () => session(),
   authCheckServer: () => main.server,
+  authSignInScreen: () => 'password',
+  authRecentServers: () => [session().serverOrigin],
+  appInfo: () => ({ appVersion: '1.0.0', engineVersion: '1.0.0', contractNotice: null, contractVerdict: 'match' }),
+  updateState: () => ({ phase: 'none' }),
   chatEnsureEngine: () => ({ status: main.engine, reason: null }),
   chatEngineState: () => ({ status: main.engine, reason: null }),
   chatModels: () => ({ ok: true, value: [MODEL] }),
+  chatSkills: () => ({ ok: true, value: [] }),
+  chatSkillPlacements: () => ({ ok: true, value: [] }),
+  apiRequest: () => ({ outcome: 'unreachable' }),
+  chatListSessions: () => ({ ok: true, value: [] }),
   chatCreateSession: () => ({
     ok: true,
     value: { ...SESSION, workingDirectory: null, resolvedWorkingDirectory: null, title: null },
@@ -50,7 +58,11 @@ const everyday: FakeAnswers = {
   chatLoadMessages: () => ({ ok: true, value: main.history }),
   chatPrompt: () => main.prompt,
   chatSessionStatus: () => main.sessionStatus,
+  chatCompaction: () => 'idle',
   chatAbort: () => ({ ok: true, value: null }),
+  chatRevert: () => ({ ok: true, value: null }),
+  chatTablesWaitStatus: () => null,
+  chatReportActiveTurns: () => undefined,
 };
 
 const { transport, calls, received, push } = createFakeMainProcess({

@@ -4,7 +4,7 @@ const GAP = '[\\s\\u200b-\\u200d\\u2060\\ufeff]*';
 /** Where something begins that a model could take for the start or the end of a document. */
 const DOCUMENT_TAG = new RegExp(`[<＜](?=${GAP}(?:/${GAP})?document(?![\\p{L}\\p{N}_-]))`, 'giu');
 
-interface DocumentForModel {
+export interface DocumentForModel {
   /** 12 hexadecimal digits. */
   readonly id: string;
   readonly name: string;

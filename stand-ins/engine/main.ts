@@ -13,6 +13,8 @@ const { positionals, values } = parseArgs({
     hostname: { type: 'string', default: '127.0.0.1' },
     // Only there to be seen in the list of processes: it tells which engine program this is.
     launcher: { type: 'string' },
+    // How many questions each has: 5,500
+    examples: { type: 'string' },
   },
 });
 const password = process.env[PASSWORD_VARIABLE];
@@ -27,5 +29,9 @@ const { origin } = await startEngineServer({
   password,
   dataFolder: join(data, DATA_FOLDER),
   environment: process.env,
+  ...(values.examples && {
+    // Where the application makes the folders of its chats.
+    examples: { folder: join(data, '../chats'), lengths: values.examples.split(',').map(Number) },
+  }),
 });
 console.log(announcement(origin));

@@ -1,5 +1,5 @@
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
-import { isAgentSite, isSiteName } from './site-address.ts';
+import { isAgentSite, isSiteName } from '../../shared/site-address.ts';
 
 /** In each account's own folder: the sites on which the person lets the agent act. */
 export const AGENT_SITES_FILE = 'browser-agent-sites.json';

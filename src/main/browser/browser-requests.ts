@@ -9,7 +9,7 @@ import {
   type TabRef,
 } from '../../shared/browser-thread.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
-import { isSiteName } from './site-address.ts';
+import { isSiteName } from '../../shared/site-address.ts';
 import { addressOrSearch, type TypedAddress } from './typed-address.ts';
 
 const MAX_COORDINATE = 100_000;

@@ -1,16 +1,16 @@
 import type { App } from '../app.ts';
 import type { DesktopEnv } from '../shell/settings/desktop-env.ts';
 
-const HAS_TYPING_FOCUS = `new Promise((resolve) => {
+const HAS_FOCUS = `new Promise((resolve) => {
   const look = () => {
     const { activeElement } = document;
-    if (activeElement?.matches('input, textarea, [contenteditable]')) resolve();
+    if (activeElement?.matches('input, textarea, button, [contenteditable]')) resolve();
     else requestAnimationFrame(look);
   };
   look();
 })`;
 
-/** Says on standard output how to reach the page, once it takes typing: tests and measurements wait for it. */
+/** Says on standard output how to reach the page, once it takes the keyboard: tests and measurements wait for it. */
 export async function announceWhenUsable({ window, desktop }: Pick<App, 'window' | 'desktop'>, env: DesktopEnv) {
   if (!window) return;
   await new Promise<void>((resolve) => {
@@ -19,7 +19,7 @@ export async function announceWhenUsable({ window, desktop }: Pick<App, 'window'
       resolve();
     });
   });
-  await window.page.evaluate(HAS_TYPING_FOCUS);
+  await window.page.evaluate(HAS_FOCUS);
   const { debuggerAddress } = window;
   const dataFolder = desktop.application.paths.data;
   console.log(JSON.stringify({ debugger: debuggerAddress, server: env.serverUrl, dataFolder }));

@@ -1,10 +1,10 @@
 import './answer.css';
 import { memo, useId, useMemo, useState } from 'react';
+import { useReducedMotion } from '../kit/use-reduced-motion.ts';
 import { AnswerBlock } from './answer-block.tsx';
 import { AnswerContext } from './answer-context.ts';
 import { WORD_FADE_MS } from './fading/settled-length.ts';
 import { useLingering } from './fading/use-lingering.ts';
-import { useReducedMotion } from './fading/use-reduced-motion.ts';
 import { readDefinitions } from './parsing/parse-markdown.ts';
 import { createBlockSplitter } from './source/markdown-blocks.ts';
 

@@ -155,8 +155,7 @@ test('fresh words fade in, unless the person wants fewer movements', async () =>
   expect(fresh()).toEqual(['Анна']);
   await expect.poll(fresh).toEqual([]);
 
-  const calm = { matches: true, addEventListener() {}, removeEventListener() {} };
-  vi.spyOn(globalThis, 'matchMedia').mockReturnValue(calm as never);
+  vi.spyOn(MediaQueryList.prototype, 'matches', 'get').mockReturnValue(true);
   show('Добрый `день`, Анна Ивановна', true);
   expect(fresh()).toEqual([]);
 });

@@ -1,50 +1,64 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
-import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
-import { ComposerActions } from './composer-actions.tsx';
+import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { ComposerActions } from './actions/composer-actions.tsx';
+import { ComposerField } from './field/composer-field.tsx';
+import { continueList } from './field/continue-list.ts';
+import { editField } from './field/edit-field.ts';
+import { useFieldFocus } from './field/use-field-focus.ts';
+import type { ComposerSkill } from './skills/composer-skill.ts';
+import { type FieldEdit, removeSkillTokenBefore } from './skills/skill-tokens.ts';
+
+const NO_SKILLS: readonly ComposerSkill[] = [];
 
 interface ComposerProps {
+  /** Those that a message can name. */
+  readonly skills?: readonly ComposerSkill[];
   /** There is nothing yet that could answer. */
   readonly disabled: boolean;
   readonly placeholder: string;
+  /** The chat is a temporary one: it takes no files. */
+  readonly temporary?: boolean;
+  readonly modelPicker?: ReactNode;
 }
 
-export function Composer2({ disabled, placeholder }: ComposerProps) {
-  const { composer } = useThreadRuntime();
-  const text = useComposer((state) => state.text);
+/** Where the person writes their next message. */
+export function Composer2({
+  skills = NO_SKILLS,
+  disabled,
+  placeholder,
+  temporary = false,
+  modelPicker,
+}: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
+  useFieldFocus(field, disabled);
 
-  useEffect(() => {
-    if (!disabled) field.current?.focus();
-  }, [disabled]);
-
-  const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+  const editOnKey = (event: KeyboardEvent) => {
+    const area = field.current;
+    if (area === null || event.target !== area) return;
+    const edit = editFor(event, area, skills);
+    if (edit === null) return;
     event.preventDefault();
-    void composer.send();
+    event.stopPropagation();
+    editField(area, edit);
   };
 
   return (
-    <form
+    <div
       data-composer
-      onSubmit={(event) => {
-        event.preventDefault();
-        void composer.send();
-      }}
-      className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors focus-within:border-field-border"
+      onKeyDownCapture={editOnKey}
+      className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
-      <textarea
-        ref={field}
-        data-composer-input
-        aria-label="Сообщение"
-        rows={1}
-        disabled={disabled}
-        placeholder={placeholder}
-        value={text}
-        onChange={(event) => composer.setText(event.target.value)}
-        onKeyDown={sendOnEnter}
-        className="field-sizing-content block max-h-[12lh] w-full resize-none px-4.5 text-answer outline-none placeholder:text-placeholder"
-      />
-      <ComposerActions disabled={disabled} returnFocus={() => field.current?.focus()} />
-    </form>
+      <ComposerField {...{ field, skills, disabled, placeholder, temporary }} />
+      <ComposerActions modelPicker={modelPicker} disabled={disabled} />
+    </div>
   );
+}
+
+/** What a key does to the text in place of its everyday work. */
+function editFor(press: KeyboardEvent, area: HTMLTextAreaElement, skills: readonly ComposerSkill[]): FieldEdit | null {
+  const { value, selectionStart: caret, selectionEnd } = area;
+  if (caret !== selectionEnd || press.ctrlKey || press.metaKey) return null;
+  if (press.key === 'Enter' && press.shiftKey && !press.nativeEvent.isComposing) return continueList(value, caret);
+  if (press.key !== 'Backspace' || press.shiftKey) return null;
+  const names = skills.map(({ name }) => name);
+  return removeSkillTokenBefore(value, caret, names);
 }

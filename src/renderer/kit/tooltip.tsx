@@ -24,7 +24,7 @@ export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
 export function TooltipContent(props: ComponentProps<typeof Primitive.Content>) {
   return (
     <Primitive.Portal>
-      <Content sideOffset={GAP_PX} {...props} />
+      <Content sideOffset={GAP_PX} collisionPadding={GAP_PX} {...props} />
     </Primitive.Portal>
   );
 }

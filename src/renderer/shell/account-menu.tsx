@@ -1,23 +1,45 @@
 import ChevronDown from 'lucide-react/icons/chevron-down';
+import Keyboard from 'lucide-react/icons/keyboard';
 import LogOut from 'lucide-react/icons/log-out';
+import User from 'lucide-react/icons/user';
 import { bridge } from '../bridge.ts';
+import { focusComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { focusTaken } from '../kit/focus-return.ts';
 import { toast } from '../kit/toasts/toast-store.ts';
-import { hostOf } from './host-of.ts';
+import { usePerson } from './person/use-person.ts';
+import { openShortcutsDialog } from './shortcuts/shortcuts-dialog-state.ts';
 import { useMenuCommand } from './shortcuts/use-menu-command.ts';
 
+/** Under the person's name, or the server's address until that is known. */
 export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
   useMenuCommand('sign-out', signOut);
+  const { label, initials } = usePerson(serverOrigin);
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button size="small" className="text-muted-foreground">
-          {hostOf(serverOrigin)}
-          <ChevronDown size={14} />
+        <Button size="small" title={label} className="max-w-full min-w-0 px-1.5 text-muted-foreground">
+          <span
+            aria-hidden="true"
+            className="flex size-6 shrink-0 items-center justify-center rounded-full bg-muted text-caption text-foreground"
+          >
+            {initials || <User size={14} />}
+          </span>
+          <span className="truncate">{label}</span>
+          <ChevronDown aria-hidden="true" size={14} className="shrink-0" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
+      <DropdownMenuContent
+        align="start"
+        onCloseAutoFocus={(event) => {
+          if (!focusTaken() && focusComposer()) event.preventDefault();
+        }}
+      >
+        <DropdownMenuItem onSelect={openShortcutsDialog}>
+          <Keyboard />
+          Горячие клавиши
+        </DropdownMenuItem>
         <DropdownMenuItem onSelect={signOut}>
           <LogOut />
           Выйти из аккаунта

@@ -1,5 +1,5 @@
-import { createContext, useContext, useSyncExternalStore } from 'react';
-import type { Observable } from '../observable.ts';
+import { createContext, useContext } from 'react';
+import { useSelected } from '../use-selected.ts';
 import type { ComposerState } from './composer.ts';
 import type { ThreadState } from './thread.ts';
 import type { ThreadMessage } from './thread-message.ts';
@@ -18,7 +18,6 @@ export function useThreadRuntime(): ThreadRuntime {
   return runtime;
 }
 
-/** The component redraws only when what it selected changes. */
 export function useThread<Selected>(selector: (state: ThreadState) => Selected): Selected {
   return useSelected(useThreadRuntime().thread, selector);
 }
@@ -31,8 +30,4 @@ export function useMessage<Selected>(selector: (message: ThreadMessage) => Selec
   const message = useContext(MessageContext);
   if (message === null) throw new Error('No message above this component');
   return selector(message);
-}
-
-function useSelected<State, Selected>(source: Observable<State>, selector: (state: State) => Selected): Selected {
-  return useSyncExternalStore(source.subscribe, () => selector(source.state));
 }

@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { ChatResult } from '../../shared/chat-result.ts';
 import { main } from '../fake-bridge.ts';
 import { messageField, openApp } from '../open-app.tsx';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const stop = page.getByRole('button', { name: 'Остановить' });
+const BEGUN = Date.UTC(2026, 0, 12);
 
 async function expectAnswer(text: string, statusLine: string): Promise<void> {
   await expect.element(answer.last()).toHaveTextContent(text);
-  await expect.element(answer.last().getByRole('status')).toHaveTextContent(statusLine);
+  const line = () => answer.last().element().querySelector('[data-status-target]')?.getAttribute('data-status-target');
+  await expect.poll(line).toContain(statusLine);
 }
 
 async function ask(text: string): Promise<void> {
@@ -75,6 +78,28 @@ test('stopping keeps what was written, stops the engine, and leaves the next mes
   await expectAnswer('кот', 'Пишу ответ…');
 });
 
+test('a message that is stopped while its chat is being made isn’t sent, and the next one is', async () => {
+  const value = {
+    id: 'session-1',
+    directory: '/',
+    workingDirectory: null,
+    resolvedWorkingDirectory: null,
+    title: null,
+  };
+  let create = () => {};
+  const created = new Promise<ChatResult<typeof value>>((resolve) => {
+    create = () => resolve({ ok: true, value });
+  });
+  await openApp({ signedIn: true, answers: { chatCreateSession: () => created } });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Рано{Enter}');
+  await userEvent.click(stop);
+  await expectAnswer('Остановлено', 'Остановлено');
+  create();
+  await ask('Вовремя');
+  expect(main.prompts).toMatchObject([{ parts: [{ text: 'Вовремя' }] }]);
+});
+
 test('a refused message comes back into the composer, unless something new stands there', async () => {
   await openApp({ signedIn: true, prompt: { ok: false, reason: 'Сервер не отвечает.' } });
   await ask('Важное письмо');
@@ -118,14 +143,14 @@ test('words lost with the event stream are caught up from the history', async ()
       parts: [{ id: 'answer-1-text', messageID: 'answer-1', type: 'text', text }],
     },
   ];
-  main.history = recorded('Добрый день', { created: 1_000 });
+  main.history = recorded('Добрый день', { created: BEGUN });
   main.resumeEngineStream();
   await expectAnswer('Добрый день', 'Пишу ответ…');
   write(', Анна');
   await expectAnswer('Добрый день, Анна', 'Пишу ответ…');
 
   main.sessionStatus = { ok: true, value: 'idle' };
-  main.history = recorded('Добрый день, Анна Ивановна!', { created: 1_000, completed: 6_000 });
+  main.history = recorded('Добрый день, Анна Ивановна!', { created: BEGUN, completed: BEGUN + 5_000 });
   main.resumeEngineStream();
   await expectAnswer('Добрый день, Анна Ивановна!', 'Работал 5 с');
 });

@@ -1,9 +1,8 @@
 import {
   THREAD_SECTION_GROUP_PREFIX,
   THREAD_SECTION_PRESET_PREFIX,
-  type ThreadListQuery,
-  type ThreadListView,
-} from '../../../src/contract/threads.ts';
+} from '../../../src/contract/thread-section-prefixes.ts';
+import type { ThreadListQuery, ThreadListView } from '../../../src/contract/threads.ts';
 import type { BoxDatabase, SqlValue } from '../storage/box-database.ts';
 import { listCursors } from './list-cursor.ts';
 import { SELECT_THREADS, type ThreadRow, threadView } from './thread-view.ts';

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { type LocalServer, type Routes, startLocalServer } from '../../local-server.ts';
 import { readConfiguration } from '../configuration/read-configuration.ts';
 import { createConversations } from '../conversations/conversations.ts';
+import { addExampleConversations, type ExampleConversations } from '../conversations/example-conversations.ts';
 import { createPermissionDesk } from '../permissions/create-permission-desk.ts';
 import { loadPlugins } from '../plugins/load-plugins.ts';
 import { BASIC_AUTH_USER, ENGINE_VERSION } from '../protocol.ts';
@@ -24,6 +25,7 @@ interface EngineServerOptions {
   readonly password: string;
   readonly dataFolder: string;
   readonly environment: NodeJS.ProcessEnv;
+  readonly examples?: ExampleConversations;
 }
 
 /**
@@ -31,10 +33,11 @@ interface EngineServerOptions {
  * this one; what it is told stands in engine-events.ts.
  */
 export async function startEngineServer(options: EngineServerOptions): Promise<LocalServer> {
-  const { port, password, dataFolder, environment } = options;
+  const { port, password, dataFolder, environment, examples } = options;
   const configuration = readConfiguration(environment);
   const events = createEventFeed();
   const conversations = createConversations({ folder: join(dataFolder, 'sessions'), events });
+  if (examples) addExampleConversations(conversations, examples);
   const permissions = createPermissionDesk({ events, folder: dataFolder });
   const questions = createQuestionDesk({ events });
   const [plugins, toolServers] = await Promise.all([

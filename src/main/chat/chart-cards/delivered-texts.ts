@@ -1,6 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
-import { decodeDataUrl } from '../../../shared/data-url.ts';
+import { MARKDOWN_MIME, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 
 /** What the model was given to read: what tools answered, attached documents and the application's own words. */
 export function deliveredTexts(history: readonly EngineMessage[]): readonly string[] {
@@ -21,7 +21,5 @@ function answerOf({ type, state }: EnginePart): unknown {
 
 function givenText({ type, text, synthetic, mime, url }: EnginePart): unknown {
   if (type === 'text') return synthetic === true ? text : null;
-  if (type !== 'file' || mime !== 'text/markdown' || typeof url !== 'string') return null;
-  const document = decodeDataUrl(url);
-  return document && new TextDecoder().decode(document.bytes);
+  return type === 'file' && mime === MARKDOWN_MIME && typeof url === 'string' ? markdownOfDataUrl(url) : null;
 }

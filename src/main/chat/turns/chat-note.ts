@@ -1,3 +1,4 @@
+import { NOTE_KIND_MARK, NOTE_LABEL_MARK } from '../../../shared/chat-note-marks.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
@@ -12,7 +13,7 @@ export interface ChatNote {
 }
 
 export function notePromptPart(text: string, { kind, label }: ChatNote): PromptPart {
-  const metadata = { orvantaNote: kind, ...(label !== undefined && { orvantaNoteLabel: label }) };
+  const metadata = { [NOTE_KIND_MARK]: kind, ...(label !== undefined && { [NOTE_LABEL_MARK]: label }) };
   return { type: 'text', text, synthetic: true, metadata };
 }
 

@@ -14,7 +14,7 @@ const MAY_PRECEDE = /[\s([{"«]/;
 const GOES_ON = /[A-Za-z0-9_-]/;
 
 /** The known name that is mentioned where this "/" stands. */
-export function nameAt(text: string, at: number, known: readonly string[]): string | null {
+function nameAt(text: string, at: number, known: readonly string[]): string | null {
   if (at > 0 && !MAY_PRECEDE.test(text.charAt(at - 1))) return null;
   let longest: string | null = null;
   for (const name of known) {

@@ -1,34 +1,22 @@
 import Check from 'lucide-react/icons/check';
 import Copy from 'lucide-react/icons/copy';
-import { useEffect, useState } from 'react';
 import { Button } from '../button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../tooltip.tsx';
-
-const COPIED_MS = 1500;
+import { useCopied } from './use-copied.ts';
 
 interface CopyButtonProps {
   readonly label: string;
-  readonly disabled: boolean;
+  readonly disabled?: boolean;
   /** Tells whether it has worked. */
   readonly copy: () => Promise<boolean>;
 }
 
-export function CopyButton({ label, disabled, copy }: CopyButtonProps) {
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
+export function CopyButton({ label, disabled = false, copy }: CopyButtonProps) {
+  const { copied, press } = useCopied(copy);
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button
-          size="icon"
-          aria-label={copied ? 'Скопировано' : label}
-          disabled={disabled}
-          onClick={async () => setCopied(await copy())}
-        >
+        <Button size="icon" aria-label={copied ? 'Скопировано' : label} disabled={disabled} onClick={press}>
           {copied ? <Check aria-hidden="true" size={16} /> : <Copy aria-hidden="true" size={16} />}
         </Button>
       </TooltipTrigger>

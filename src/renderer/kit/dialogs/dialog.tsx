@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react';
 import { Button } from '../button.tsx';
 import { createPiece } from '../create-piece.tsx';
 import { focusOrigin, focusTaken } from '../focus-return.ts';
+import { mergeClasses } from '../merge-classes.ts';
 
 const DialogOverlay = createPiece(
   Primitive.Overlay,
@@ -13,8 +14,7 @@ const DialogOverlay = createPiece(
 const Box = createPiece(
   Primitive.Content,
   'dialog-content',
-  // A title leaves room for the button beside it.
-  'fixed inset-4 z-50 m-auto flex h-fit max-h-[calc(100%-2rem)] max-w-120 flex-col gap-4 overflow-y-auto rounded-box border border-border bg-card p-5 text-foreground shadow-floating outline-none has-[>[data-slot=dialog-close]]:**:data-[slot=dialog-title]:pr-8 data-[state=closed]:animate-shrink data-[state=open]:animate-grow',
+  'fixed inset-4 z-50 m-auto flex h-fit max-h-[calc(100%-2rem)] max-w-120 flex-col gap-4 overflow-y-auto rounded-box border border-border bg-card p-5 text-foreground shadow-floating outline-none data-[state=closed]:animate-shrink data-[state=open]:animate-grow',
 );
 
 export const Dialog = Primitive.Root;
@@ -39,7 +39,7 @@ export function DialogContent(props: DialogContentProps) {
 }
 
 /** In the page only while the dialog is open. */
-function OpenDialog({ showCloseButton = true, onCloseAutoFocus, children, ...props }: DialogContentProps) {
+function OpenDialog({ showCloseButton = true, onCloseAutoFocus, className, children, ...props }: DialogContentProps) {
   const [origin] = useState(focusOrigin);
   const returnFocus = (event: Event) => {
     onCloseAutoFocus?.(event);
@@ -47,8 +47,10 @@ function OpenDialog({ showCloseButton = true, onCloseAutoFocus, children, ...pro
     event.preventDefault();
     if (!focusTaken()) origin?.focus();
   };
+  // A title leaves room for the button beside it.
+  const classes = mergeClasses(showCloseButton && '**:data-[slot=dialog-title]:pr-8', className);
   return (
-    <Box onCloseAutoFocus={returnFocus} {...props}>
+    <Box onCloseAutoFocus={returnFocus} className={classes} {...props}>
       {children}
       {showCloseButton && (
         <Primitive.Close asChild>

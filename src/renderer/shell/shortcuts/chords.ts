@@ -1,4 +1,5 @@
-const ON_MAC = navigator.userAgent.includes('Mac');
+/** In tests that run in Node there is no navigator. */
+export const ON_MAC = globalThis.navigator?.userAgent.includes('Mac') ?? false;
 
 export interface Chord {
   /** The physical key, so that a chord is the same under every keyboard layout. */
@@ -10,7 +11,7 @@ export interface Chord {
 
 type KeyPress = Pick<KeyboardEvent, 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 
-/** Every chord of the window. */
+/** Every chord of the window, besides those of the built-in browser and of the numbered chats. */
 export const CHORDS = {
   newChat: { code: 'KeyN' },
   newTemporaryChat: { code: 'KeyN', shift: true },
@@ -25,6 +26,17 @@ export const CHORDS = {
   nextChatMac: { code: 'BracketRight', shift: true },
   previousChatMac: { code: 'BracketLeft', shift: true },
 } satisfies Readonly<Record<string, Chord>>;
+
+/** The first opens the first chat of the sidebar, and so on. */
+export const NTH_CHAT_CHORDS: readonly Chord[] = [...'123456789'].map((digit) => ({ code: `Digit${digit}` }));
+
+export function nextChatChords(mac = ON_MAC): readonly Chord[] {
+  return mac ? [CHORDS.nextChat, CHORDS.nextChatMac] : [CHORDS.nextChat];
+}
+
+export function previousChatChords(mac = ON_MAC): readonly Chord[] {
+  return mac ? [CHORDS.previousChat, CHORDS.previousChatMac] : [CHORDS.previousChat];
+}
 
 const MODIFIERS = {
   primary: ({ ctrlKey, metaKey }: KeyPress, mac: boolean) => (mac ? metaKey && !ctrlKey : ctrlKey && !metaKey),

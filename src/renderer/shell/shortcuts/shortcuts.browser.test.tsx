@@ -2,7 +2,6 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { main } from '../../fake-bridge.ts';
 import { messageField, openApp } from '../../open-app.tsx';
-import { CHORDS, matchesChord } from './chords.ts';
 import { modalOpen } from './modal-open.ts';
 
 const chat = page.getByRole('log', { name: 'Переписка' });
@@ -61,6 +60,18 @@ test('under a modal layer neither chords nor menu commands act', async () => {
   expect(modalOpen(['data-search-palette'])).toBe(false);
 });
 
+test('the list of keys opens and closes by its own, and holds the others back', async () => {
+  await openChat();
+  await userEvent.keyboard('{Control>}/{/Control}');
+  const list = page.getByRole('dialog', { name: 'Горячие клавиши' });
+  await expect.element(list.getByRole('region', { name: 'Чаты' })).toHaveTextContent('Новый чатCtrl+N');
+  expect(pressN()).toBe(false);
+  await userEvent.keyboard('{Control>}/{/Control}');
+  await expect.element(list).not.toBeInTheDocument();
+  await expect.element(messageField).toHaveFocus();
+  await expect.element(chat).toBeVisible();
+});
+
 test('a sign-out from the application menu that fails is told', async () => {
   await openApp({ signedIn: true, answers: { authLogout: () => Promise.reject(new Error('No answer')) } });
   await expect.element(messageField).toHaveFocus();
@@ -74,30 +85,4 @@ test('the menu opens below its button', async () => {
   await userEvent.click(button);
   const { left, bottom } = button.element().getBoundingClientRect();
   expect(main.received('menuPopup')).toEqual([{ left, bottom }]);
-});
-
-test.each([
-  ['newChat', 'Ctrl KeyN', true, false],
-  ['newChat', 'Meta KeyN', false, true],
-  ['newChat', 'Ctrl Meta KeyN', false, false],
-  ['newChat', 'Ctrl Alt KeyN', false, false],
-  ['newChat', 'Ctrl Shift KeyN', false, false],
-  ['newTemporaryChat', 'Ctrl Shift KeyN', true, false],
-  ['sidebar', 'Ctrl KeyB', true, true],
-  ['sidebar', 'Meta KeyB', true, true],
-  ['nextChat', 'Ctrl Tab', true, true],
-  ['nextChat', 'Meta Tab', false, false],
-] as const)('%s by %s: %s, on macOS %s', (chord, keys, elsewhere, mac) => {
-  const held = (key: string) => keys.includes(key);
-  const press = {
-    code: keys.split(' ').at(-1) ?? '',
-    ctrlKey: held('Ctrl'),
-    metaKey: held('Meta'),
-    shiftKey: held('Shift'),
-    altKey: held('Alt'),
-  };
-  expect([matchesChord(press, CHORDS[chord], false), matchesChord(press, CHORDS[chord], true)]).toEqual([
-    elsewhere,
-    mac,
-  ]);
 });

@@ -1,16 +1,25 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { RunRequest, RunResult, ThreadAdapter } from '../../thread-runtime/thread.ts';
-import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { beginSend, followSend } from './outgoing-send.ts';
-import { CANCELLED, failed, result } from './turn-progress.ts';
+import type { DocumentWait } from './document-wait.ts';
+import { followSend } from './follow-send.ts';
+import type { DeliveryDeps } from './message-delivery.ts';
+import { beginSend } from './outgoing-send.ts';
+import { userText } from './prompt-parts.ts';
+import { rewind } from './rewind.ts';
+import { stopped } from './stopped.ts';
+import { CANCELLED_RESULT, failed } from './turn-progress.ts';
 
-export interface AdapterDeps {
+export interface AdapterDeps extends DeliveryDeps {
   /** The engine session of this chat, created at the first call. */
   session(): Promise<SessionRef>;
   getModelId(): string | null;
+  /** Null when none of them has to be waited for. */
+  documentsReady?(attachments: readonly Attachment[]): DocumentWait | null;
   /** Puts the text of a message that the engine never got back into the composer. */
-  onSendFailed(text: string): void;
+  onSendFailed?(text: string): void;
+  onSent?(sessionID: string, text: string): void;
 }
 
 /** The one place where the page sends a person's message to the agent engine. */
@@ -18,36 +27,44 @@ export function createOpencodeAdapter(deps: AdapterDeps): ThreadAdapter {
   return { run: (request) => run(deps, request) };
 }
 
-async function* run(deps: AdapterDeps, { messages, signal }: RunRequest): AsyncGenerator<RunResult> {
-  const modelID = deps.getModelId();
-  if (modelID === null) {
-    yield failed('Модель не выбрана.');
+async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunResult> {
+  const { messages, reason, signal } = request;
+  const question = messages.at(-1);
+  if (!question) return;
+  const ready = await makeReady(deps, request);
+  if ('status' in ready) {
+    // An edited question stands in the thread, where it can be asked again in its own place.
+    const lost = reason === 'new' && ready !== CANCELLED_RESULT;
+    if (lost) deps.onSendFailed?.(userText(question.content));
+    // The engine still has a question that was to be answered again.
+    const kept = reason === 'reload' && !question.undelivered;
+    yield kept ? ready : { ...ready, undelivered: true };
     return;
   }
-  const text = userText(messages.at(-1));
-  let session: SessionRef | null;
+  const { id, role, content, attachments = [], metadata } = question;
+  const message = { id, role, content, attachments, ...(metadata && { metadata }) };
+  const wait = deps.documentsReady?.(attachments) ?? null;
+  yield* followSend(beginSend(deps, { ...ready, message, wait }), signal, deps.onSendFailed);
+}
+
+interface ReadyChat {
+  readonly session: SessionRef;
+  readonly modelID: string;
+}
+
+/** All that comes before the sending; a result says why the message can't go. */
+async function makeReady(deps: AdapterDeps, { messages, reason, signal }: RunRequest): Promise<ReadyChat | RunResult> {
+  const modelID = deps.getModelId();
+  if (modelID === null) return failed('Модель не выбрана.');
+  let session: SessionRef | 'cancelled';
   try {
     session = await Promise.race([deps.session(), stopped(signal)]);
   } catch (error) {
-    deps.onSendFailed(text);
-    yield failed(`Не удалось создать чат: ${messageOf(error)}`);
-    return;
+    return failed(`Не удалось создать чат: ${messageOf(error)}`);
   }
-  if (session === null) {
-    yield result([], CANCELLED);
-    return;
-  }
-  yield* followSend(beginSend(session, text, modelID), signal, deps.onSendFailed);
-}
-
-function stopped(signal: AbortSignal): Promise<null> {
-  return new Promise((resolve) => {
-    if (signal.aborted) resolve(null);
-    signal.addEventListener('abort', () => resolve(null), { once: true });
-  });
-}
-
-function userText(message: ThreadMessage | undefined): string {
-  const texts = message?.content.map((part) => (part.type === 'text' ? part.text : '')) ?? [];
-  return texts.join('').trim();
+  if (session === 'cancelled') return CANCELLED_RESULT;
+  deps.onSent?.(session.sessionID, userText(messages.at(-1)?.content ?? []));
+  const rewound = reason === 'new' ? null : await rewind(session, messages);
+  if (rewound && !rewound.ok) return failed(`Не удалось перемотать историю: ${rewound.reason}`);
+  return { session, modelID };
 }

@@ -1,100 +1,169 @@
-import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
-import { messageOf } from '../../../shared/message-of.ts';
+import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { bridge } from '../../bridge.ts';
-import { detached, type RunResult } from '../../thread-runtime/thread.ts';
-import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
-import { nextPaint } from './next-paint.ts';
-import { openSessionEventQueue, type SessionEventQueue } from './session-event-queue.ts';
-import { caughtUpTurn, settledTurn } from './turn-history.ts';
-import { CANCELLED, failed, result, running, stepResult } from './turn-progress.ts';
-import { turnSteps } from './turn-steps.ts';
+import { refusalOf } from '../../refusal-of.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import type { DocumentWait, FailedDocument } from './document-wait.ts';
+import {
+  createMessageDelivery,
+  type DeliveryDeps,
+  type MessageDelivery,
+  type SendOutcome,
+} from './message-delivery.ts';
+import { forgetSend, outgoingSend, registerSend } from './outgoing-sends.ts';
+import { userText } from './prompt-parts.ts';
+import { stopEngine } from './stop-engine.ts';
+import { stopped } from './stopped.ts';
+import { turnActivity } from './turn-activity.ts';
 
-const MODEL_SILENT_MS = 12_000;
+export const PREPARATION_TICK_MS = 1000;
 
-/** One message on its way to the engine. */
+/** One message on its way to the engine. It goes on when its chat is left. */
 export interface OutgoingSend {
   readonly session: SessionRef;
+  /** Shown where the chat is opened meanwhile. */
+  readonly message: MessageRecord;
   readonly text: string;
   readonly startedAt: number;
-  readonly done: Promise<'cancelled' | ChatResult<null>>;
+  /** Names of the documents that are still being read. */
+  readonly filesAwaited: readonly string[] | null;
+  /** The server reads all of these. */
+  readonly documents: boolean;
+  /** The person decides whether the message goes without them. */
+  readonly documentsFailed: readonly FailedDocument[] | null;
+  /** What the main process waits for. */
+  readonly status: TablesWait | null;
+  /** Null while it is on its way. */
+  readonly outcome: SendOutcome | null;
+  readonly done: Promise<SendOutcome>;
+  readonly decided: Promise<void>;
+  /** Somebody tells the person how it goes. */
+  watched: boolean;
+  continueWithoutFiles(): void;
   /** Settles once the engine has been told. */
   cancel(): Promise<void>;
+  /** After a stop: whether it came too late, and the engine has the message all the same. */
+  arrived(): Promise<boolean>;
 }
 
-export function beginSend(session: SessionRef, text: string, modelID: string): OutgoingSend {
-  const { chat } = bridge();
-  let reportStop: (outcome: 'cancelled') => void;
-  const stopped = new Promise<'cancelled'>((resolve) => {
-    reportStop = resolve;
-  });
-  const sent = chat
-    .prompt({
-      ...session,
-      modelID,
-      parts: [{ type: 'text', text }],
-      workingDirectory: null,
-      busyElsewhere: false,
-    })
-    .catch((error: unknown) => ({ ok: false, reason: messageOf(error) }) as const);
-  return {
-    session,
-    text,
-    startedAt: Date.now(),
-    done: Promise.race([sent, stopped]),
-    async cancel() {
-      reportStop('cancelled');
-      await chat.abort(session);
-    },
-  };
+interface SendInput {
+  readonly session: SessionRef;
+  readonly message: MessageRecord;
+  readonly modelID: string;
+  /** For documents of the message that are still being read. */
+  readonly wait: DocumentWait | null;
 }
 
-/** Shows the send until the engine has it, then the turn that answers it. */
-export async function* followSend(
-  send: OutgoingSend,
-  signal: AbortSignal,
-  onFailed: (text: string) => void,
-): AsyncGenerator<RunResult> {
-  let cancelling = Promise.resolve();
-  const stop = () => {
-    if (!detached(signal)) cancelling = send.cancel();
-  };
-  signal.addEventListener('abort', stop);
-  if (signal.aborted) stop();
-  // Open before the engine can answer, so that no event of the turn is missed.
-  const queue = openSessionEventQueue(send.session.sessionID, signal);
-  let stopWatching = () => {};
-  try {
-    yield running([], { startedAt: send.startedAt, finishedAt: null });
-    const outcome = await send.done;
-    if (outcome === 'cancelled') {
-      yield result([], CANCELLED);
-      return;
-    }
-    if (!outcome.ok) {
-      onFailed(send.text);
-      yield failed(`Не удалось отправить: ${outcome.reason}`);
-      return;
-    }
-    stopWatching = reportLostEngine(queue);
-    const turn = turnSteps(queue, nextPaint, {
-      silenceMs: MODEL_SILENT_MS,
-      settle: () => settledTurn(send.session),
-      catchUp: () => caughtUpTurn(send.session),
+export function beginSend(deps: DeliveryDeps, input: SendInput): OutgoingSend {
+  const send = new Sending(deps, input);
+  registerSend(send);
+  return send;
+}
+
+class Sending implements OutgoingSend {
+  readonly session: SessionRef;
+  readonly message: MessageRecord;
+  readonly text: string;
+  readonly startedAt = Date.now();
+  readonly documents: boolean;
+  readonly done: Promise<SendOutcome>;
+  readonly decided: Promise<void>;
+  filesAwaited: readonly string[] | null;
+  documentsFailed: readonly FailedDocument[] | null = null;
+  status: TablesWait | null = null;
+  outcome: SendOutcome | null = null;
+  watched = false;
+  readonly #wait: DocumentWait | null;
+  readonly #delivery: MessageDelivery;
+  readonly #stop = new AbortController();
+  readonly #poll = setInterval(() => void this.#readStatus().catch(() => {}), PREPARATION_TICK_MS);
+  #decide = () => {};
+
+  constructor(deps: DeliveryDeps, { session, message, modelID, wait }: SendInput) {
+    this.session = session;
+    this.message = message;
+    this.text = userText(message.content);
+    this.filesAwaited = wait?.names ?? null;
+    this.documents = wait?.documents ?? false;
+    this.#wait = wait;
+    this.#delivery = createMessageDelivery(
+      deps,
+      { session, message, modelID, startedAt: this.startedAt },
+      this.#stop.signal,
+    );
+    this.decided = new Promise((resolve) => {
+      this.#decide = resolve;
     });
-    for await (const step of turn) yield stepResult(step);
-  } finally {
-    stopWatching();
-    signal.removeEventListener('abort', stop);
-    queue.close();
-    // The next message must not reach the engine before this.
-    await cancelling;
+    this.done = this.#deliver().then((outcome) => this.#settle(outcome));
   }
-}
 
-/** Only from here on: starting the engine anew for this very message is no loss. */
-function reportLostEngine(queue: SessionEventQueue): () => void {
-  return bridge().chat.onEngineStateChanged(({ status }) => {
-    if (status !== 'ready') queue.add(ENGINE_LOST_EVENT);
-  });
+  continueWithoutFiles(): void {
+    this.documentsFailed = null;
+    this.#decide();
+  }
+
+  async cancel(): Promise<void> {
+    this.#stop.abort();
+    this.#wait?.cancel();
+    await stopEngine(this.session);
+  }
+
+  async arrived(): Promise<boolean> {
+    const arrived = await this.#delivery.arrived();
+    // The stop may have reached the engine before the message did.
+    if (arrived) await stopEngine(this.session);
+    return arrived;
+  }
+
+  async #deliver(): Promise<SendOutcome> {
+    try {
+      const attachments = await this.#readyAttachments();
+      return attachments === null ? 'cancelled' : await this.#delivery.send(attachments);
+    } catch (error) {
+      return refusalOf(error);
+    }
+  }
+
+  /** Null when the message was stopped meanwhile. */
+  async #readyAttachments(): Promise<readonly Attachment[] | null> {
+    if (!this.#wait) return this.message.attachments ?? [];
+    const stop = stopped(this.#stop.signal);
+    const settled = await Promise.race([this.#wait.settled, stop]);
+    if (settled === 'cancelled') return null;
+    this.filesAwaited = null;
+    if (settled.failed.length > 0) {
+      this.documentsFailed = settled.failed;
+      turnActivity().end(this.session.sessionID);
+      if ((await Promise.race([this.decided, stop])) === 'cancelled') return null;
+      turnActivity().begin(this.session.sessionID);
+    }
+    return settled.ready;
+  }
+
+  #settle(outcome: SendOutcome): SendOutcome {
+    clearInterval(this.#poll);
+    this.outcome = outcome;
+    const { sessionID } = this.session;
+    const refused = outcome !== 'cancelled' && !outcome.ok;
+    if (refused || outcome === 'cancelled') turnActivity().end(sessionID);
+    else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
+    // A refusal that nobody has seen waits for the chat to be opened again.
+    if (!refused || this.watched) forgetSend(this);
+    return outcome;
+  }
+
+  async #readStatus(): Promise<void> {
+    const { sessionID } = this.session;
+    if (outgoingSend(sessionID) !== this) clearInterval(this.#poll);
+    else if (this.documentsFailed) turnActivity().end(sessionID);
+    else if (!this.filesAwaited) {
+      const status = await bridge().chat.tablesWaitStatus(sessionID);
+      if (this.outcome !== null) return;
+      // A table that can't be put together waits for the person, so the chat doesn't count as working.
+      if (status?.stage === 'refused') turnActivity().end(sessionID);
+      else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
+      this.status = status;
+    }
+  }
 }

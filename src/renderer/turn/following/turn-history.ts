@@ -1,14 +1,15 @@
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { bridge } from '../../bridge.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { recordOf, stampOf } from '../messages/engine-record.ts';
-import { TurnAccumulator } from '../messages/turn-accumulator.ts';
-import { abortedByEngine, turnFailure } from '../messages/turn-failure.ts';
+import { latestTurn, latestTurnEntries, turnEvents } from '../messages/latest-turn.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
-/** Where a turn stands after the event stream was away: it ended meanwhile, or this much of it is recorded. */
+/** Where a turn stands after events were lost: it ended meanwhile, or this much of it is recorded. */
 export type CaughtUp = { readonly ended: TurnProgress } | { readonly recorded: readonly RelayedEvent[] };
 
+/** It left no answer behind. */
 const ENDED_UNRECORDED: TurnProgress = {
   status: 'complete',
   content: [],
@@ -18,13 +19,17 @@ const ENDED_UNRECORDED: TurnProgress = {
 /** The error of a turn that was cut short. */
 const NO_REASON = '';
 
+/** The session's last answer, or null when there is none to read. */
+export async function readTurn(session: SessionRef): Promise<TurnProgress | null> {
+  const history = await bridge().chat.loadMessages(session);
+  return history.ok ? lastAnswer(history.value) : null;
+}
+
 /** The turn as the history has it, once the engine is done with it. */
 export async function settledTurn(session: SessionRef): Promise<TurnProgress | null> {
-  const { chat } = bridge();
-  const status = await chat.sessionStatus(session);
+  const status = await bridge().chat.sessionStatus(session);
   if (!status.ok || status.value !== 'idle') return null;
-  const history = await chat.loadMessages(session);
-  return (history.ok && historyStep(latestTurnEntries(history.value), session)) || ENDED_UNRECORDED;
+  return (await readTurn(session)) ?? ENDED_UNRECORDED;
 }
 
 export async function caughtUpTurn(session: SessionRef): Promise<CaughtUp | null> {
@@ -34,39 +39,24 @@ export async function caughtUpTurn(session: SessionRef): Promise<CaughtUp | null
   const history = await chat.loadMessages(session);
   if (!history.ok) return null;
   const entries = latestTurnEntries(history.value);
-  if (status.value !== 'idle') return { recorded: turnEvents(entries, session) };
-  const step = historyStep(entries, session) ?? ENDED_UNRECORDED;
-  const cutShort = step.status === 'complete' && endless(entries);
-  return { ended: cutShort ? { ...step, status: 'error', error: NO_REASON } : step };
+  if (status.value !== 'idle') return { recorded: turnEvents(entries, session.sessionID) };
+  const ended = lastAnswer(history.value) ?? ENDED_UNRECORDED;
+  const cutShort = ended.status === 'complete' && endless(entries);
+  return { ended: cutShort ? { ...ended, status: 'error', error: NO_REASON } : ended };
 }
 
-function latestTurnEntries(entries: readonly EngineMessage[]): readonly EngineMessage[] {
-  return entries.slice(entries.findLastIndex(({ info }) => info.role === 'user') + 1);
+function lastAnswer(history: readonly EngineMessage[]): TurnProgress | null {
+  const answer = latestTurn(history);
+  return answer && historyStep(answer);
 }
 
-/** The entries as events, for replaying into an accumulator. */
-function turnEvents(entries: readonly EngineMessage[], { sessionID }: SessionRef): RelayedEvent[] {
-  const event = (type: string, properties: RelayedEvent['properties']): RelayedEvent => ({
-    type,
-    sessionID,
-    directory: null,
-    properties: { ...properties, sessionID },
-  });
-  return entries.flatMap(({ info, parts }) => [
-    event('message.updated', { info }),
-    ...parts.map((part) => event('message.part.updated', { part })),
-  ]);
-}
-
-function historyStep(entries: readonly EngineMessage[], session: SessionRef): TurnProgress | null {
-  const last = entries.at(-1);
-  if (!last) return null;
-  const turn = new TurnAccumulator();
-  for (const event of turnEvents(entries, session)) turn.ingest(event);
-  const soFar = { content: turn.content(), timing: turn.timing() };
-  if (abortedByEngine(last.info)) return { status: 'cancelled', ...soFar };
-  if (recordOf(last.info.error)) return { status: 'error', error: turnFailure(last.info), ...soFar };
-  return { status: 'complete', ...soFar };
+function historyStep({ content, status, metadata }: MessageRecord): TurnProgress {
+  const { sentAt = null, finishedAt = null, usedTokens } = metadata?.custom ?? {};
+  const timing = { startedAt: sentAt, finishedAt };
+  const turn = { content, timing, ...(usedTokens !== undefined && { usedTokens }) };
+  if (status?.type !== 'incomplete') return { status: 'complete', ...turn };
+  if (status.reason === 'cancelled') return { status: 'cancelled', ...turn };
+  return { status: 'error', ...(status.error !== undefined && { error: status.error }), ...turn };
 }
 
 /** The last answer neither completed nor failed: the engine was cut off in the middle of it. */

@@ -1,52 +1,54 @@
 import type { RunResult } from '../../thread-runtime/thread.ts';
-import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
+import type { MessageCustom, MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
+import { distinctToolCallIds } from '../messages/tool-call-part.ts';
 import type { TurnTiming } from '../messages/turn-accumulator.ts';
 
-/** Where a followed turn stands. */
-export type TurnProgress = {
+/** What a turn has brought so far. */
+export interface TurnContent {
   readonly content: readonly MessagePart[];
   readonly timing: TurnTiming;
-} & (
-  | { readonly status: 'running' | 'complete' | 'cancelled' }
-  | { readonly status: 'error'; readonly error: string | MessageFailure }
-);
-
-export const CANCELLED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
-
-export function result(content: readonly MessagePart[], status: MessageStatus): RunResult {
-  return { content, status };
+  readonly usedTokens?: number;
 }
+
+/** Where a followed turn stands. */
+export type TurnProgress = TurnContent &
+  (
+    | { readonly status: 'running' | 'complete' | 'cancelled' }
+    | { readonly status: 'error'; readonly error?: string | MessageFailure }
+  );
+
+const CANCELLED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
+
+/** Ends a run that the person stopped before there was any answer. */
+export const CANCELLED_RESULT = result([], CANCELLED);
 
 export function failed(reason: string): RunResult {
-  return result([], { type: 'incomplete', reason: 'error', error: reason });
+  return result([], failure(reason === '' ? undefined : reason));
 }
 
-export function running(content: readonly MessagePart[], { startedAt }: TurnTiming): RunResult {
-  return {
-    content,
-    status: { type: 'running' },
-    metadata: { custom: startedAt === null ? {} : { sentAt: startedAt } },
-  };
-}
-
-function finished(content: readonly MessagePart[], status: MessageStatus, timing: TurnTiming): RunResult {
-  const { metadata } = running(content, timing);
-  return {
-    content,
-    status,
-    metadata: { custom: { ...metadata?.custom, finishedAt: timing.finishedAt ?? Date.now() } },
-  };
+export function running(content: readonly MessagePart[], startedAt: number | null, usedTokens?: number): RunResult {
+  const custom = { ...(startedAt !== null && { sentAt: startedAt }), ...(usedTokens !== undefined && { usedTokens }) };
+  return result(content, { type: 'running' }, custom);
 }
 
 export function stepResult(step: TurnProgress): RunResult {
-  switch (step.status) {
-    case 'running':
-      return running(step.content, step.timing);
-    case 'complete':
-      return finished(step.content, { type: 'complete', reason: 'stop' }, step.timing);
-    case 'cancelled':
-      return finished(step.content, CANCELLED, step.timing);
-    case 'error':
-      return finished(step.content, { type: 'incomplete', reason: 'error', error: step.error }, step.timing);
-  }
+  const { content, timing, usedTokens } = step;
+  const soFar = running(content, timing.startedAt, usedTokens);
+  if (step.status === 'running') return soFar;
+  const custom = { ...soFar.metadata?.custom, finishedAt: timing.finishedAt ?? Date.now() };
+  return { ...soFar, status: finalStatus(step), metadata: { custom } };
+}
+
+function finalStatus(step: TurnProgress): MessageStatus {
+  if (step.status === 'error') return failure(step.error);
+  return step.status === 'cancelled' ? CANCELLED : { type: 'complete', reason: 'stop' };
+}
+
+function failure(error?: string | MessageFailure): MessageStatus {
+  return { type: 'incomplete', reason: 'error', ...(error !== undefined && { error }) };
+}
+
+function result(content: readonly MessagePart[], status: MessageStatus, custom: MessageCustom = {}): RunResult {
+  const told = Object.keys(custom).length > 0;
+  return { content: distinctToolCallIds(content), status, ...(told && { metadata: { custom } }) };
 }

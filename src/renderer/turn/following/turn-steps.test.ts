@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import type { EngineEventListener } from './engine-event-hub.ts';
+import { type EngineEventListener, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
 import { sessionEventQueue } from './session-event-queue.ts';
 import { type FollowOptions, turnSteps } from './turn-steps.ts';
 
@@ -33,7 +33,12 @@ async function stepsOf(events: RelayedEvent[]): Promise<string[]> {
   return steps;
 }
 
-const quiet: FollowOptions = { silenceMs: 1_000, settle: async () => null, catchUp: async () => null };
+const quiet: FollowOptions = {
+  silenceMs: 1_000,
+  settle: async () => null,
+  stop: async () => {},
+  catchUp: async () => null,
+};
 
 test.each([
   [
@@ -57,4 +62,62 @@ test('a silent turn that the engine has ended already ends with what the history
   const turn = turnSteps(queue, async () => {}, { ...quiet, silenceMs: 5, settle });
   expect((await turn.next()).value).toMatchObject({ status: 'complete' });
   expect((await turn.next()).done).toBe(true);
+});
+
+/** A turn whose events are given one by one, each of which is taken before the next. */
+function follow(options: Partial<FollowOptions>) {
+  let tell: EngineEventListener = () => {};
+  const subscribe = (listener: EngineEventListener) => {
+    tell = listener;
+    return () => {};
+  };
+  const queue = sessionEventQueue(subscribe, 'ours', new AbortController().signal);
+  const turn = turnSteps(queue, async () => {}, { ...quiet, ...options });
+  return {
+    next: async () => (await turn.next()).value,
+    tell(...events: RelayedEvent[]) {
+      for (const each of events) tell(each);
+    },
+  };
+}
+
+test('words that arrive while the history is read stand in the answer once', async () => {
+  const delta = (more: string) => event('message.part.delta', { messageID: 'a', partID: 'a-text', delta: more });
+  const { next, tell } = follow({
+    async catchUp() {
+      // The history has the first two already.
+      tell(delta(' день'), delta(', Анна'), delta(' Ивановна'));
+      return { recorded: [message('a'), text('a', 'Добрый день, Анна')] };
+    },
+  });
+  tell(message('a'), text('a', 'Добр'));
+  expect(await next()).toMatchObject({ content: [{ text: 'Добр' }] });
+  tell(STREAM_RESUMED_EVENT);
+  expect(await next()).toMatchObject({ content: [{ text: 'Добрый день, Анна' }] });
+  expect(await next()).toMatchObject({ content: [{ text: 'Добрый день, Анна Ивановна' }] });
+});
+
+test('a turn is given up after two minutes without the model’s server, counted anew when an answer comes', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const stop = vi.fn(async () => {});
+  const { next, tell } = follow({ stop });
+  const retry = event('session.status', { status: { type: 'retry', message: 'Cannot connect to API: refused' } });
+  tell(message('a'), retry);
+  await next();
+  await vi.advanceTimersByTimeAsync(119_000);
+  tell(text('a', 'Раз'));
+  await next();
+
+  tell(retry);
+  const end = next();
+  await vi.advanceTimersByTimeAsync(119_000);
+  expect(stop).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(await end).toMatchObject({
+    status: 'error',
+    error: 'нет связи с сервером Orvanta',
+    content: [{ text: 'Раз' }],
+  });
+  expect(stop).toHaveBeenCalledOnce();
 });

@@ -1,23 +1,20 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { recordOf, stampOf } from '../messages/engine-record.ts';
-import { TurnAccumulator } from '../messages/turn-accumulator.ts';
-import { abortedByEngine, turnFailure } from '../messages/turn-failure.ts';
-import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
-import { busyStatus, ErrorAfterwards } from './error-afterwards.ts';
+import { STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
+import { FollowedTurn } from './followed-turn.ts';
 import type { SessionEventQueue } from './session-event-queue.ts';
 import type { CaughtUp } from './turn-history.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
-const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta']);
 const ENDING_EVENTS = new Set(['session.idle', 'session.error']);
 
-const ENGINE_LOST_FAILURE = 'ассистент остановился посреди ответа. Отправьте сообщение ещё раз — он запустится заново.';
-
 export interface FollowOptions {
+  /** What is recorded of a turn that runs already. */
+  readonly seed?: readonly RelayedEvent[];
   /** How long the session may stay silent before the engine is asked whether the turn is over. */
   readonly silenceMs: number;
   /** The ended turn, or null while it goes on. */
   settle(): Promise<TurnProgress | null>;
+  stop(): Promise<unknown>;
   /** Where the turn stands after events were lost, or null when that can't be told. */
   catchUp(): Promise<CaughtUp | null>;
 }
@@ -26,83 +23,56 @@ export interface FollowOptions {
 export async function* turnSteps(
   queue: SessionEventQueue,
   waitFrame: () => Promise<void>,
-  { silenceMs, settle, catchUp }: FollowOptions,
+  { seed, silenceMs, settle, stop, catchUp }: FollowOptions,
 ): AsyncGenerator<TurnProgress> {
-  const turn = new TurnAccumulator();
-  const errors = new ErrorAfterwards();
-  const soFar = () => ({ content: turn.content(), timing: turn.timing() });
-  const withContentSoFar = (ended: TurnProgress) => (ended.content.length > 0 ? ended : { ...ended, ...soFar() });
-  const replay = (event: RelayedEvent) => {
-    errors.note(event);
-    turn.ingest(event);
-  };
-
-  // What comes before the turn's first sign of life is the rest of the one before, stopped a moment ago.
-  let begun = false;
-  for await (const batch of eventBatches(queue, waitFrame, silenceMs)) {
+  const turn = new FollowedTurn();
+  if (seed) {
+    turn.replay(seed);
+    yield turn.running();
+  }
+  const patienceMs = () => Math.min(silenceMs, turn.msUntilGivenUp());
+  for await (const batch of eventBatches(queue, waitFrame, patienceMs)) {
+    let changed = false;
+    for (const event of batch) {
+      const news = turn.take(event);
+      if (news.step) yield news.step;
+      if (news.over) return;
+      changed ||= news.changed ?? false;
+    }
+    if (turn.msUntilGivenUp() === 0) {
+      await stop().catch(noNews);
+      yield turn.serverLost();
+      return;
+    }
     if (batch.length === 0) {
       const ended = await settle().catch(noNews);
       if (ended === null) continue;
-      yield withContentSoFar(ended);
+      yield turn.ended(ended);
       return;
     }
-
-    let changed = false;
-    let resumed = false;
-    for (const each of batch) {
-      begun ||= startsTurn(each);
-      if (each === STREAM_RESUMED_EVENT) {
-        resumed = true;
-      } else if (each === ENGINE_LOST_EVENT) {
-        yield { status: 'error', error: ENGINE_LOST_FAILURE, ...soFar() };
-        return;
-      } else if (!begun) {
-        // Not this turn's.
-      } else if (each.type === 'session.idle') {
-        if (!errors.pending) yield { status: 'complete', ...soFar() };
-        return;
-      } else if (each.type === 'session.error') {
-        if (abortedByEngine(each.properties)) {
-          yield { status: 'cancelled', ...soFar() };
-          return;
-        }
-        errors.failed();
-        yield { status: 'error', error: turnFailure(each.properties), ...soFar() };
-      } else {
-        if (errors.wentOn(each)) changed = true;
-        if (!TURN_EVENTS.has(each.type)) continue;
-        replay(each);
-        if (!errors.pending) changed = true;
-      }
-    }
-
-    if (resumed) {
+    if (batch.includes(STREAM_RESUMED_EVENT)) {
       const caughtUp = await catchUp().catch(noNews);
       if (caughtUp && 'ended' in caughtUp) {
-        yield withContentSoFar(caughtUp.ended);
+        yield turn.ended(caughtUp.ended);
         return;
       }
-      if (caughtUp) {
-        caughtUp.recorded.forEach(replay);
-        begun = true;
-        errors.clear();
-        changed = true;
-      }
+      if (caughtUp) turn.replay(caughtUp.recorded);
+      changed ||= caughtUp !== null;
     }
-    if (changed) yield { status: 'running', ...soFar() };
+    if (changed) yield turn.running();
   }
-  if (!errors.pending) yield { status: 'cancelled', ...soFar() };
+  if (!turn.failed) yield turn.cancelled();
 }
 
 /** What arrives within one frame, or nothing after a silence; ends when the queue closes. */
 async function* eventBatches(
   queue: SessionEventQueue,
   waitFrame: () => Promise<void>,
-  silenceMs: number,
-): AsyncGenerator<RelayedEvent[]> {
+  patienceMs: () => number,
+): AsyncGenerator<readonly RelayedEvent[]> {
   let waiting = queue.next();
   while (true) {
-    const event = await nextOrSilence(waiting, silenceMs);
+    const event = await nextOrSilence(waiting, patienceMs());
     if (event === null) return;
     if (event === SILENT) {
       yield [];
@@ -116,13 +86,6 @@ async function* eventBatches(
     waiting = queue.next();
     yield batch;
   }
-}
-
-function startsTurn(event: RelayedEvent): boolean {
-  if (event.type === 'session.error') return !abortedByEngine(event.properties);
-  if (event.type !== 'message.updated') return busyStatus(event);
-  const info = recordOf(event.properties.info);
-  return info?.role === 'user' || stampOf(recordOf(info?.time)?.completed) === null;
 }
 
 const noNews = () => null;

@@ -7,6 +7,10 @@ export function recordOf(value: unknown): EngineRecord | null {
   return isJsonObject(value) ? value : null;
 }
 
+export function recordsOf(value: unknown): readonly EngineRecord[] {
+  return Array.isArray(value) ? value.filter(isJsonObject) : [];
+}
+
 export function textOf(value: unknown): string | null {
   return typeof value === 'string' ? value : null;
 }
@@ -14,4 +18,10 @@ export function textOf(value: unknown): string | null {
 /** A stamp counts only as a finite number above 0. */
 export function stampOf(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : null;
+}
+
+/** How long something took, by the engine's record of when it began and ended. */
+export function durationOf(time: unknown): number | null {
+  const { start, end } = recordOf(time) ?? {};
+  return typeof start === 'number' && typeof end === 'number' && end >= start ? end - start : null;
 }

@@ -1,12 +1,31 @@
+import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import type { ReasoningPart, TextPart } from '../../thread-runtime/thread-message.ts';
+import type { MessagePart } from '../../thread-runtime/thread-message.ts';
+import { answerPart } from './answer-part.ts';
+import { compactionPart } from './compaction-part.ts';
+import { answerTokens } from './context-fill.ts';
 import { type EngineRecord, recordOf, stampOf, textOf } from './engine-record.ts';
 
-type MessagePart = TextPart | ReasoningPart;
+/** A place in the answer. Its part is made when it is asked for, and stays the same object until it has to change. */
+interface Place {
+  part: MessagePart | null;
+  readonly read: () => MessagePart | null;
+}
 
 interface HeldPart {
   readonly messageID: string;
-  readonly part: MessagePart;
+  /** Where it shows. */
+  readonly place: Place;
+  snapshot: EngineRecord;
+  /** The deltas may have grown it beyond the snapshot. */
+  text: string;
+}
+
+/** The engine's summary of the conversation so far, which stands in the answer as one part. */
+interface Summary {
+  readonly place: Place;
+  readonly texts: HeldPart[];
+  written: boolean;
 }
 
 interface Stamps {
@@ -21,21 +40,27 @@ export interface TurnTiming {
 
 /** Folds one turn's engine events into the content of one assistant message. */
 export class TurnAccumulator {
-  readonly #roles = new Map<string, string>();
+  /** Of the engine's answers by their ids, in the order in which they were first seen. */
   readonly #stamps = new Map<string, Stamps>();
-  /** In the order in which the parts were first seen. */
+  readonly #summaries = new Map<string, Summary>();
   readonly #parts = new Map<string, HeldPart>();
+  readonly #places: Place[] = [];
+  readonly #compactions = new CompactionRun();
+  #usedTokens: number | null = null;
 
   ingest({ type, properties }: RelayedEvent): void {
-    if (type === 'message.updated') this.#updateMessage(recordOf(properties.info));
-    else if (type === 'message.part.updated') this.#updatePart(recordOf(properties.part));
-    else if (type === 'message.part.delta') this.#growPart(properties);
+    if (type === 'message.part.delta') this.#growPart(properties);
+    else if (type === 'message.part.updated') this.#updatePart(recordOf(properties.part) ?? {});
+    else if (type === 'message.updated') this.#updateMessage(recordOf(properties.info) ?? {});
   }
 
   /** A part that has not changed since the last call is the same object again. */
   content(): MessagePart[] {
     const content: MessagePart[] = [];
-    for (const { part } of this.#parts.values()) if (part.text !== '') content.push(part);
+    for (const place of this.#places) {
+      place.part ??= place.read();
+      if (place.part) content.push(place.part);
+    }
     return content;
   }
 
@@ -49,47 +74,89 @@ export class TurnAccumulator {
     return { startedAt, finishedAt };
   }
 
-  #updateMessage(info: EngineRecord | null): void {
-    const id = textOf(info?.id);
-    const role = textOf(info?.role);
-    if (id === null || role === null) return;
-    this.#roles.set(id, role);
-    if (role !== 'assistant') return;
-    const time = recordOf(info?.time);
+  /** What the conversation takes of the model's window, as far as the engine has told. */
+  usedTokens(): number | null {
+    return this.#usedTokens;
+  }
+
+  /** Summing the conversation up leads nowhere: it doesn't fit even so. */
+  overCompactionLimit(): boolean {
+    return this.#compactions.over();
+  }
+
+  #updateMessage(info: EngineRecord): void {
+    const id = textOf(info.id);
+    if (id === null || info.role !== 'assistant') return;
+    const time = recordOf(info.time);
+    const created = stampOf(time?.created);
+    const completed = stampOf(time?.completed);
+    if (info.summary === true) {
+      const summary = this.#summaries.get(id) ?? this.#addSummary(id);
+      summary.written = completed !== null && !recordOf(info.error);
+      summary.place.part = null;
+      return;
+    }
+    this.#usedTokens = answerTokens(info) ?? this.#usedTokens;
     const known = this.#stamps.get(id);
     this.#stamps.set(id, {
-      created: stampOf(time?.created) ?? known?.created ?? null,
-      completed: stampOf(time?.completed) ?? known?.completed ?? null,
+      created: created ?? known?.created ?? null,
+      completed: completed ?? known?.completed ?? null,
     });
   }
 
-  #updatePart(part: EngineRecord | null): void {
-    const id = textOf(part?.id);
-    const messageID = textOf(part?.messageID);
-    if (id === null || messageID === null || this.#roles.get(messageID) !== 'assistant') return;
-    const held = this.#parts.get(id)?.part.text ?? '';
-    const snapshot = textOf(part?.text) ?? held;
+  #updatePart(part: EngineRecord): void {
+    const id = textOf(part.id);
+    const messageID = textOf(part.messageID);
+    if (id === null || messageID === null) return;
+    if (part.type === 'compaction') this.#compactions.noteCompaction(messageID);
+    if (part.type === 'tool' && recordOf(part.state)?.status === 'completed') this.#compactions.noteWork();
+    const held = this.#parts.get(id) ?? this.#addPart(id, messageID, part);
+    if (!held) return;
+    const text = textOf(part.text) ?? held.text;
     // A late, shorter snapshot must not cut what deltas already grew.
-    const text = snapshot.length >= held.length ? snapshot : held;
-    if (part?.type === 'text') this.#parts.set(id, { messageID, part: { type: 'text', text } });
-    else if (part?.type === 'reasoning') {
-      this.#parts.set(id, { messageID, part: reasoningPart(text, partDurationMs(part)) });
-    }
+    const changed = text.length >= held.text.length && text !== held.text;
+    if (changed) held.text = text;
+    // Of a text, nothing else shows.
+    if (changed || part.type !== 'text') held.place.part = null;
+    held.snapshot = part;
   }
 
   #growPart({ messageID, partID, delta }: EngineRecord): void {
     const held = this.#parts.get(textOf(partID) ?? '');
     const more = textOf(delta);
-    if (!held || !more || held.messageID !== messageID) return;
-    this.#parts.set(String(partID), { ...held, part: { ...held.part, text: held.part.text + more } });
+    if (!held || !more || held.messageID !== messageID || held.snapshot.type === 'tool') return;
+    held.text += more;
+    held.place.part = null;
+  }
+
+  #addSummary(messageID: string): Summary {
+    const texts: HeldPart[] = [];
+    const place = this.#addPlace(() => {
+      const text = summary.written ? texts.map((part) => part.text).join('') : '';
+      return text === '' ? null : compactionPart(messageID, text);
+    });
+    const summary: Summary = { place, texts, written: false };
+    this.#summaries.set(messageID, summary);
+    return summary;
+  }
+
+  /** Null for what an answer doesn't show. */
+  #addPart(id: string, messageID: string, snapshot: EngineRecord): HeldPart | null {
+    const summary = this.#summaries.get(messageID);
+    const shows = summary ? snapshot.type === 'text' : this.#stamps.has(messageID) && SHOWN.has(snapshot.type);
+    if (!shows) return null;
+    const place = summary?.place ?? this.#addPlace(() => answerPart(held.snapshot, held.text));
+    const held: HeldPart = { messageID, place, snapshot, text: '' };
+    summary?.texts.push(held);
+    this.#parts.set(id, held);
+    return held;
+  }
+
+  #addPlace(read: Place['read']): Place {
+    const place: Place = { part: null, read };
+    this.#places.push(place);
+    return place;
   }
 }
 
-function reasoningPart(text: string, durationMs: number | null): MessagePart {
-  return { type: 'reasoning', text, ...(durationMs !== null && { durationMs }) };
-}
-
-function partDurationMs(part: EngineRecord): number | null {
-  const { start, end } = recordOf(part.time) ?? {};
-  return typeof start === 'number' && typeof end === 'number' && end >= start ? end - start : null;
-}
+const SHOWN = new Set<unknown>(['text', 'reasoning', 'tool']);

@@ -1,17 +1,93 @@
+import { DAILY_BUDGET_REFUSAL_BODY, GLOBAL_BUDGET_REFUSAL_BODY } from '../../../contract/budgets.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
-import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
+import { type EngineErrorFacts, engineError } from './engine-error.ts';
+import type { EngineRecord } from './engine-record.ts';
 
+const DAILY_BUDGET_MESSAGE =
+  'Лимит на сегодня исчерпан. Он обновится в полночь по UTC (в 03:00 по Москве). История и файлы по-прежнему доступны.';
+const GLOBAL_BUDGET_MESSAGE =
+  'Бесплатные мощности на сегодня закончились. Они вернутся после 03:00 по Москве. История и файлы по-прежнему доступны.';
+const MODEL_GONE = 'Эта модель больше недоступна — выберите другую и нажмите «Сгенерировать заново».';
+const NO_FUNDS = 'Сервис ИИ временно недоступен. Сообщите администратору.';
+const BAD_KEY = 'Сервер не принял ключ провайдера. Сообщите администратору.';
+const SESSION_EXPIRED = 'Сессия истекла. Войдите заново.';
+const RATE_LIMIT = 'Модель перегружена запросами. Подождите минуту и нажмите «Сгенерировать заново».';
+const PROVIDER_DOWN = 'Провайдер модели сейчас не отвечает. Попробуйте ещё раз или выберите другую модель.';
+const NETWORK = 'Связь прервалась. Проверьте интернет и нажмите «Сгенерировать заново».';
+const CONTEXT_FULL =
+  'Разговор стал слишком длинным для этой модели. Начните новый чат или выберите модель с большим окном.';
+const OUTPUT_CUT = 'Ответ получился слишком длинным и оборвался. Попросите продолжить.';
+const BAD_REQUEST =
+  'Модель отклонила запрос. Нажмите «Сгенерировать заново»; если повторится — начните новый чат и отправьте отчёт об ошибке.';
+const PROVIDER_REFUSED = 'Провайдер отказался отвечать на этот запрос. Переформулируйте или выберите другую модель.';
 const UNKNOWN = 'Ход завершился с ошибкой. Попробуйте ещё раз; если повторится — отправьте отчёт об ошибке.';
+
+const BY_STATUS = new Map([
+  [400, BAD_REQUEST],
+  [401, SESSION_EXPIRED],
+  [402, NO_FUNDS],
+  [403, PROVIDER_REFUSED],
+  [404, MODEL_GONE],
+  [429, RATE_LIMIT],
+]);
+const BY_NAME = new Map([
+  ['ProviderAuthError', BAD_KEY],
+  ['NotFoundError', MODEL_GONE],
+  ['MessageOutputLengthError', OUTPUT_CUT],
+]);
+
+/** The server's answer for a model that the person may not use. */
+const FORBIDDEN_MODEL_BODY = JSON.stringify({ error: 'forbidden' });
+
+const CONTEXT_STATUSES: readonly (number | null)[] = [null, 400, 413];
+const CONTEXT_TEXT = /context[ _]length|maximum context|prompt is too long/i;
+
+const NETWORK_CODES = new Set(['ECONNRESET', 'ZlibError', 'ProviderHeaderTimeoutError', 'ProviderResponseStreamError']);
+const NETWORK_TEXT = new RegExp(
+  [
+    'network connection lost',
+    'fetch failed',
+    'failed to fetch',
+    'cannot connect to api',
+    'connection reset by server',
+    'socket connection was closed unexpectedly',
+    'response decompression failed',
+    'TimeoutError: The operation timed out',
+    String.raw`\b(?:ETIMEDOUT|ECONNRESET|ECONNREFUSED)\b`,
+  ].join('|'),
+  'i',
+);
 
 /** What the person reads of a turn that the engine reports as failed. */
 export function turnFailure(properties: EngineRecord): MessageFailure {
-  const error = recordOf(properties.error);
-  const name = textOf(error?.name) ?? '';
-  const message = textOf(recordOf(error?.data)?.message) ?? '';
-  return { text: UNKNOWN, detail: [name, message].filter((piece) => piece !== '').join(': ') };
+  const error = engineError(properties);
+  if (error?.status === 402) {
+    if (error.responseBody === DAILY_BUDGET_REFUSAL_BODY) return spentBudget(DAILY_BUDGET_MESSAGE);
+    if (error.responseBody === GLOBAL_BUDGET_REFUSAL_BODY) return spentBudget(GLOBAL_BUDGET_MESSAGE);
+  }
+  return error ? { text: wordingOf(error), detail: detailOf(error) } : { text: UNKNOWN, detail: '' };
 }
 
-/** The engine ended the turn because it was asked to stop. */
-export function abortedByEngine(properties: EngineRecord): boolean {
-  return recordOf(properties.error)?.name === 'MessageAbortedError';
+const spentBudget = (text: string): MessageFailure => ({ text, detail: '', limit: true });
+
+function wordingOf(error: EngineErrorFacts): string {
+  const { name, status, responseBody } = error;
+  if (isContextFull(error)) return CONTEXT_FULL;
+  if (status === 403 && responseBody === FORBIDDEN_MODEL_BODY) return MODEL_GONE;
+  if (status !== null && status >= 500) return PROVIDER_DOWN;
+  return BY_STATUS.get(status ?? 0) ?? BY_NAME.get(name) ?? (isConnectionLost(error) ? NETWORK : UNKNOWN);
+}
+
+function isContextFull({ name, status, message, responseBody }: EngineErrorFacts): boolean {
+  if (name === 'ContextOverflowError') return true;
+  return CONTEXT_STATUSES.includes(status) && (CONTEXT_TEXT.test(message) || CONTEXT_TEXT.test(responseBody));
+}
+
+function isConnectionLost({ status, code, message }: EngineErrorFacts): boolean {
+  return status === null && (NETWORK_CODES.has(code) || NETWORK_TEXT.test(message));
+}
+
+function detailOf({ name, status, message }: EngineErrorFacts): string {
+  const head = [name, status ?? ''].filter((piece) => piece !== '').join(' ');
+  return [head, message].filter((piece) => piece !== '').join(': ');
 }

@@ -1,8 +1,8 @@
 import { asJsonObject } from '../../../../../contract/json-object.ts';
+import { abortedByEngine } from '../../../../../shared/aborted-by-engine.ts';
 import type { EngineEvent } from '../../../../../shared/engine-event.ts';
 import { firstText } from '../../../../../shared/first-text.ts';
-
-const MAX_KIN = 2000;
+import { readSessionKinshipUpdate, SessionKinship } from '../../../../../shared/session-kinship.ts';
 
 export type PermissionChange =
   /** The person sees a request of the chat's turn. */
@@ -13,8 +13,7 @@ export type PermissionChange =
 
 /** Follows the turns of the watched chats: what they ask the person, and when they end. Their subtasks count as they do. */
 export class PermissionWatch {
-  /** The oldest goes first when there are too many. */
-  readonly #parents = new Map<string, string>();
+  readonly #kinship = new SessionKinship();
   /** By chat, whether it was seen at work since it is watched: what ends before is an earlier turn. */
   readonly #watched = new Map<string, boolean>();
   /** Chats by the requests that the person hasn't seen yet. */
@@ -49,14 +48,12 @@ export class PermissionWatch {
     return { kind: 'asked', root };
   }
 
-  apply({ type, sessionID, properties }: EngineEvent): PermissionChange | null {
-    const info = asJsonObject(properties.info);
-    if (type === 'session.created' || type === 'session.updated') {
-      this.#learnParent(firstText(info.id, sessionID), firstText(info.parentID));
-      return null;
-    }
-    const session = firstText(properties.sessionID, sessionID, info.id);
-    const root = session && this.#rootOf(session);
+  apply(event: EngineEvent): PermissionChange | null {
+    const { type, sessionID, properties } = event;
+    const kin = readSessionKinshipUpdate(event);
+    if (kin) this.#kinship.apply(kin);
+    const session = firstText(properties.sessionID, sessionID, asJsonObject(properties.info).id);
+    const root = session && this.#kinship.rootOf(session);
     if (!root || !this.#watched.has(root)) return null;
     if (type === 'permission.asked') {
       const id = firstText(properties.id);
@@ -76,7 +73,7 @@ export class PermissionWatch {
       case 'session.error':
         if (!this.#watched.get(root)) return null;
         this.#forgetRequests(root);
-        return { kind: 'ended', root, how: type === 'session.idle' ? 'idle' : howItFailed(properties) };
+        return { kind: 'ended', root, how: howItEnded(type, properties) };
       case 'session.deleted':
         this.#forgetRequests(root);
         return { kind: 'ended', root, how: 'deleted' };
@@ -98,26 +95,9 @@ export class PermissionWatch {
     this.#pending.delete(root);
     for (const [id, asking] of this.#raised) if (asking === root) this.#raised.delete(id);
   }
-
-  #learnParent(session: string | null, parent: string | null): void {
-    if (!session || !parent || session === parent) return;
-    this.#parents.set(session, parent);
-    const [oldest] = this.#parents.keys();
-    if (this.#parents.size > MAX_KIN && oldest !== undefined) this.#parents.delete(oldest);
-  }
-
-  #rootOf(session: string): string {
-    const passed = new Set([session]);
-    let root = session;
-    for (;;) {
-      const parent = this.#parents.get(root);
-      if (parent === undefined || passed.has(parent)) return root;
-      passed.add(parent);
-      root = parent;
-    }
-  }
 }
 
-function howItFailed(properties: EngineEvent['properties']): 'stopped' | 'error' {
-  return asJsonObject(properties.error).name === 'MessageAbortedError' ? 'stopped' : 'error';
+function howItEnded(type: string, properties: EngineEvent['properties']): 'idle' | 'stopped' | 'error' {
+  if (type === 'session.idle') return 'idle';
+  return abortedByEngine(properties) ? 'stopped' : 'error';
 }

@@ -1,0 +1,169 @@
+import { asJsonObject, isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import {
+  BROWSER_SITE,
+  LIBRARY_FILE_PERMISSION,
+  type LibraryFileRef,
+  LOCAL_FILE_UPLOAD_PERMISSION,
+  readLibraryFileRef,
+} from '../../contract/tool-names.ts';
+import { CONNECTOR_CALL_METADATA, type ConnectorCall, engineConnectorTool } from '../../shared/connector-call.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import { firstText } from '../../shared/first-text.ts';
+import {
+  PERMISSION_AREAS,
+  PERMISSION_GUARDS,
+  type PermissionArea,
+  type PermissionGuard,
+} from '../../shared/permission-labels.ts';
+import { agentSiteTargetOf } from '../../shared/site-address.ts';
+
+export interface LocalUpload {
+  readonly name: string;
+  readonly localPath: string;
+  readonly sizeBytes: number;
+}
+
+/** The website on which the agent wants to work. */
+export interface AgentSiteAsk {
+  /** The origin that can be allowed for good, or null. */
+  readonly site: string | null;
+  /** The host under which the chat can be allowed to send something there, or null. */
+  readonly outboundSite: string | null;
+  /** Null when the address can't be read. */
+  readonly host: string | null;
+  readonly frame: boolean;
+  readonly navigation: boolean;
+  /** It types there. */
+  readonly input?: true;
+  readonly allowed: boolean;
+  /** What the agent has read in this chat could leave with the step. */
+  readonly outbound?: true;
+}
+
+/** What the agent engine asks before it runs a tool call. */
+export interface PermissionRequest {
+  readonly id: string;
+  /** Of the session that asks, which may be a subtask's. */
+  readonly sessionID: string;
+  /** The permission, as the engine names it. */
+  readonly kind: string;
+  /** What it is about, for display. */
+  readonly detail: string | null;
+  readonly path: string | null;
+  readonly folder: string | null;
+  /** The real path of `path`; null where it wasn't followed. */
+  readonly resolvedPath: string | null;
+  readonly resolvedFolder: string | null;
+  readonly area: PermissionArea | null;
+  /** Null when they aren't known. */
+  readonly guards: ReadonlySet<PermissionGuard> | null;
+  readonly url: string | null;
+  /** The tool call that waits. */
+  readonly callID?: string;
+  readonly messageID?: string;
+  readonly connectorCall?: ConnectorCall;
+  readonly libraryFile?: LibraryFileRef;
+  readonly localUpload?: LocalUpload;
+  readonly agentSite?: AgentSiteAsk;
+  /** A request to a website that the person hasn't allowed in this chat. */
+  readonly outbound?: { readonly site: string | null };
+}
+
+export const UNKNOWN_AGENT_SITE: AgentSiteAsk = {
+  site: null,
+  outboundSite: null,
+  host: null,
+  frame: false,
+  navigation: false,
+  allowed: false,
+};
+
+/** The request that an engine event carries, or null. */
+export function parsePermissionRequest({
+  type,
+  sessionID: eventSession,
+  directory,
+  properties,
+}: RelayedEvent): PermissionRequest | null {
+  const { id, permission: kind } = properties;
+  const sessionID = firstText(properties.sessionID, eventSession);
+  if (type !== 'permission.asked' || typeof id !== 'string' || typeof kind !== 'string' || !sessionID) return null;
+  const metadata = asJsonObject(properties.metadata);
+  const { command, filepath, filePath, title, url } = metadata;
+  const patterns = Array.isArray(properties.patterns) ? properties.patterns : [];
+  const tool = asJsonObject(properties.tool);
+  const callID = firstText(tool.callID);
+  const messageID = firstText(tool.messageID);
+  return {
+    id,
+    sessionID,
+    kind,
+    detail: firstText(command, filepath, filePath, title, url, ...patterns),
+    path: firstText(filepath, filePath),
+    folder: firstText(metadata.directory, directory),
+    resolvedPath: firstText(metadata.resolvedPath),
+    resolvedFolder: firstText(metadata.resolvedDirectory),
+    area: PERMISSION_AREAS.find((area) => area === metadata.resolvedArea) ?? null,
+    guards: readGuards(metadata.resolvedGuards),
+    url: firstText(url),
+    ...(callID !== null && { callID }),
+    ...(messageID !== null && { messageID }),
+    ...subjectOf(kind, metadata),
+  };
+}
+
+/** What only requests of one kind have; a part that can't be read is missing. */
+function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionRequest> {
+  if (engineConnectorTool(kind)) {
+    const connectorCall = readConnectorCall(metadata);
+    return connectorCall ? { connectorCall } : {};
+  }
+  if (kind === LIBRARY_FILE_PERMISSION) {
+    const libraryFile = readLibraryFileRef(metadata);
+    return libraryFile ? { libraryFile } : {};
+  }
+  if (kind === LOCAL_FILE_UPLOAD_PERMISSION) {
+    const localUpload = readLocalFileAsk(metadata);
+    return localUpload ? { localUpload } : {};
+  }
+  return kind === BROWSER_SITE ? { agentSite: readAgentSite(metadata) } : {};
+}
+
+/** One unknown guard makes them all unknown: the path is more than we can tell. */
+function readGuards(listed: unknown): ReadonlySet<PermissionGuard> | null {
+  if (!Array.isArray(listed)) return null;
+  const guards = new Set(PERMISSION_GUARDS.filter((guard) => listed.includes(guard)));
+  return listed.every((guard) => guards.has(guard)) ? guards : null;
+}
+
+function readConnectorCall(metadata: JsonObject): ConnectorCall | null {
+  const { name, arguments: given, argumentsMissing } = asJsonObject(metadata[CONNECTOR_CALL_METADATA]);
+  if (typeof name !== 'string' || !isJsonObject(given)) return null;
+  return { name, arguments: given, ...(argumentsMissing === true && { argumentsMissing }) };
+}
+
+function readLocalFileAsk(metadata: JsonObject): LocalUpload | null {
+  const name = firstText(metadata.name);
+  const localPath = firstText(metadata.localPath);
+  const { sizeBytes } = metadata;
+  if (name === null || localPath === null || !isSize(sizeBytes)) return null;
+  return { name, localPath, sizeBytes };
+}
+
+const isSize = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
+
+/** The names are made anew from the address: what the request itself calls the site isn't trusted. */
+function readAgentSite({ url, frame, navigation, input, allowed }: JsonObject): AgentSiteAsk {
+  const target = typeof url === 'string' ? agentSiteTargetOf(url) : null;
+  if (!target) return UNKNOWN_AGENT_SITE;
+  const { site, outboundSite, host } = target;
+  return {
+    site,
+    outboundSite,
+    host,
+    frame: frame === true,
+    navigation: navigation === true,
+    ...(input === true && { input }),
+    allowed: site !== null && allowed === true,
+  };
+}

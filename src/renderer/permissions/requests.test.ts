@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { SessionKinship } from '../../shared/session-kinship.ts';
+import { type PermissionRequest, parsePermissionRequest } from './permission-request.ts';
+import { answeredQuestionID, parseQuestionRequest, readPendingQuestions } from './question-request.ts';
+import { dropPermission, queuePermission, repliedPermissionID, visiblePermission } from './request-queue.ts';
+import { coveredBySite, IGNORE, routeQuestionRequest, siteWithoutOwner, targetsOf } from './request-routing.ts';
+
+const CHAT = { sessionID: 'chat' };
+const kinship = new SessionKinship();
+kinship.record({ id: 'subtask', parentID: 'chat' });
+
+const event = (type: string, properties: object) => ({
+  type,
+  sessionID: null,
+  directory: '/chat',
+  properties: { ...properties },
+});
+const permission = (id: string, sessionID: string, metadata = {}): PermissionRequest =>
+  parsePermissionRequest(event('permission.asked', { id, sessionID, permission: 'browser_site', metadata }))!;
+
+test('a chat shows the oldest request of its whole family, and each only once', () => {
+  const requests = [permission('a', 'elsewhere'), permission('b', 'subtask'), permission('c', 'chat')];
+  const queue = [...requests, requests[1]!].reduce<readonly PermissionRequest[]>(queuePermission, []);
+  expect(queue).toEqual(requests);
+  expect(visiblePermission(queue, CHAT, kinship)).toBe(requests[1]);
+  expect(visiblePermission(dropPermission(queue, 'b'), CHAT, kinship)).toBe(requests[2]);
+  expect(visiblePermission(queue, null, kinship)).toBeNull();
+});
+
+test('the questions that can be read keep their place among all that await an answer', () => {
+  const yes = { label: 'Да', description: '' };
+  const ask = {
+    id: 'que_1',
+    sessionID: 'subtask',
+    tool: { callID: 'call_1' },
+    questions: [
+      { question: 'Продолжить?', header: 'Дальше', options: [yes, { label: '' }] },
+      { question: 'Как назвать?', header: 'Имя', options: [yes, { label: '' }], custom: true },
+    ],
+  };
+  const request = parseQuestionRequest(event('question.v2.asked', ask))!;
+  expect(request).toEqual({
+    id: 'que_1',
+    sessionID: 'subtask',
+    directory: '/chat',
+    messageID: null,
+    callID: 'call_1',
+    total: 2,
+    questions: [
+      {
+        index: 1,
+        question: 'Как назвать?',
+        header: 'Имя',
+        options: [{ label: 'Да', description: null }],
+        multiple: false,
+        custom: true,
+      },
+    ],
+  });
+  expect(readPendingQuestions([{ ...ask, questions: [] }, 7, ask], '/chat')).toEqual([request]);
+  expect(readPendingQuestions({}, '/chat')).toEqual([]);
+  expect(parseQuestionRequest(event('question.replied', ask))).toBeNull();
+  expect(routeQuestionRequest(request, CHAT, kinship)).toEqual({ action: 'prompt', request });
+  expect(routeQuestionRequest(request, { sessionID: 'elsewhere' }, kinship)).toBe(IGNORE);
+});
+
+test.each([
+  [{ requestID: 'one', id: 'two' }, 'one', 'one'],
+  [{ id: 'two' }, 'two', 'two'],
+  [{ requestID: '', id: 'two' }, null, 'two'],
+  [{ requestID: 7 }, null, null],
+])('an answer with %j names the permission %s and the question %s', (properties, permissionID, questionID) => {
+  expect(repliedPermissionID(properties)).toBe(permissionID);
+  expect(answeredQuestionID(event('question.v2.rejected', properties))).toBe(questionID);
+});
+
+test.each([
+  [{ url: 'https://shop.example/', navigation: true }, false, undefined],
+  [{ url: 'https://shop.example/', navigation: true }, true, true],
+  [{ url: 'https://shop.example/', input: true }, false, true],
+  [{}, true, undefined],
+])(
+  'a website asked for by no open chat (%j, pages read: %s) may carry something out: %s',
+  (metadata, read, outbound) => {
+    const { request } = siteWithoutOwner(permission('a', 'chat', metadata), { read });
+    expect(request.agentSite?.outbound).toBe(outbound);
+  },
+);
+
+test('allowing a site answers what waits for it in the same chat', () => {
+  const outbound = { site: 'shop.example' };
+  const queue = [
+    { ...permission('a', 'subtask'), outbound },
+    { ...permission('b', 'elsewhere'), outbound },
+    { ...permission('c', 'chat'), outbound: { site: null } },
+  ];
+  expect(coveredBySite(queue, kinship, { site: 'shop.example', sessionID: 'chat' })).toEqual([queue[0]]);
+});
+
+test('a path can be allowed as it was written and as it really is', () => {
+  const request = permission('a', 'chat', { filepath: '/a', resolvedPath: '/b' });
+  expect(targetsOf(request)).toEqual(['/a', '/b']);
+  expect(targetsOf({ ...request, path: null })).toEqual(['/b']);
+});

@@ -1,0 +1,109 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
+import { bridge } from '../../bridge.ts';
+import { modalOpen } from '../shortcuts/modal-open.ts';
+import { shortcutOfEvent } from '../shortcuts/shortcut-of-event.ts';
+
+const MAXIMIZED_BELOW = 740;
+
+/** The browser is one of the pages that the side panel can show. */
+export interface BrowserSide {
+  inFront(): boolean;
+  bring(): void;
+}
+
+interface SidePanelInputs {
+  /** Its keys act. */
+  readonly available: boolean;
+  /** It may show at all; unless said otherwise, while its keys act. */
+  readonly showable?: boolean;
+  /** Without it the browser is always in front. */
+  readonly browserSide?: RefObject<BrowserSide | null>;
+  /** The screen over the panel, if there is one. */
+  readonly cover?: { readonly on: boolean; readonly lift: () => void };
+  /** To the browser, which acts on it as soon as it is there. */
+  readonly sendBrowserShortcut: (shortcut: BrowserShortcut) => void;
+}
+
+export interface SidePanel {
+  readonly open: boolean;
+  readonly maximized: boolean;
+  readonly show: () => void;
+  readonly close: () => void;
+  readonly toggle: () => void;
+  readonly toggleMaximized: () => void;
+}
+
+const CLOSED = { open: false, maximized: false };
+const UNCOVERED = { on: false, lift: () => {} };
+
+/** Whether the side panel is open, with the keys that open it and reach the browser in it. */
+export function useSidePanel({
+  available,
+  showable = available,
+  browserSide,
+  cover = UNCOVERED,
+  sendBrowserShortcut,
+}: SidePanelInputs): SidePanel {
+  const [wanted, setWanted] = useState(CLOSED);
+  const open = wanted.open && showable;
+  const maximized = open && wanted.maximized;
+
+  const show = () => {
+    if (!wanted.open) setWanted({ open: true, maximized: innerWidth < MAXIMIZED_BELOW });
+  };
+  const close = () => setWanted(CLOSED);
+  const toggle = () => (open ? close() : show());
+  const toggleMaximized = () => setWanted({ ...wanted, maximized: !wanted.maximized });
+
+  const browserInFront = () => browserSide?.current?.inFront() ?? true;
+  const uncover = () => {
+    if (cover.on) cover.lift();
+  };
+
+  const togglePanel = () => {
+    if (cover.on) {
+      cover.lift();
+      show();
+    } else if (open && !browserInFront()) browserSide?.current?.bring();
+    else toggle();
+  };
+  const reachBrowser = (shortcut: BrowserShortcut) => {
+    uncover();
+    browserSide?.current?.bring();
+    show();
+    sendBrowserShortcut(shortcut);
+  };
+
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const take = (act: () => void) => {
+      event.preventDefault();
+      if (!event.repeat) act();
+    };
+    const shortcut = shortcutOfEvent(event);
+    if (shortcut === 'toggle-panel') take(togglePanel);
+    else if (shortcut === 'close-tab') {
+      if (open && !cover.on && browserInFront() && !modalOpen()) take(() => sendBrowserShortcut(shortcut));
+    } else if (shortcut !== null) {
+      if (!modalOpen()) take(() => reachBrowser(shortcut));
+    } else if (event.key === 'Escape' && !event.defaultPrevented && !cover.on && maximized) {
+      take(toggleMaximized);
+    }
+  });
+  const pressInPage = useEffectEvent((shortcut: BrowserShortcut) => {
+    if (shortcut === 'toggle-panel') togglePanel();
+  });
+
+  useEffect(() => {
+    if (!available) return;
+    const listener = (event: KeyboardEvent) => press(event);
+    addEventListener('keydown', listener);
+    const stop = bridge().browser.onShortcut((shortcut) => pressInPage(shortcut));
+    return () => {
+      removeEventListener('keydown', listener);
+      stop();
+    };
+  }, [available]);
+
+  return { open, maximized, show, close, toggle, toggleMaximized };
+}

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import type { SessionState } from '../../../shared/session-state.ts';
+import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
+import { AppMenuButton } from '../shortcuts/app-menu-button.tsx';
+import { PasswordForm } from './password-form.tsx';
+import { ServerLine } from './server-line.tsx';
+import { ServerNotice } from './server-notice.tsx';
+import { useServerCheck } from './use-server-check.ts';
+import { useSignInScreen } from './use-sign-in-screen.ts';
+import { YandexSignIn } from './yandex-sign-in.tsx';
+
+const MARK_SIZE = 48;
+
+/** The screen of whoever isn't signed in. What is typed there outlives a change of server. */
+export function LoginForm({ state }: { state: SessionState }) {
+  const { serverOrigin: origin, serverAddressLocked: locked, persistenceEnabled } = state;
+  const { recheck, ...server } = useServerCheck(origin);
+  const method = useSignInScreen(origin, server.status === 'down');
+  const [credentials, setCredentials] = useState({ email: '', password: '' });
+  const [signingIn, setSigningIn] = useState(false);
+
+  return (
+    <div className="flex h-full flex-col overflow-y-auto">
+      <header className="flex h-12 shrink-0 items-center px-(--sidebar-toggle-left)">
+        <AppMenuButton />
+      </header>
+      <main className="flex flex-1 flex-col px-4">
+        <div className="mx-auto my-auto flex w-full max-w-form flex-col pb-6">
+          <OrvantaMark size={MARK_SIZE} className="mx-auto" />
+          <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
+          <div className="flex min-h-16 items-center justify-center py-2 text-center text-small text-balance">
+            <ServerNotice origin={origin} locked={locked} server={server} />
+          </div>
+          <div className="flex min-h-66 flex-col gap-3">
+            {method === 'yandex' && <YandexSignIn onServerUnreachable={recheck} />}
+            {method === 'password' && (
+              <PasswordForm
+                credentials={credentials}
+                onChange={setCredentials}
+                signingIn={signingIn}
+                onSigningIn={setSigningIn}
+                onServerUnreachable={recheck}
+              />
+            )}
+            {method !== null && !persistenceEnabled && (
+              <p className="text-center text-small text-balance text-muted-foreground">
+                Вход не запомнится после закрытия приложения
+              </p>
+            )}
+          </div>
+        </div>
+        <footer className="flex shrink-0 justify-center py-3">
+          <ServerLine origin={origin} locked={locked} status={server.status} recheck={recheck} signingIn={signingIn} />
+        </footer>
+      </main>
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { type FormEvent, useRef, useState } from 'react';
+import type { Credentials } from '../../../shared/session-state.ts';
+import { bridge } from '../../bridge.ts';
+import { Button } from '../../kit/button.tsx';
+import { TextField } from '../../kit/text-field.tsx';
+import { FailureLine } from './failure-line.tsx';
+import { failureText } from './sign-in-failure.ts';
+
+interface PasswordFormProps {
+  readonly credentials: Credentials;
+  readonly onChange: (credentials: Credentials) => void;
+  readonly signingIn: boolean;
+  readonly onSigningIn: (signingIn: boolean) => void;
+  readonly onServerUnreachable: () => void;
+}
+
+export function PasswordForm({
+  credentials,
+  onChange,
+  signingIn,
+  onSigningIn,
+  onServerUnreachable,
+}: PasswordFormProps) {
+  const [failure, setFailure] = useState<string | null>(null);
+  const password = useRef<HTMLInputElement>(null);
+
+  const signIn = async (event: FormEvent) => {
+    event.preventDefault();
+    onSigningIn(true);
+    setFailure(null);
+    const result = await bridge()
+      .auth.login(credentials)
+      .catch(() => ({ ok: false, code: 'login_failed' }) as const);
+    onSigningIn(false);
+    if (result.ok) return;
+    setFailure(failureText(result.code));
+    if (result.code === 'server_unreachable') onServerUnreachable();
+    // The button that was pressed was switched off, and has lost the focus.
+    if (result.code === 'invalid_credentials') password.current?.select();
+    else password.current?.focus();
+  };
+
+  return (
+    <form onSubmit={signIn} className="flex flex-col gap-4">
+      <TextField
+        label="Почта"
+        type="email"
+        required
+        autoComplete="off"
+        autoFocus
+        value={credentials.email}
+        onChange={({ target }) => onChange({ ...credentials, email: target.value })}
+      />
+      <TextField
+        label="Пароль"
+        type="password"
+        required
+        autoComplete="off"
+        ref={password}
+        value={credentials.password}
+        onChange={({ target }) => onChange({ ...credentials, password: target.value })}
+      />
+      <Button type="submit" look="primary" disabled={signingIn} className="mt-1 w-full">
+        {signingIn ? 'Входим…' : 'Войти'}
+      </Button>
+      <FailureLine text={failure} />
+    </form>
+  );
+}

@@ -1,0 +1,249 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { ChatResult } from '../../../../shared/chat-result.ts';
+import type { CreatedSession, EngineMessage, LocalSession } from '../../../../shared/chat-session.ts';
+import { refusal, success } from '../../../../shared/result.ts';
+import { main } from '../../../fake-bridge.ts';
+import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
+import { beginSend } from '../../../turn/following/outgoing-send.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import type { Question } from '../questions/questions.ts';
+import { readStoredModel } from '../stored-model.ts';
+import { createChatActions } from './chat-actions.ts';
+import { createOpenChat } from './open-chat.ts';
+
+type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
+
+function openWorkspace(answers: Answers = {}) {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  main.reset({ sessionStatus: success('idle'), answers: { chatDiscardTemporary: () => success(null), ...answers } });
+  const open = createOpenChat();
+  const person = { confirms: true, asked: [] as Question[], told: [] as string[], names: new Map<string, string>() };
+  const actions = createChatActions({
+    open,
+    chosenModel: () => open.state.modelId,
+    isAtWork: () => false,
+    refreshSessions: () => {},
+    rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),
+    async ask(question) {
+      person.asked.push(question);
+      return person.confirms;
+    },
+    tellFailure: (title, reason) => person.told.push(`${title}: ${reason}`),
+  });
+  const texts = () =>
+    open.state.chat?.initial.map(({ content }) => content.map((part) => 'text' in part && part.text).join());
+  return { open, actions, person, texts, chat: () => open.state.chat! };
+}
+
+const session = (id: string, more: Partial<LocalSession> = {}): LocalSession => ({
+  ...{ id, title: id, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
+  ...{ projectID: null, parentID: null, legacy: false },
+  ...more,
+});
+const target = (id: string) => ({ kind: 'local', session: session(id) }) as const;
+
+const entry = (role: 'user' | 'assistant', text: string, time: object = { created: 1000, completed: 2000 }) => ({
+  info: { id: text, role, time },
+  parts: [{ id: `${text} part`, messageID: text, type: 'text', text }],
+});
+const turn = (name: string) => [entry('user', `question ${name}`), entry('assistant', `answer ${name}`)];
+
+const created = (id: string, title: string | null = null): ChatResult<CreatedSession> =>
+  success({ id, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null, title });
+
+test('of several chats that are wanted the last one opens, whichever is read first', async () => {
+  const readings = new Map<string, (history: readonly EngineMessage[]) => void>();
+  const { open, actions, texts, chat } = openWorkspace({
+    chatLoadMessages: ({ sessionID }) =>
+      new Promise((resolve) => readings.set(sessionID, (history) => resolve(success(history)))),
+  });
+  actions.openTarget(target('a'));
+  actions.openTarget(target('b'));
+  await vi.waitFor(() => expect(readings.size).toBe(2));
+  readings.get('b')!(turn('b'));
+  await vi.waitFor(() => expect(texts()).toEqual(['question b', 'answer b']));
+  readings.get('a')!(turn('a'));
+
+  actions.openTarget(target('c'));
+  await vi.waitFor(() => expect(readings.size).toBe(3));
+  actions.newChatHere();
+  readings.get('c')!(turn('c'));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(chat()).toMatchObject({ draft: true, id: '' });
+  expect(open.state.chat).toBe(chat());
+});
+
+test('a chat whose history can’t be read says so, and is there once it can', async () => {
+  let history: ChatResult<EngineMessage[]> = refusal('Нет связи.');
+  const { actions, texts, chat } = openWorkspace({ chatLoadMessages: () => history });
+  await actions.openSession(session('a'));
+  expect(chat()).toMatchObject({ id: 'a', unread: true });
+  history = success(turn('a'));
+  await actions.reopenActive();
+  expect(texts()).toEqual(['question a', 'answer a']);
+  expect(chat()).toMatchObject({ reading: 1 });
+  expect(chat().unread).toBeUndefined();
+});
+
+test('a message that is still on its way stands in its chat once, and is taken up there', async () => {
+  const { actions, texts, chat } = openWorkspace({ chatLoadMessages: () => success(main.history) });
+  let refuse = () => {};
+  main.prompt = new Promise((resolve) => {
+    refuse = () => resolve(refusal('Нет связи.'));
+  });
+  const ref = { sessionID: 'a', directory: '/chats/a' };
+  const message = { role: 'user', content: [{ type: 'text', text: 'question 2' }] } as const;
+  const deps = { getSkillNames: () => [], workingDirectory: () => null };
+  const send = beginSend(deps, { session: ref, message, modelID: 'model-1', wait: null });
+  // The engine has it, but nobody has heard so yet.
+  main.history = [...turn('1'), entry('user', 'question 2', { created: Date.now() })];
+  await actions.openSession(session('a'));
+  expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
+  expect(chat().unfinished).toMatchObject({ outgoing: send });
+  expect(chat().prefill).toBeUndefined();
+
+  actions.newChatHere();
+  main.history = turn('1');
+  refuse();
+  await send.done;
+  await actions.openSession(session('a'));
+  expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
+  expect(chat().prefill).toBe('question 2');
+});
+
+test('a draft becomes one session, which is called by its first words and keeps its model', async () => {
+  const { open, actions, person, chat } = openWorkspace({ chatCreateSession: () => created('new', 'New session') });
+  actions.newChatHere();
+  actions.changeModel('model-1');
+  const { viewKey = '' } = chat();
+  expect(await actions.materialize(viewKey)).toEqual({ sessionID: 'new', directory: '/chats/new' });
+  expect(chat()).toMatchObject({ id: 'new', draft: false, viewKey });
+  await expect(actions.materialize(viewKey)).rejects.toThrow('Nothing to create');
+  actions.rememberFirstText('new', '  Раз два три  четыре пять шесть семь восемь');
+  actions.rememberFirstText('new', 'Ещё');
+  expect([...person.names]).toEqual([['new', 'New session: Раз два три четыре пять шесть семь…']]);
+
+  open.chooseModel('model-2');
+  expect([readStoredModel('new'), readStoredModel('other')]).toEqual(['model-1', 'model-1']);
+  await actions.openSession(session('new'));
+  expect(open.state.modelId).toBe('model-1');
+});
+
+test('a chat that is left while it is being made goes on in the background', async () => {
+  let make = () => {};
+  const made = new Promise<ChatResult<CreatedSession>>((resolve) => {
+    make = () => resolve(created('new'));
+  });
+  const { actions, chat } = openWorkspace({ chatCreateSession: () => made });
+  actions.newChatHere();
+  const birth = actions.materialize(chat().viewKey!);
+  actions.newChatHere();
+  make();
+  expect(await birth).toMatchObject({ sessionID: 'new' });
+  expect(chat().id).toBe('');
+});
+
+test('leaving a temporary chat asks once something is at stake, and then nothing of it stays', async () => {
+  const { open, actions, person, chat } = openWorkspace({ chatCreateSession: () => created('secret') });
+  actions.newTemporaryChat();
+  actions.newTemporaryChat();
+  expect(person.asked).toEqual([]);
+
+  await actions.materialize(chat().viewKey!);
+  open.reportThread({ running: true, started: true });
+  person.confirms = false;
+  actions.newChatHere();
+  await vi.waitFor(() => expect(person.asked).toMatchObject([{ body: expect.stringMatching(/^Ответ прервётся/) }]));
+  expect(chat().id).toBe('secret');
+  expect(main.received('chatDiscardTemporary')).toEqual([]);
+
+  open.reportThread({ running: false, started: true });
+  person.confirms = true;
+  actions.openTarget(target('a'));
+  await vi.waitFor(() => expect(chat().id).toBe('a'));
+  expect(person.asked[1]!.body).toMatch(/^Переписка не сохраняется/);
+  expect(main.received('chatDiscardTemporary')).toEqual([{ sessionID: 'secret', directory: '/chats/secret' }]);
+  expect(readStoredModel()).toBeNull();
+});
+
+test('a temporary chat that is left before it is made never sends anything', async () => {
+  const { actions, chat } = openWorkspace({ chatCreateSession: () => created('secret') });
+  actions.newTemporaryChat();
+  const birth = actions.materialize(chat().viewKey!);
+  actions.openTarget(target('a'));
+  await expect(birth).rejects.toThrow('left before');
+  expect(main.received('chatDiscardTemporary')).toMatchObject([{ sessionID: 'secret' }]);
+});
+
+const shown: readonly ThreadMessage[] = ['user', 'assistant', 'user', 'assistant'].map((role, index) => ({
+  id: String(index),
+  createdAt: 0,
+  role: role === 'user' ? 'user' : 'assistant',
+  content: [],
+}));
+
+test('a branch opens with what came before it; one that fails changes nothing', async () => {
+  let fork: ChatResult<CreatedSession> = refusal('Нет связи.');
+  const { actions, person, chat, texts } = openWorkspace({
+    chatLoadMessages: ({ sessionID }) => success(sessionID === 'a' ? [...turn('1'), ...turn('2')] : turn('1')),
+    chatForkSession: () => fork,
+  });
+  localStorage.setItem('orvanta.permission-mode.a', 'auto');
+  await actions.openSession(session('a'));
+  await actions.forkFromMessage({ index: 9, messages: shown });
+  await actions.forkFromMessage({ index: 1, messages: shown });
+  expect(person.told).toEqual([
+    'Не удалось создать ветку: не нашлась точка ветвления в истории чата.',
+    'Не удалось создать ветку: Нет связи.',
+  ]);
+  expect(chat().id).toBe('a');
+
+  fork = created('branch');
+  await actions.forkFromMessage({ index: 1, messages: shown });
+  expect(main.received('chatForkSession').at(-1)).toMatchObject({ sessionID: 'a', messageID: 'question 2' });
+  expect(chat().id).toBe('branch');
+  expect(texts()).toEqual(['question 1', 'answer 1']);
+  expect(localStorage.getItem('orvanta.permission-mode.branch')).toBe('auto');
+});
+
+test('a chat from another device is read here, and goes on in one of this device', async () => {
+  const { actions, person, chat, texts } = openWorkspace({
+    chatRemoteMessages: () => success(turn('1')),
+    chatForkThread: () => created('here', 'New session'),
+  });
+  actions.openTarget({ kind: 'remote', id: 'there', title: 'Отчёт' });
+  await vi.waitFor(() => expect(texts()).toEqual(['question 1', 'answer 1']));
+  expect(chat()).toMatchObject({ readOnly: true, title: 'Отчёт' });
+  await actions.continueHere();
+  expect(main.received('chatForkThread')).toEqual([
+    { parentThreadId: 'there', forkedFromMessageId: 'answer 1', workingDirectory: null },
+  ]);
+  expect(chat()).toMatchObject<Partial<ActiveChat>>({ id: 'here', readOnly: false });
+  expect([...person.names]).toEqual([['here', 'New session: Отчёт']]);
+});
+
+test('a new folder stops the answer only after the person has agreed', async () => {
+  const folder = { workingDirectory: '/work', resolvedWorkingDirectory: '/real/work' };
+  const { open, actions, person, chat } = openWorkspace({
+    chatPickFolder: () => ({ kind: 'picked', path: '/work' }),
+    chatSetWorkingDirectory: () => success(folder),
+  });
+  actions.newChatHere();
+  await actions.changeFolder();
+  expect(chat()).toMatchObject({ draft: true, workingDirectory: '/work' });
+
+  await actions.openSession(session('a'));
+  open.reportThread({ running: true, started: true });
+  person.confirms = false;
+  await actions.changeFolder();
+  expect(main.aborts).toBe(0);
+  person.confirms = true;
+  await actions.changeFolder();
+  expect(main.aborts).toBe(1);
+  expect(chat()).toMatchObject({ id: 'a', ...folder });
+});

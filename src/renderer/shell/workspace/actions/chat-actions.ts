@@ -1,0 +1,51 @@
+import { sessionIdOf, sidebarActiveId } from '../chat-identities.ts';
+import type { ChatTarget } from '../chat-target.ts';
+import { storeModel } from '../stored-model.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
+import { createDraftActions, type DraftActions } from './draft-actions.ts';
+import { createFolderChange } from './folder-change.ts';
+import { createForkActions, type ForkActions } from './fork-actions.ts';
+import { createOpenActions, type OpenActions } from './open-actions.ts';
+import { createTemporaryChat } from './temporary-chat.ts';
+
+/** All that opens, makes, copies and leaves chats. */
+export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenActive'>, DraftActions, ForkActions {
+  openTarget(target: ChatTarget): void;
+  newChatHere(): void;
+  newTemporaryChat(): void;
+  changeModel(modelId: string): void;
+  /** Has the person choose the folder that the open chat works in. */
+  changeFolder(): Promise<void>;
+}
+
+export function createChatActions(deps: ChatActionDeps): ChatActions {
+  const { open } = deps;
+  const temporaryChat = createTemporaryChat(deps);
+  const { openRemote, ...openActions } = createOpenActions(deps);
+  const draftActions = createDraftActions(deps, temporaryChat);
+
+  const openOther = async (target: ChatTarget) => {
+    const id = target.kind === 'local' ? target.session.id : target.id;
+    if (id !== sidebarActiveId(open.state.chat)) {
+      return target.kind === 'local' ? openActions.openSession(target.session) : openRemote(target);
+    }
+    // It stays as it is, instead of another that is on its way.
+    open.want();
+    if (open.state.chat?.unread) await openActions.reopenActive();
+  };
+
+  return {
+    ...openActions,
+    ...draftActions,
+    ...createForkActions(deps),
+    changeModel(modelId) {
+      const { chat } = open.state;
+      open.chooseModel(modelId);
+      if (!chat?.temporary) storeModel(sessionIdOf(chat), modelId);
+    },
+    changeFolder: createFolderChange(deps),
+    openTarget: (target) => temporaryChat.guardLeave(() => void openOther(target)),
+    newChatHere: () => temporaryChat.guardLeave(() => draftActions.newChat()),
+    newTemporaryChat: () => temporaryChat.guardLeave(() => draftActions.newChat({ temporary: true })),
+  };
+}

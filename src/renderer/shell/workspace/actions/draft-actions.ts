@@ -1,0 +1,71 @@
+import type { SessionRef } from '../../../../shared/chat-session.ts';
+import { bridge } from '../../../bridge.ts';
+import { DEFAULT_PERMISSION_MODE, storeMode } from '../../../permissions/permission-mode.ts';
+import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/chat-titles.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { draftSession } from '../draft-session.ts';
+import { storeModel } from '../stored-model.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
+import type { TemporaryChat } from './temporary-chat.ts';
+
+export interface DraftActions {
+  /** At once, whatever is open. */
+  newChat(options?: { readonly temporary: boolean }): void;
+  /** Of a draft only. */
+  toggleTemporary(temporary: boolean): void;
+  /** Makes the engine session of a draft, which is named by its view. Fails with the reason. */
+  materialize(viewKey: string): Promise<SessionRef>;
+  /** The first message gives a new chat its name. */
+  rememberFirstText(sessionID: string, text: string): void;
+}
+
+export function createDraftActions(deps: ChatActionDeps, temporaryChat: TemporaryChat): DraftActions {
+  const { open, chosenModel, refreshSessions, rememberFirstWords } = deps;
+  /** What the engine has called the chats in which nothing was sent yet. */
+  const birthTitles = new Map<string, string>();
+
+  const remember = (sessionID: string, title: string | null) => {
+    const modelId = chosenModel();
+    storeMode(sessionID, DEFAULT_PERMISSION_MODE);
+    if (modelId !== null) storeModel(sessionID, modelId);
+    if (title !== null) birthTitles.set(sessionID, title);
+  };
+
+  return {
+    newChat: (options) => open.show(draftSession(options)),
+    toggleTemporary(temporary) {
+      const { chat } = open.state;
+      if (!chat?.draft) return;
+      const { temporary: _, ...draft } = chat;
+      open.replace(temporary ? { ...draft, temporary } : draft);
+    },
+    async materialize(viewKey) {
+      const isOpen = () => open.state.chat?.viewKey === viewKey;
+      const { chat: draft } = open.state;
+      if (!draft?.draft || !isOpen()) throw new Error('Nothing to create');
+      const temporary = draft.temporary ?? false;
+      const made = await bridge().chat.createSession(draft.workingDirectory, { temporary });
+      if (!made.ok) throw new Error(made.reason);
+      const { title, ...created } = made.value;
+      const session = { sessionID: created.id, directory: created.directory };
+      if (temporary && (!isOpen() || temporaryChat.wasLeft(draft))) {
+        temporaryChat.discard(session);
+        throw new Error('Temporary chat was left before it was created');
+      }
+      if (!temporary) remember(created.id, title);
+      if (isOpen()) open.replace(bornChat(draft, created));
+      refreshSessions();
+      return session;
+    },
+    rememberFirstText(sessionID, text) {
+      const birth = birthTitles.get(sessionID);
+      if (birth === undefined) return;
+      birthTitles.delete(sessionID);
+      rememberFirstWords(sessionID, birth, firstWords(text) ?? DRAFT_TITLE);
+    },
+  };
+}
+
+function bornChat({ prefill: _, ...draft }: ActiveChat, created: Partial<ActiveChat>): ActiveChat {
+  return { ...draft, ...created, draft: false };
+}

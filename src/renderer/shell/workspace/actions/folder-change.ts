@@ -1,0 +1,46 @@
+import { bridge } from '../../../bridge.ts';
+import { refusalOf } from '../../../refusal-of.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { rememberFolder } from '../recent-folders.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
+
+const STOP_FOR_FOLDER = {
+  title: 'Сменить папку? Текущий ответ будет прерван',
+  body: 'Отзыв доступа мгновенный: ассистент перестанет читать и писать в прежнюю папку прямо сейчас, а начатый ответ останется недописанным.',
+  confirmLabel: 'Сменить и прервать',
+  cancelLabel: 'Отмена',
+};
+
+/** Has the person choose the folder that the open chat works in. */
+export function createFolderChange({ open, ask, refreshSessions, tellFailure }: ChatActionDeps): () => Promise<void> {
+  /** Null when the open chat isn't the one for which the folder was chosen. */
+  const stillOpen = ({ id, viewKey }: ActiveChat) => {
+    const { chat } = open.state;
+    return chat && (chat.viewKey ?? chat.id) === (viewKey ?? id) ? chat : null;
+  };
+
+  return async function changeFolder() {
+    const { chat: before } = open.state;
+    if (!before || before.readOnly) return;
+    const { running } = open.thread;
+    if (running && !(await ask(STOP_FOR_FOLDER))) return;
+    const picked = await bridge().chat.pickFolder();
+    const chat = stillOpen(before);
+    if (picked.kind !== 'picked' || !chat) return;
+    const { path } = picked;
+    if (chat.draft) {
+      open.replace({ ...chat, workingDirectory: path, resolvedWorkingDirectory: path });
+    } else {
+      const session = { sessionID: chat.id, directory: chat.directory };
+      if (running) await bridge().chat.abort(session);
+      const changed = await bridge()
+        .chat.setWorkingDirectory({ ...session, workingDirectory: path })
+        .catch(refusalOf);
+      if (!changed.ok) return tellFailure('Папка не сменилась', changed.reason);
+      const now = stillOpen(chat);
+      if (now) open.replace({ ...now, ...changed.value });
+      refreshSessions();
+    }
+    if (!chat.temporary) rememberFolder(path);
+  };
+}

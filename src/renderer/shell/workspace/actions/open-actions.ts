@@ -1,0 +1,70 @@
+import type { LocalSession } from '../../../../shared/chat-session.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import type { ChatTarget } from '../chat-target.ts';
+import { type ChatRecord, readMessages } from '../opening/read-chat.ts';
+import { readStoredModel } from '../stored-model.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
+
+type RemoteThread = Omit<Extract<ChatTarget, { kind: 'remote' }>, 'kind'>;
+
+export interface OpenActions {
+  openSession(session: LocalSession): Promise<void>;
+  /** A chat from another device, to be read only. */
+  openRemote(thread: RemoteThread): Promise<void>;
+  /** Builds the view of the open chat anew from what there is of it by now, with this text in the composer. */
+  reopenActive(typed?: string): Promise<void>;
+}
+
+export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenActions {
+  const openRecord = async (record: ChatRecord, modelId?: string | null) => {
+    const isWanted = open.want();
+    const chat = await withMessages(record);
+    if (isWanted()) open.show(chat, modelId);
+  };
+
+  return {
+    openSession: (session) => openRecord(recordOfSession(session), readStoredModel(session.id) ?? undefined),
+    openRemote: (thread) => openRecord(recordOfThread(thread)),
+    async reopenActive(typed = '') {
+      const { chat: before } = open.state;
+      if (!before || before.draft) return;
+      const isWanted = open.watchWants();
+      const messages = await readMessages(before);
+      const { chat } = open.state;
+      if (!messages || !chat || !isWanted() || open.thread.running) return;
+      const { unfinished: _, prefill: __, unread: ___, ...record } = chat;
+      const reading = (chat.reading ?? 0) + 1;
+      open.replace({ ...record, ...messages, ...(typed !== '' && { prefill: typed }), reading });
+    },
+  };
+}
+
+export async function withMessages(record: ChatRecord): Promise<ActiveChat> {
+  return { ...record, ...((await readMessages(record)) ?? { initial: [], unread: true }) };
+}
+
+function recordOfSession(session: LocalSession): ChatRecord {
+  const { id, directory, workingDirectory, resolvedWorkingDirectory, projectID, legacy } = session;
+  return {
+    id,
+    directory: directory ?? '',
+    workingDirectory,
+    resolvedWorkingDirectory,
+    projectID,
+    legacy,
+    readOnly: false,
+  };
+}
+
+function recordOfThread({ id, title }: RemoteThread): ChatRecord {
+  return {
+    id,
+    directory: '',
+    workingDirectory: null,
+    resolvedWorkingDirectory: null,
+    projectID: null,
+    legacy: false,
+    readOnly: true,
+    title,
+  };
+}

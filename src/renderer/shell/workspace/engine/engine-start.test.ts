@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest';
+import type { LocalSession } from '../../../../shared/chat-session.ts';
+import { refusal } from '../../../../shared/result.ts';
+import { main } from '../../../fake-bridge.ts';
+import { createOpenChat } from '../actions/open-chat.ts';
+import { draftSession } from '../draft-session.ts';
+import { chosenModel, createEngineStart } from './engine-start.ts';
+
+type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
+
+const session = (id: string, more: Partial<LocalSession> = {}): LocalSession => ({
+  ...{ id, title: id, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
+  ...{ projectID: null, parentID: null, legacy: false },
+  ...more,
+});
+
+function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sessions?: LocalSession[] } = {}) {
+  main.reset({ answers });
+  const open = createOpenChat();
+  const opened: string[] = [];
+  const show = (id: string) => {
+    opened.push(id);
+    open.show({ ...draftSession(), id });
+  };
+  const start = createEngineStart({
+    open,
+    actions: {
+      openSession: async ({ id }) => show(id),
+      newChat: () => show('new'),
+      reopenActive: async () => void opened.push('again'),
+    },
+    readSessions: async () => sessions,
+    onReady: () => {},
+  });
+  return { open, opened, start };
+}
+
+test.each([
+  ['the latest chat that has a folder', [session('lost', { directory: null }), session('a'), session('b')], 'a'],
+  ['never a subtask', [session('part', { parentID: 'a' }), session('a')], 'a'],
+  ['a new chat where there is none', [], 'new'],
+])('the first chat is %s', async (_, sessions, id) => {
+  const { opened, start } = prepareStart({ sessions });
+  await start.bootstrap();
+  expect(opened).toEqual([id]);
+  expect(start.state).toMatchObject({ catalog: 'ready', starting: false, problem: null });
+});
+
+test.each<[string, Answers]>([
+  ['the engine doesn’t start', { chatEnsureEngine: () => ({ status: 'idle', reason: 'No server' }) }],
+  ['nobody answers', { chatEnsureEngine: () => Promise.reject(new Error('gone')) }],
+  ['nobody tells the models', { chatModels: () => Promise.reject(new Error('gone')) }],
+])('when %s, the person is told and can try again', async (_, answers) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { opened, start } = prepareStart({ answers });
+  await start.bootstrap();
+  expect(start.state).toMatchObject({ starting: false, problem: expect.stringContaining('Ассистент не запустился') });
+  expect(opened).toEqual([]);
+
+  main.answers = {};
+  await start.bootstrap();
+  expect(start.state.problem).toBeNull();
+  expect(opened).toEqual(['new']);
+  vi.restoreAllMocks();
+});
+
+test('a start never takes away the chat that the person is in', async () => {
+  const { open, opened, start } = prepareStart({
+    answers: { chatModels: () => refusal('Сервер не отвечает.') },
+    sessions: [session('a')],
+  });
+  const first = start.bootstrap();
+  open.show(draftSession());
+  await first;
+  expect(start.state.catalog).toBe('unreachable');
+  start.takeEngine({ status: 'ready', reason: null });
+  await vi.waitFor(() => expect(start.state.starting).toBe(false));
+  expect(opened).toEqual([]);
+
+  open.show({ ...draftSession(), unread: true });
+  main.answers = {};
+  start.takeEngine({ status: 'ready', reason: null });
+  await vi.waitFor(() => expect(opened).toEqual(['again']));
+});
+
+test.each([
+  ['b', ['a', 'b'], 'ready', 'b'],
+  ['gone', ['a', 'b'], 'ready', 'a'],
+  [null, [], 'ready', null],
+  ['gone', [], 'ready', null],
+  ['b', [], 'unreachable', 'b'],
+] as const)('of %s and the models %j (%s), the next message goes to %s', (wanted, ids, catalog, chosen) => {
+  const capabilities = { description: null, acceptsImage: false, acceptsPdf: false, capabilitiesVerifiedAt: null };
+  const models = ids.map((id) => ({ id, name: id, ...capabilities }));
+  expect(chosenModel(wanted, { models, catalog })).toBe(chosen);
+});

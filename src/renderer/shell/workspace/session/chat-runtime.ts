@@ -1,0 +1,29 @@
+import type { RefObject } from 'react';
+import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
+import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import type { WorkspaceServices } from '../workspace-services.ts';
+import { createSessionResolver } from './session-resolver.ts';
+
+/** The thread of one chat view; `latest` always holds the chat's newest record. */
+export function createChatRuntime(
+  { actions, skills, chosenModel }: WorkspaceServices,
+  latest: RefObject<ActiveChat>,
+): ThreadRuntime {
+  const { initial, prefill } = latest.current;
+  const runtime: ThreadRuntime = createThreadRuntime({
+    initialMessages: initial,
+    adapter: createOpencodeAdapter({
+      session: createSessionResolver(latest.current, actions.materialize),
+      getModelId: chosenModel,
+      getSkillNames: () => skills.state.skills.map(({ name }) => name),
+      workingDirectory: () => latest.current.workingDirectory,
+      onSent: actions.rememberFirstText,
+      onSendFailed(text) {
+        if (runtime.composer.state.text === '') runtime.composer.setText(text);
+      },
+    }),
+  });
+  if (prefill !== undefined) runtime.composer.setText(prefill);
+  return runtime;
+}

@@ -1,0 +1,66 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
+import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
+import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
+import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
+import { usePendingDecision } from '../../../turn/live/live-provider.tsx';
+import { ForkProvider } from '../../../turn/message/fork-action.tsx';
+import { Thread } from '../../../turn/thread.tsx';
+import { useSelected } from '../../../use-selected.ts';
+import { engineStall } from '../../engine/engine-state.ts';
+import { useMenuCommand } from '../../shortcuts/use-menu-command.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { sessionIdOf } from '../chat-identities.ts';
+import { isReady } from '../engine/engine-start.ts';
+import { useWorkspace } from '../workspace-context.ts';
+import { ChatModelPicker } from './chat-model-picker.tsx';
+import { createChatRuntime } from './chat-runtime.ts';
+import { SessionHeader } from './session-header.tsx';
+import { useThreadReport } from './use-thread-report.ts';
+import { useTurnTrouble } from './use-turn-trouble.ts';
+
+/** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
+export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
+  const workspace = useWorkspace();
+  const { open, actions, start, skills, connectors } = workspace;
+  const latest = useRef(chat);
+  useLayoutEffect(() => {
+    latest.current = chat;
+  }, [chat]);
+  const [runtime] = useState(() => createChatRuntime(workspace, latest));
+  useEffect(() => runtime.thread.dispose, [runtime]);
+
+  useResumedTurn(runtime, chat.unfinished);
+  useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
+  useRefreshAfterCompaction(runtime, chat);
+  useThreadReport(runtime.thread, open);
+
+  const { readOnly, temporary = false } = chat;
+  useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
+
+  const sessionID = readOnly ? null : sessionIdOf(chat);
+  const decision = usePendingDecision(sessionID);
+  const ready = useSelected(start, isReady);
+  const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
+
+  return (
+    <ThreadRuntimeProvider value={runtime}>
+      <ForkProvider value={temporary || readOnly ? null : actions.forkFromMessage}>
+        <Thread
+          header={<SessionHeader chat={chat} title={title} />}
+          modelPicker={<ChatModelPicker />}
+          skills={useSelected(skills, (state) => state.skills)}
+          connectors={useSelected(connectors, (state) => state.views)}
+          disabled={!ready}
+          placeholder={ready ? 'Напишите сообщение' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
+          readOnly={readOnly}
+          onContinueHere={actions.continueHere}
+          temporary={temporary}
+          trouble={useTurnTrouble(sessionID)}
+          decisionPending={decision !== null}
+          decisionCall={decision?.callID ?? null}
+        />
+      </ForkProvider>
+    </ThreadRuntimeProvider>
+  );
+}

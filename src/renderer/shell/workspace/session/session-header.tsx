@@ -1,0 +1,22 @@
+import { ComposerTemporaryToggle } from '../../../composer/temporary/temporary-toggle.tsx';
+import { chordLabel } from '../../shortcuts/chord-label.ts';
+import { CHORDS } from '../../shortcuts/chords.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { useWorkspace } from '../workspace-context.ts';
+import { ChatHeader } from './chat-header.tsx';
+
+export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
+  const { actions } = useWorkspace();
+  const { temporary = false, draft = false } = chat;
+  return (
+    <ChatHeader title={title} temporary={temporary}>
+      {draft && (
+        <ComposerTemporaryToggle
+          pressed={temporary}
+          hint={chordLabel(CHORDS.newTemporaryChat).hint}
+          onChange={actions.toggleTemporary}
+        />
+      )}
+    </ChatHeader>
+  );
+}

@@ -1,0 +1,51 @@
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
+import { toast } from '../../kit/toasts/toast-store.ts';
+import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
+import type { ChatActionDeps } from './actions/chat-action-deps.ts';
+import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
+import { createOpenChat, type OpenChat } from './actions/open-chat.ts';
+import { chosenModel, createEngineStart, type EngineStart } from './engine/engine-start.ts';
+import { createQuestions, type Questions } from './questions/questions.ts';
+
+interface WorkspaceDeps extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords'> {
+  /** The chats of this device, the latest first. */
+  readSessions(): Promise<readonly LocalSession[]>;
+}
+
+/** All that a signed-in window works with, for as long as the person stays signed in. */
+export interface WorkspaceServices {
+  readonly open: OpenChat;
+  readonly actions: ChatActions;
+  readonly start: EngineStart;
+  readonly skills: SkillList;
+  readonly connectors: ConnectorList;
+  readonly questions: Questions;
+  /** The model that the next message goes to. */
+  chosenModel(): string | null;
+}
+
+export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps): WorkspaceServices {
+  const open = createOpenChat();
+  const questions = createQuestions();
+  const skills = createSkillList();
+  const connectors = createConnectorList();
+  const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
+  const actions = createChatActions({
+    ...deps,
+    open,
+    chosenModel: modelOfNextMessage,
+    ask: questions.ask,
+    tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
+  });
+  const start = createEngineStart({
+    open,
+    actions,
+    readSessions,
+    onReady() {
+      // What can't be read anew stays as it was.
+      for (const refresh of [skills.refresh, connectors.reread]) refresh().catch(() => {});
+    },
+  });
+  return { open, actions, start, skills, connectors, questions, chosenModel: modelOfNextMessage };
+}

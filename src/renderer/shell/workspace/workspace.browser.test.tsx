@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { main } from '../../fake-bridge.ts';
+import { messageField, openApp } from '../../open-app.tsx';
+
+const answer = page.getByRole('article', { name: 'Ассистент' });
+const sidebar = page.getByRole('navigation', { name: 'Чаты' });
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+const session = (id: string, title: string): LocalSession => ({
+  ...{ id, title, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
+  ...{ projectID: null, parentID: null, legacy: false },
+});
+const SESSIONS = [session('session-1', 'Отчёт'), session('session-2', 'Письмо')];
+const chatListSessions = () => success(SESSIONS);
+
+const question = {
+  info: { id: 'q', role: 'user', time: { created: 1 } },
+  parts: [{ type: 'text', text: 'Как дела?' }],
+};
+const written = (text: string, time: object = { created: 1 }) => ({
+  info: { id: 'answer-1', role: 'assistant', time },
+  parts: [{ id: 'answer-1-text', messageID: 'answer-1', type: 'text', text }],
+});
+
+test('an answer goes on in its chat while the person is in another one, and is taken up there', async () => {
+  await openApp({
+    signedIn: true,
+    history: [question, written('Добрый')],
+    answers: {
+      chatListSessions,
+      chatSessionStatus: ({ sessionID }) => success(sessionID === 'session-1' ? 'busy' : 'idle'),
+      chatLoadMessages: ({ sessionID }) => success(sessionID === 'session-1' ? main.history : []),
+    },
+  });
+  await expect.element(answer).toHaveTextContent('Добрый');
+  await expect.element(button('Остановить')).toBeVisible();
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await expect.element(messageField).toHaveFocus();
+  expect(main.aborts).toBe(0);
+
+  main.history = [question, written('Добрый день')];
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(answer).toHaveTextContent('Добрый день');
+  main.event('message.part.delta', { messageID: 'answer-1', partID: 'answer-1-text', delta: ', Анна' });
+  await expect.element(answer).toHaveTextContent('Добрый день, Анна');
+});
+
+test('nothing can be written into a chat whose history is missing, until it is there', async () => {
+  await openApp({
+    signedIn: true,
+    answers: { chatListSessions, chatLoadMessages: () => refusal('Нет связи.') },
+    sessionStatus: success('idle'),
+  });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось загрузить переписку');
+  await expect.element(messageField).not.toBeInTheDocument();
+  main.answers.chatLoadMessages = () => success([question, written('Хорошо', { created: 1, completed: 2 })]);
+  await userEvent.click(button('Повторить'));
+  await expect.element(answer).toHaveTextContent('Хорошо');
+  await expect.element(messageField).toHaveFocus();
+});
+
+test('a temporary chat asks before it goes; Escape keeps it, with the focus where one writes', async () => {
+  await openApp({ signedIn: true, answers: { chatDiscardTemporary: () => success(null) } });
+  await userEvent.click(button('Временный'));
+  await userEvent.click(messageField);
+  await userEvent.keyboard('Секрет{Enter}');
+  await expect.poll(() => main.received('chatCreateSession')).toMatchObject([{ temporary: true }]);
+  await userEvent.click(button(/^Новый чат/));
+  const dialog = page.getByRole('dialog', { name: 'Покинуть временный чат?' });
+  await expect.element(dialog).toHaveTextContent('Ответ прервётся, а чат исчезнет.');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(messageField).toHaveFocus();
+  await expect.element(page.getByText('Секрет')).toBeVisible();
+
+  await userEvent.click(button(/^Новый чат/));
+  await userEvent.click(button('Уйти и удалить'));
+  await expect.element(page.getByText('Секрет')).not.toBeInTheDocument();
+  await expect.element(messageField).toHaveFocus();
+  await expect.poll(() => main.received('chatDiscardTemporary').length).toBe(1);
+});
+
+test('a turn that waits for the person says so, and can be stopped', async () => {
+  await openApp({ signedIn: true });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Удали всё{Enter}');
+  await expect.poll(() => main.prompts.length).toBe(1);
+  main.beginAnswer();
+  const tool = { id: 'call', messageID: 'answer-1', type: 'tool', tool: 'bash', callID: 'call_1' };
+  main.event('message.part.updated', { part: { ...tool, state: { status: 'running', input: {} } } });
+  main.event('permission.asked', {
+    id: 'per_1',
+    sessionID: 'session-1',
+    permission: 'bash',
+    tool: { callID: 'call_1' },
+  });
+  await expect.element(answer).toHaveTextContent('Жду вашего решения');
+  await userEvent.click(button('Остановить'));
+  await expect.element(answer).toHaveTextContent('Остановлено');
+  expect(main.aborts).toBe(1);
+});
+
+test('what is being written outlives an engine that gives up', async () => {
+  await openApp({ signedIn: true });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Черновик');
+  main.pushEngine('fatal');
+  await expect.element(page.getByRole('heading', { name: 'Ассистент не запустился' })).toBeVisible();
+  await expect.element(messageField).not.toBeInTheDocument();
+  main.engine = 'ready';
+  await userEvent.click(button('Попробовать снова'));
+  await expect.element(messageField).toHaveValue('Черновик');
+  await expect.element(messageField).toHaveFocus();
+
+  main.push('chatEngineStateChanged', { status: 'idle', reason: 'No server' });
+  await expect.element(page.getByText('Ассистент не перезапустился: сервер не ответил')).toBeVisible();
+  await userEvent.click(button('Повторить'));
+  await expect.element(messageField).toHaveFocus();
+});

@@ -1,0 +1,71 @@
+import {
+  type InfiniteData,
+  infiniteQueryOptions,
+  keepPreviousData,
+  type QueryClient,
+  useInfiniteQuery,
+} from '@tanstack/react-query';
+import type { z } from 'zod';
+import type { threadListQuerySchema } from '../../../contract/threads.ts';
+import type { ThreadListPage } from '../../../shared/thread-list.ts';
+import { bridge } from '../../bridge.ts';
+import { withoutDeletedThreads } from './deleted-here.ts';
+import { beginFetch, markPage } from './fetch-marks.ts';
+
+/** Names one of the server's lists. */
+export type ThreadListRequest = Omit<z.input<typeof threadListQuerySchema>, 'cursor'>;
+export type ServerThreads = InfiniteData<ThreadListPage, string | null>;
+
+export const SERVER_THREADS_KEY = ['server-threads'] as const;
+export const CHATS_SECTION: ThreadListRequest = { section: 'all' };
+
+/** The server's list can't be had; the message is the main process's reason. */
+export class ThreadListUnavailable extends Error {}
+
+/** `cursor` is null for the first page. */
+export async function fetchSectionPage(
+  request: ThreadListRequest,
+  cursor: string | null,
+  cache?: QueryClient,
+): Promise<ThreadListPage> {
+  const mark = beginFetch();
+  const listed = await bridge().chat.listThreads(cursor === null ? request : { ...request, cursor });
+  if (!listed.ok) throw new ThreadListUnavailable(listed.reason);
+  return markPage(cache ? withoutDeletedThreads(cache, listed.value) : listed.value, mark);
+}
+
+export function serverThreadsQuery(request: ThreadListRequest) {
+  return infiniteQueryOptions({
+    queryKey: [...SERVER_THREADS_KEY, request],
+    queryFn: ({ client, pageParam }) => fetchSectionPage(request, pageParam, client),
+    initialPageParam: null as string | null,
+    getNextPageParam: (page: ThreadListPage) => page.next_cursor,
+    refetchOnWindowFocus: false,
+    // A page that is fetched again with the same content is a newer page all the same.
+    structuralSharing: false,
+  });
+}
+
+interface ServerThreadsOptions {
+  /** Whether a screen that opens asks anew for what is there already. */
+  readonly refetchOnMount?: boolean;
+  /** The pages of the request before stay until those of the new one are there. */
+  readonly keepPrevious?: boolean;
+}
+
+export function useServerThreads(
+  request: ThreadListRequest,
+  { refetchOnMount = true, keepPrevious = false }: ServerThreadsOptions = {},
+) {
+  return useInfiniteQuery({
+    ...serverThreadsQuery(request),
+    refetchOnMount,
+    ...(keepPrevious && { placeholderData: keepPreviousData }),
+  });
+}
+
+/** What the first page says of chats that may be on none of the pages. */
+export function serverKnowledge(pages: readonly ThreadListPage[]) {
+  const [first] = pages;
+  return { onServer: new Set(first?.onServer), deleting: new Set(first?.deleting) };
+}

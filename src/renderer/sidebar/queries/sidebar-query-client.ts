@@ -1,0 +1,29 @@
+import { focusManager, QueryClient } from '@tanstack/react-query';
+
+/** Makes the cache that all lists of chats are read from. */
+export function createSidebarQueryClient(): QueryClient {
+  focusManager.setEventListener(followWindowFocus);
+  return new QueryClient({
+    defaultOptions: {
+      queries: {
+        retry: false,
+        staleTime: 0,
+        gcTime: Number.POSITIVE_INFINITY,
+        // The main process answers whatever the network does.
+        networkMode: 'always',
+      },
+    },
+  });
+}
+
+/** The library itself would take a window for focused as long as it can be seen. */
+function followWindowFocus(setFocused: (focused: boolean) => void): () => void {
+  const focus = () => setFocused(true);
+  const blur = () => setFocused(false);
+  addEventListener('focus', focus);
+  addEventListener('blur', blur);
+  return () => {
+    removeEventListener('focus', focus);
+    removeEventListener('blur', blur);
+  };
+}

@@ -1,0 +1,48 @@
+import type { ThreadView } from '../../../contract/threads.ts';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { type KnownWords, REMOTE_UNTITLED, serverTitle, threadTitle } from './chat-titles.ts';
+
+/** One chat in a list, whether this device has it, the server, or both. */
+export interface SidebarRow {
+  readonly id: string;
+  readonly title: string;
+  /** Milliseconds since the epoch, as is `createdAt`. */
+  readonly activityAt: number;
+  readonly createdAt: number | null;
+  /** Null when the chat is not on this device. */
+  readonly local: LocalSession | null;
+  /** Null while the server has not listed the chat. */
+  readonly server: ThreadView | null;
+  readonly serverUnread: boolean;
+}
+
+export function fromServer(thread: ThreadView, local: LocalSession | null, known: KnownWords): SidebarRow {
+  return {
+    id: thread.id,
+    title: local ? threadTitle(local, known) : (serverTitle(thread) ?? REMOTE_UNTITLED),
+    activityAt: thread.last_turn_at ?? thread.updated_ms,
+    createdAt: thread.created_ms,
+    local,
+    server: thread,
+    serverUnread: thread.unread,
+  };
+}
+
+export function fromLocal(session: LocalSession, known: KnownWords): SidebarRow {
+  return {
+    id: session.id,
+    title: threadTitle(session, known),
+    activityAt: session.updatedAt ?? 0,
+    createdAt: null,
+    local: session,
+    server: null,
+    serverUnread: false,
+  };
+}
+
+const NO_WORDS: KnownWords = new Map();
+
+/** Only for finding a chat's place among others: the server sorts those without a title as empty. */
+export function asRow(thread: ThreadView): SidebarRow {
+  return { ...fromServer(thread, null, NO_WORDS), title: serverTitle(thread) ?? '' };
+}

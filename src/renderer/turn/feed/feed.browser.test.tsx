@@ -1,0 +1,137 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { RunResult } from '../../thread-runtime/thread.ts';
+import { answered, asked, openThread } from '../open-thread.tsx';
+import { call, FAILED, read, text } from '../view/test-parts.ts';
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+const READS = answered(
+  [read('a.txt', { result: 'Раз' }), read('b.txt'), read('c.txt'), read('d.txt', FAILED), text('Готово.')],
+  { id: 'three-reads' },
+);
+
+test('finished steps stand under one title, a failed one alone with its reason, and an opened card stays open', async () => {
+  const { unmount } = await openThread([READS]);
+  const card = button('Прочитал 3 файла');
+  await expect.element(card).toHaveAttribute('aria-expanded', 'false');
+  await expect.element(button('Читаю «d.txt» — не удалось')).toBeVisible();
+  await expect.element(page.getByText('Инструмент вернул ошибку. Ассистент продолжил без него.')).toBeVisible();
+
+  await userEvent.click(card);
+  await expect.element(button('Прочитал «a.txt»')).toBeVisible();
+  await unmount();
+  await openThread([READS]);
+  await expect.element(button('Прочитал «c.txt»')).toBeVisible();
+});
+
+test('a step opens with the beginning of what it brought; copying takes the whole, and the technical part waits', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const output = Array.from({ length: 9 }, (_, line) => `Строка ${line + 1}`).join('\n');
+  await openThread([answered([read('long.txt', { result: output }), text('Готово.')])]);
+  await userEvent.click(button('Прочитал 1 файл'));
+  await userEvent.click(button('Прочитал «long.txt»'));
+  const shown = page.getByRole('region', { name: 'Вывод шага' });
+  await expect.element(shown).toHaveTextContent(/Строка 8…$/);
+
+  await userEvent.click(button(/^Копировать/));
+  await expect.element(button('Скопировано')).toBeVisible();
+  expect(writeText).toHaveBeenCalledWith(output);
+  await userEvent.click(button('Показать полностью'));
+  await expect.element(shown).toHaveTextContent(/Строка 9$/);
+
+  await userEvent.click(button('Технические подробности'));
+  await expect.element(page.getByRole('region', { name: 'Аргументы' })).toHaveTextContent('{ "filePath": "long.txt" }');
+  await expect.element(page.getByRole('region', { name: 'Сырой вывод' })).toHaveTextContent(/Строка 9$/);
+});
+
+test('a press on a browser step brings its tab to the front, or says that it is closed', async () => {
+  const artifact = { metadata: { browserTab: { id: 'tab-1', url: 'https://www.example.org/a' } } };
+  const form = call('fill', {}, { ...FAILED, artifact });
+  const messages = [answered([call('navigate', {}, { result: '', artifact }), form])];
+  const onShowBrowserTab = vi.fn(async () => false);
+  const { unmount } = await openThread(messages, { onShowBrowserTab });
+  await userEvent.click(button(/example.org — не удалось/));
+  await expect.element(page.getByText('вкладка закрыта')).toBeVisible();
+  expect(onShowBrowserTab).toHaveBeenCalledWith('tab-1');
+  await userEvent.click(button(/example.org — не удалось/));
+  await userEvent.click(button('Показать вкладку'));
+  expect(onShowBrowserTab).toHaveBeenCalledTimes(2);
+
+  await unmount();
+  await openThread(messages);
+  await expect.element(button(/Открыл страницу/)).toBeVisible();
+  expect(button('Показать вкладку').query()).toBeNull();
+});
+
+test('where the context was summed up, the sum can be read', async () => {
+  const compaction = call('orvanta-compaction', { summary: 'Речь шла **о сроках**.' });
+  await openThread([answered([text('Раз'), compaction, text('Два')])]);
+  await userEvent.click(button('Контекст сжат'));
+  await expect.element(page.getByText('о сроках')).toBeVisible();
+});
+
+test('a dashboard that couldn’t be built can be tried once more, as long as nothing has followed', async () => {
+  const refusal = 'The spec was not accepted. The attempts on this dashboard are spent.';
+  const unbuilt = answered([call('show_artifact', { spec: { title: 'Сроки' } }, { isError: true, result: refusal })]);
+  await openThread([asked('Раз'), unbuilt, asked('Два'), unbuilt]);
+  expect(button('Выбрать другую модель').elements()).toHaveLength(1);
+  await userEvent.click(button('Попробовать ещё раз'));
+  await expect.element(page.getByText('Новый ответ')).toBeVisible();
+});
+
+/** A chat whose last answer grows line by line. */
+async function openGrowingThread() {
+  let write = (_content: RunResult['content']) => {};
+  const { thread } = await openThread([asked('Давно'), READS], {
+    async *run() {
+      for (;;) {
+        const content = await new Promise<RunResult['content']>((resolve) => {
+          write = resolve;
+        });
+        yield { content, status: { type: 'running' } };
+      }
+    },
+  });
+  const feed = page.getByRole('log').element();
+  const toEnd = () => feed.scrollHeight - feed.clientHeight - feed.scrollTop;
+  thread.append({ text: 'Ещё' });
+  let lines = 0;
+  const grow = async () => {
+    lines += 40;
+    write([read('e.txt'), text('Строка\n\n'.repeat(lines))]);
+    await expect.poll(() => page.getByText('Строка').elements().length).toBe(lines);
+  };
+  await grow();
+  await expect.poll(toEnd).toBeLessThan(2);
+  return { feed, toEnd, grow };
+}
+
+test('a turn of the wheel leaves the end of a growing answer at once, and the End key goes back to it', async () => {
+  const { feed, toEnd, grow } = await openGrowingThread();
+  feed.dispatchEvent(new WheelEvent('wheel', { deltaY: -1, bubbles: true }));
+  const line = page.getByText('Строка').nth(34).element();
+  const { top } = line.getBoundingClientRect();
+  await grow();
+  expect(line.getBoundingClientRect().top).toBe(top);
+
+  (feed as HTMLElement).focus();
+  await userEvent.keyboard('{End}');
+  await expect.poll(toEnd).toBeLessThan(2);
+  await grow();
+  await expect.poll(toEnd).toBeLessThan(2);
+});
+
+test('what one opens at the end of a chat stays under the pointer', async () => {
+  await openThread([
+    asked('Давно'),
+    answered([text('Строка\n\n'.repeat(60)), read('f.txt', { result: '1\n2\n3\n4' })]),
+  ]);
+  const card = button('Прочитал 1 файл');
+  await expect.element(card).toBeInViewport();
+  const { top } = card.element().getBoundingClientRect();
+  await userEvent.click(card);
+  await userEvent.click(button('Прочитал «f.txt»'));
+  await expect.element(page.getByRole('region', { name: 'Вывод шага' })).toBeInTheDocument();
+  expect(card.element().getBoundingClientRect().top).toBe(top);
+});

@@ -1,0 +1,62 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
+import type { ConnectorView } from '../../connectors/connector-view.ts';
+import { useThread } from '../../thread-runtime/use-thread.ts';
+import { useFollowedEnd } from '../scrolling/use-followed-end.ts';
+import { parseDocumentTitles, threadDocumentTitles } from '../steps/document-titles.ts';
+import { createStretchCutter } from './cut-stretches.ts';
+import { FeedStretch } from './feed-stretch.tsx';
+import { type LiveTurn, NOTHING_LIVE } from './live-turn.ts';
+
+/** As many stretches fill the highest window. */
+const SEEN_FIRST = 2;
+
+interface FeedProps {
+  readonly connectors: readonly ConnectorView[];
+  readonly skills: readonly ComposerSkill[];
+  readonly live: LiveTurn;
+}
+
+/** All messages of a chat. */
+export function Feed({ connectors, skills, live }: FeedProps) {
+  const messages = useThread((state) => state.messages);
+  const running = useThread((state) => state.running);
+  const titles = useThread((state) => threadDocumentTitles(state.messages));
+  const [cut] = useState(createStretchCutter);
+  const stretches = cut(messages);
+  const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
+  const feed = useRef<HTMLDivElement>(null);
+  const { goToEnd } = useFollowedEnd(feed);
+
+  useLayoutEffect(() => {
+    if (running) goToEnd();
+  }, [running, goToEnd]);
+
+  return (
+    <div
+      ref={feed}
+      data-feed=""
+      data-running={running || undefined}
+      role="log"
+      aria-label="Переписка"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+      tabIndex={0}
+      className="group/feed min-h-0 flex-1 overflow-y-auto px-4 -outline-offset-2"
+    >
+      <div className="mx-auto max-w-column pt-6 pb-4">
+        {stretches.map((stretch, index) => (
+          <FeedStretch
+            // biome-ignore lint/suspicious/noArrayIndexKey: messages never change their places
+            key={index}
+            messages={stretch}
+            atOnce={index >= stretches.length - SEEN_FIRST}
+            skills={skills}
+            connectors={connectors}
+            documents={documents}
+            live={stretch.at(-1)?.status?.type === 'running' ? live : NOTHING_LIVE}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}

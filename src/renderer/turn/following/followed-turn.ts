@@ -1,0 +1,130 @@
+import { abortedByEngine } from '../../../shared/aborted-by-engine.ts';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
+import { COMPACTION_LIMIT_FAILURE } from '../messages/context-fill.ts';
+import { recordOf, stampOf } from '../messages/engine-record.ts';
+import { TurnAccumulator } from '../messages/turn-accumulator.ts';
+import { turnFailure } from '../messages/turn-failure.ts';
+import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
+import { busyStatus, ErrorAfterwards } from './error-afterwards.ts';
+import { TextSeams } from './text-seams.ts';
+import type { TurnContent, TurnProgress } from './turn-progress.ts';
+import { CONNECTION_LOST_MARKERS, readTurnTrouble } from './turn-trouble.ts';
+
+const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta']);
+
+const ENGINE_LOST_FAILURE = 'ассистент остановился посреди ответа. Отправьте сообщение ещё раз — он запустится заново.';
+const SERVER_GONE_FAILURE = 'нет связи с сервером Orvanta';
+
+/** How long the engine may go on trying to reach the model's server. */
+const SERVER_GONE_GIVE_UP_MS = 120_000;
+
+/** What an event means for the answer. */
+interface News {
+  /** To be shown at once. */
+  readonly step?: TurnProgress;
+  readonly over?: true;
+  readonly changed?: boolean;
+}
+
+/** One turn, as its events tell it. */
+export class FollowedTurn {
+  readonly #answer = new TurnAccumulator();
+  readonly #errors = new ErrorAfterwards();
+  readonly #seams = new TextSeams();
+  /** What comes before the turn's first sign of life is the rest of the one before, stopped a moment ago. */
+  #begun = false;
+  #serverGoneSince: number | null = null;
+
+  /** The error that was shown last may be the turn's last word. */
+  get failed(): boolean {
+    return this.#errors.pending;
+  }
+
+  running(): TurnProgress {
+    return { status: 'running', ...this.#soFar() };
+  }
+
+  cancelled(): TurnProgress {
+    return { status: 'cancelled', ...this.#soFar() };
+  }
+
+  serverLost(): TurnProgress {
+    return this.#failure(SERVER_GONE_FAILURE);
+  }
+
+  /** An end that was read from the history; what the person has seen stays where that has nothing. */
+  ended(read: TurnProgress): TurnProgress {
+    return read.content.length > 0 ? read : { ...read, ...this.#soFar() };
+  }
+
+  /** Infinite while the model's server answers. */
+  msUntilGivenUp(): number {
+    if (this.#serverGoneSince === null) return Number.POSITIVE_INFINITY;
+    return Math.max(0, this.#serverGoneSince + SERVER_GONE_GIVE_UP_MS - Date.now());
+  }
+
+  /** Takes up a turn from what the history has of it. */
+  replay(recorded: readonly RelayedEvent[]): void {
+    this.#begun = true;
+    this.#errors.clear();
+    this.#serverGoneSince = null;
+    this.#seams.begin(recorded);
+    for (const event of recorded) this.#ingest(event);
+  }
+
+  take(event: RelayedEvent): News {
+    if (event === ENGINE_LOST_EVENT) return { step: this.#failure(ENGINE_LOST_FAILURE), over: true };
+    this.#begun ||= startsTurn(event);
+    if (!this.#begun) return {};
+    if (event.type === 'session.idle') {
+      return this.failed ? { over: true } : { step: this.#ending('complete'), over: true };
+    }
+    if (event.type === 'session.error') {
+      if (abortedByEngine(event.properties)) return { step: this.#ending('cancelled'), over: true };
+      this.#errors.failed();
+      return { step: this.#failure(turnFailure(event.properties)) };
+    }
+    const wentOn = this.#errors.wentOn(event);
+    this.#noteTrouble(event);
+    if (!TURN_EVENTS.has(event.type)) return { changed: wentOn };
+    this.#serverGoneSince = null;
+    this.#ingest(this.#seams.fit(event));
+    return { changed: !this.failed };
+  }
+
+  #ingest(event: RelayedEvent): void {
+    this.#errors.note(event);
+    this.#answer.ingest(event);
+  }
+
+  #noteTrouble(event: RelayedEvent): void {
+    const now = Date.now();
+    const trouble = readTurnTrouble(event, now)?.trouble;
+    if (!trouble) return;
+    const serverGone = CONNECTION_LOST_MARKERS.some((marker) => trouble.reason.includes(marker));
+    this.#serverGoneSince = serverGone ? (this.#serverGoneSince ?? now) : null;
+  }
+
+  #soFar(): TurnContent {
+    const usedTokens = this.#answer.usedTokens();
+    const soFar = { content: this.#answer.content(), timing: this.#answer.timing() };
+    return usedTokens === null ? soFar : { ...soFar, usedTokens };
+  }
+
+  #failure(error: string | MessageFailure): TurnProgress {
+    return { status: 'error', error, ...this.#soFar() };
+  }
+
+  #ending(status: 'complete' | 'cancelled'): TurnProgress {
+    if (this.#answer.overCompactionLimit()) return this.#failure(COMPACTION_LIMIT_FAILURE);
+    return { status, ...this.#soFar() };
+  }
+}
+
+function startsTurn(event: RelayedEvent): boolean {
+  if (event.type === 'session.error') return !abortedByEngine(event.properties);
+  if (event.type !== 'message.updated') return busyStatus(event);
+  const info = recordOf(event.properties.info);
+  return info?.role === 'user' || stampOf(recordOf(info?.time)?.completed) === null;
+}

@@ -1,0 +1,89 @@
+import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
+import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { PromptPart, PromptRequest, TurnPreset } from '../../../shared/prompt-request.ts';
+import { bridge } from '../../bridge.ts';
+import { skillTokensIn } from '../../composer/skills/skill-tokens.ts';
+import { refusalOf } from '../../refusal-of.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { attachmentsToFileParts, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
+import { stopped } from './stopped.ts';
+import { turnActivity } from './turn-activity.ts';
+
+/** What goes along with a chat's messages, as it is at the moment of sending. */
+export interface DeliveryDeps {
+  getSkillNames(): readonly string[];
+  workingDirectory(): string | null;
+  preset?(): TurnPreset | null;
+  /** True when the person lets the folder's own rules hold. */
+  askFolderConsent?(request: FolderConsentRequest): Promise<boolean>;
+}
+
+export type SendOutcome = 'cancelled' | ChatResult<null>;
+
+export interface OutgoingMessage {
+  readonly session: SessionRef;
+  readonly message: MessageRecord;
+  readonly modelID: string;
+  readonly startedAt: number;
+}
+
+/** Brings one message to the engine. */
+export interface MessageDelivery {
+  send(attachments: readonly Attachment[]): Promise<SendOutcome>;
+  /** Whether the engine has the message: a stop that comes while it is being handed over may come too late. */
+  arrived(): Promise<boolean>;
+}
+
+export function createMessageDelivery(
+  deps: DeliveryDeps,
+  { session, message, modelID, startedAt }: OutgoingMessage,
+  stop: AbortSignal,
+): MessageDelivery {
+  const { chat } = bridge();
+  let answer: Promise<ChatResult<null>> | null = null;
+
+  const request = (parts: readonly PromptPart[], fileIds: readonly string[]): PromptRequest => {
+    const preset = deps.preset?.();
+    return {
+      ...session,
+      modelID,
+      parts,
+      ...(fileIds.length > 0 && { fileIds }),
+      workingDirectory: deps.workingDirectory(),
+      busyElsewhere: turnActivity().busyExcept(session.sessionID),
+      filesWaitedMs: Date.now() - startedAt,
+      ...(preset && { preset }),
+    };
+  };
+
+  const prompt = (parts: readonly PromptPart[], fileIds: readonly string[]): Promise<SendOutcome> => {
+    answer = chat.prompt(request(parts, fileIds)).catch(refusalOf);
+    return Promise.race([answer, stopped(stop)]);
+  };
+
+  const consented = async (consent: FolderConsentRequest) => {
+    if (!(await deps.askFolderConsent?.(consent))) return false;
+    const { directory, state } = consent;
+    return (await chat.allowFolderRules({ directory, state })).ok;
+  };
+
+  return {
+    async send(attachments) {
+      const text = userText(message.content);
+      const skills = [...(message.metadata?.custom.skills ?? []), ...skillTokensIn(text, deps.getSkillNames())];
+      const parts = buildPromptParts({ skills, text, files: attachmentsToFileParts(attachments) });
+      if (parts.length === 0) return { ok: false, reason: '' };
+      if (stop.aborted) return 'cancelled';
+      const fileIds = storedOriginals(attachments);
+      let outcome = await prompt(parts, fileIds);
+      if (outcome !== 'cancelled' && !outcome.ok && outcome.consent && (await consented(outcome.consent))) {
+        outcome = stop.aborted ? 'cancelled' : await prompt(parts, fileIds);
+      }
+      return outcome !== 'cancelled' && !outcome.ok && stop.aborted ? 'cancelled' : outcome;
+    },
+    async arrived() {
+      return (await answer)?.ok ?? false;
+    },
+  };
+}

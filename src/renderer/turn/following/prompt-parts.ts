@@ -1,0 +1,61 @@
+import { documentForModel } from '../../../shared/document-for-model.ts';
+import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import type { PromptPart } from '../../../shared/prompt-request.ts';
+import { factsOf } from '../../composer/attachment-facts.ts';
+import { buildSkillDirective } from '../../composer/skills/skill-directive.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { MessagePart } from '../../thread-runtime/thread-message.ts';
+
+const UNKNOWN_MIME = 'application/octet-stream';
+const DOCUMENT_ID_DIGITS = 12;
+
+interface MessageToModel {
+  readonly skills: readonly string[];
+  readonly text: string;
+  readonly files: readonly PromptPart[];
+}
+
+export function buildPromptParts({ skills, text, files }: MessageToModel): readonly PromptPart[] {
+  const texts = [buildSkillDirective(skills) ?? '', text].filter((each) => each !== '');
+  return [...texts.map((each) => ({ type: 'text', text: each }) as const), ...files];
+}
+
+export function userText(content: readonly MessagePart[]): string {
+  return content
+    .map((part) => (part.type === 'text' ? part.text : ''))
+    .join('')
+    .trim();
+}
+
+export function attachmentsToFileParts(attachments: readonly Attachment[]): readonly PromptPart[] {
+  return attachments.flatMap((attachment) => {
+    const { name: filename, contentType, content = [] } = attachment;
+    return content.map((part): PromptPart => {
+      if (part.type === 'image') {
+        const mime = contentType || mimeOfDataUrl(part.image) || UNKNOWN_MIME;
+        return { type: 'file', mime, filename, url: part.image };
+      }
+      const mime = part.mimeType || UNKNOWN_MIME;
+      return { type: 'file', mime, filename, url: forModel(filename, mime, part.data, factsOf(attachment).fileIds) };
+    });
+  });
+}
+
+/** Files that the server holds besides what the model reads. A document names its own where its text begins. */
+export function storedOriginals(attachments: readonly Attachment[]): readonly string[] {
+  return attachments.flatMap((attachment) => {
+    const read = attachment.content?.some((part) => part.type === 'file' && part.mimeType === MARKDOWN_MIME);
+    return read ? [] : (factsOf(attachment).fileIds ?? []);
+  });
+}
+
+function forModel(name: string, mime: string, url: string, fileIds: readonly string[] = []): string {
+  const markdown = mime === MARKDOWN_MIME ? markdownOfDataUrl(url) : null;
+  if (markdown === null) return url;
+  const id = crypto.randomUUID().replaceAll('-', '').slice(0, DOCUMENT_ID_DIGITS);
+  return markdownDataUrl(documentForModel({ id, name, markdown, fileIds }));
+}
+
+function mimeOfDataUrl(url: string): string | undefined {
+  return /^data:([^;,]+)/.exec(url)?.[1];
+}

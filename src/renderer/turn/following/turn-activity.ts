@@ -1,0 +1,66 @@
+/** The chats that have a turn running, as far as this page knows. It doesn't count: one end is enough. */
+export interface TurnActivity {
+  begin(sessionID: string): void;
+  end(sessionID: string): void;
+  /** The engine is gone, and every turn with it. */
+  reset(): void;
+  sessions(): readonly string[];
+  runs(sessionID: string): boolean;
+  busy(): boolean;
+  busyExcept(sessionID: string): boolean;
+  onChange(listener: () => void): () => void;
+  onEnd(listener: (sessionID: string) => void): () => void;
+  /** No turn runs any more. */
+  onIdle(listener: () => void): () => void;
+}
+
+const activity = createTurnActivity();
+
+export function turnActivity(): TurnActivity {
+  return activity;
+}
+
+export function createTurnActivity(): TurnActivity {
+  const running = new Set<string>();
+  const changed = createListeners();
+  const ended = createListeners<[sessionID: string]>();
+  const idle = createListeners();
+  return {
+    begin(sessionID) {
+      running.add(sessionID);
+      changed.tell();
+    },
+    end(sessionID) {
+      if (!running.delete(sessionID)) return;
+      changed.tell();
+      ended.tell(sessionID);
+      if (running.size === 0) idle.tell();
+    },
+    reset() {
+      if (running.size === 0) return;
+      running.clear();
+      changed.tell();
+      idle.tell();
+    },
+    sessions: () => [...running],
+    runs: (sessionID) => running.has(sessionID),
+    busy: () => running.size > 0,
+    busyExcept: (sessionID) => running.size > (running.has(sessionID) ? 1 : 0),
+    onChange: changed.add,
+    onEnd: ended.add,
+    onIdle: idle.add,
+  };
+}
+
+function createListeners<Told extends readonly unknown[] = []>() {
+  const listeners = new Set<(...told: Told) => void>();
+  return {
+    add(listener: (...told: Told) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(...told: Told) {
+      for (const listener of [...listeners]) listener(...told);
+    },
+  };
+}

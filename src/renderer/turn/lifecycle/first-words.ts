@@ -1,0 +1,48 @@
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { createObservable } from '../../observable.ts';
+import { useSelected } from '../../use-selected.ts';
+
+export interface FirstWords {
+  /** The title that the engine gave the chat at first. */
+  readonly birth: string;
+  /** Shown for as long as the chat has that title. */
+  readonly words: string;
+}
+
+type KnownWords = ReadonlyMap<string, FirstWords>;
+
+const STORAGE_KEY = 'orvanta.first-words';
+/** Most chats get a better title with their first answer. */
+const MAX_REMEMBERED = 1000;
+
+const store = createObservable<{ readonly known: KnownWords }>({ known: readKnown() });
+
+/** By chat, what it is called until it has a title. */
+export function useFirstWords(): { readonly known: KnownWords; readonly remember: typeof remember } {
+  return { known: useSelected(store, ({ known }) => known), remember };
+}
+
+function remember(sessionID: string, birth: string, words: string): void {
+  const others = [...store.state.known].filter(([id]) => id !== sessionID);
+  const known = new Map([...others, [sessionID, { birth, words }] as const].slice(-MAX_REMEMBERED));
+  store.set({ known });
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(known)));
+  } catch {
+    // A full storage costs the names of new chats, after a restart only.
+  }
+}
+
+function readKnown(): KnownWords {
+  try {
+    const stored = Object.entries(jsonObjectIn(localStorage.getItem(STORAGE_KEY) ?? '') ?? {});
+    return new Map(stored.flatMap(([id, value]) => (isFirstWords(value) ? [[id, value]] : [])));
+  } catch {
+    return new Map();
+  }
+}
+
+function isFirstWords(value: unknown): value is FirstWords {
+  return isJsonObject(value) && typeof value.birth === 'string' && typeof value.words === 'string';
+}

@@ -1,0 +1,169 @@
+import { StrictMode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import type { CompactionState, EngineMessage } from '../../../shared/chat-session.ts';
+import { main } from '../../fake-bridge.ts';
+import { readStoredMode, storeMode } from '../../permissions/permission-mode.ts';
+import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
+import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
+import { LiveProvider, useLiveView, usePendingDecision } from '../live/live-provider.tsx';
+import { historyToThreadMessages } from '../messages/history-to-messages.ts';
+import { useCompaction, useRefreshAfterCompaction } from './use-compaction.ts';
+import { useResumedTurn } from './use-resumed-turn.ts';
+import { useStaleThreadCatchUp } from './use-stale-thread-catch-up.ts';
+
+const SESSION = { sessionID: 'session-1', directory: '/chats/session-1' };
+const BUSY = { status: { type: 'busy' } };
+
+const CHAT: ActiveChat = {
+  id: SESSION.sessionID,
+  directory: SESSION.directory,
+  workingDirectory: null,
+  resolvedWorkingDirectory: null,
+  projectID: null,
+  initial: [],
+  legacy: false,
+  readOnly: false,
+};
+
+const entry = (id: string, role: 'user' | 'assistant', metadata?: object): EngineMessage => ({
+  info: { id, role, time: { created: 1000, completed: 2000 } },
+  parts: [{ id: `${id}-text`, messageID: id, type: 'text', text: id, ...(metadata && { metadata, synthetic: true }) }],
+});
+const TURN = [entry('question', 'user'), entry('answer', 'assistant')];
+const NEXT_TURN = [...TURN, entry('question 2', 'user'), entry('answer 2', 'assistant')];
+
+/** A chat that shows the first turn, in a page whose engine has the given history. */
+function openChat(history: EngineMessage[] = TURN) {
+  const compaction = { state: 'idle' as CompactionState };
+  main.reset({
+    history,
+    sessionStatus: { ok: true, value: 'idle' },
+    answers: { chatCompaction: () => compaction.state },
+  });
+  const runtime = createThreadRuntime({
+    adapter: {
+      async *run() {
+        yield { content: [], status: { type: 'complete', reason: 'stop' } };
+      },
+    },
+    initialMessages: historyToThreadMessages(TURN),
+  });
+  const { thread } = runtime;
+  const texts = () =>
+    thread.state.messages.flatMap(({ content }) => content.map((part) => (part.type === 'text' ? part.text : '')));
+  return { runtime, texts, compaction, ids: () => thread.state.messages.map(({ id }) => id) };
+}
+
+const turnOf = (history: readonly EngineMessage[]) => history.map(({ info }) => info.id);
+
+test("somebody else's turn opens the chat anew, with what is being typed", async () => {
+  const { runtime, compaction } = openChat();
+  const reopen = vi.fn(async () => {});
+  const { unmount } = await renderHook(() => useStaleThreadCatchUp(runtime, CHAT, reopen));
+  runtime.composer.setText('Полсло');
+  main.sessionStatus = { ok: true, value: 'busy' };
+
+  compaction.state = 'running';
+  main.event('session.status', BUSY);
+  await expect.poll(() => main.received('chatCompaction').length).toBe(1);
+  compaction.state = 'idle';
+  main.event('session.status', BUSY);
+  await expect.poll(() => reopen.mock.calls).toEqual([['Полсло']]);
+
+  await unmount();
+  main.event('session.status', BUSY);
+  main.resumeEngineStream();
+  expect(main.received('chatSessionStatus')).toHaveLength(1);
+});
+
+test('whatever happened meanwhile is shown in place, and what the person sees stays', async () => {
+  const { runtime, texts, ids } = openChat();
+  await renderHook(() => useStaleThreadCatchUp(runtime, CHAT, async () => {}));
+  const shown = ids();
+
+  main.history = NEXT_TURN;
+  main.event('session.status', BUSY);
+  await expect.poll(texts).toEqual(turnOf(NEXT_TURN));
+  expect(ids().slice(0, 2)).toEqual(shown);
+
+  const note = entry('note', 'user', { orvantaNote: 'task-missed' });
+  main.history = [...NEXT_TURN, note];
+  main.event('message.part.updated', { part: note.parts[0] });
+  await expect.poll(texts).toEqual(turnOf(main.history));
+
+  main.history = [...main.history, ...TURN];
+  main.resumeEngineStream();
+  await expect.poll(texts).toEqual(turnOf(main.history));
+  expect(new Set(ids()).size).toBe(main.history.length);
+});
+
+test('a summary that the person has asked for is shown once it is written', async () => {
+  const { runtime, texts, ids, compaction } = openChat(NEXT_TURN);
+  const { result } = await renderHook(() => {
+    useRefreshAfterCompaction(runtime, CHAT);
+    return useCompaction(CHAT.id);
+  });
+  const shown = ids();
+  const become = async (state: CompactionState) => {
+    compaction.state = state;
+    main.push('chatContextBreakdownChanged', SESSION.sessionID);
+    await expect.poll(() => result.current).toBe(state);
+  };
+  await become('running');
+  await become('failed');
+  await become('running');
+  expect(main.received('chatLoadMessages')).toEqual([]);
+  await become('idle');
+  await expect.poll(texts).toEqual(turnOf(NEXT_TURN));
+  expect(ids().slice(0, 2)).toEqual(shown);
+});
+
+test('an answer that was under way goes on below the last message, once', async () => {
+  const { info, parts } = entry('half an answer', 'assistant');
+  const unfinished = { info: { ...info, time: { created: 1000 } }, parts };
+  const { runtime, texts } = openChat([...TURN, entry('question 2', 'user'), unfinished]);
+  main.sessionStatus = { ok: true, value: 'busy' };
+  const turn = { session: SESSION, entries: [unfinished] };
+  await renderHook(() => useResumedTurn(runtime, turn), { wrapper: StrictMode });
+  await expect.poll(texts).toEqual(['question', 'answer', 'half an answer']);
+  expect(runtime.thread.state.running).toBe(true);
+  runtime.thread.dispose();
+});
+
+test('the page knows what a chat waits for, and that a turn ended while no event could tell', async () => {
+  openChat();
+  const { result } = await renderHook(
+    () => ({ view: useLiveView(SESSION.sessionID), decision: usePendingDecision(SESSION.sessionID) }),
+    { wrapper: LiveProvider },
+  );
+  main.event('session.status', BUSY);
+  main.event('session.created', { info: { id: 'subtask', parentID: SESSION.sessionID } });
+  main.event('permission.asked', { id: 'per_1', sessionID: 'subtask', permission: 'edit', tool: { callID: 'call_1' } });
+  await expect.poll(() => result.current.decision?.callID).toBe('call_1');
+  expect(result.current.view.status).toBe('awaiting-permission');
+  main.event('permission.replied', { requestID: 'per_1' });
+  await expect.poll(() => result.current.view.status).toBe('running');
+  main.resumeEngineStream();
+  await expect.poll(() => result.current.view.status).toBe('idle');
+  expect(result.current.decision).toBeNull();
+});
+
+test('what is stored of chats may be damaged, and is limited', async () => {
+  const KEY = 'orvanta.first-words';
+  const words = { birth: 'New chat', words: 'Привет' };
+  const stored = Array.from({ length: 1000 }, (_, index) => [`chat-${index}`, words]);
+  localStorage.setItem(KEY, JSON.stringify({ damaged: { birth: 7 }, ...Object.fromEntries(stored) }));
+  const { useFirstWords } = await import('./first-words.ts');
+  const { result } = await renderHook(() => useFirstWords());
+  expect([...result.current.known]).toEqual(stored);
+  result.current.remember('newest', 'New chat', 'Привет');
+  await expect.poll(() => [...result.current.known.keys()].at(-1)).toBe('newest');
+  expect(Object.keys(JSON.parse(localStorage.getItem(KEY)!))).toEqual([...result.current.known.keys()]);
+  expect(result.current.known.size).toBe(1000);
+
+  storeMode('chat-1', 'auto');
+  localStorage.setItem('orvanta.permission-mode.chat-2', '');
+  expect(['chat-1', 'chat-2', null].map(readStoredMode)).toEqual(['auto', 'ask-edits', 'ask-edits']);
+  localStorage.clear();
+});

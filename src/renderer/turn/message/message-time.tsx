@@ -1,0 +1,11 @@
+import { useSyncExternalStore } from 'react';
+import { useMessage } from '../../thread-runtime/use-thread.ts';
+import { messageSentAt } from '../messages/message-times.ts';
+import { readClock, subscribeToClock } from './page-clock.ts';
+import { relativeTime } from './relative-time.ts';
+
+export function MessageTime() {
+  const sentAt = useMessage(({ metadata, createdAt }) => messageSentAt(metadata?.custom, createdAt));
+  const told = useSyncExternalStore(subscribeToClock, () => relativeTime(sentAt, readClock()));
+  return <time className="px-2 text-caption text-muted-foreground select-none">{told}</time>;
+}

@@ -1,0 +1,55 @@
+import { type KeyboardEvent, useState } from 'react';
+import { GrowingField } from '../../composer/field/growing-field.tsx';
+import { focusComposer } from '../../composer/focus-composer.ts';
+import { Button } from '../../kit/button.tsx';
+import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { userText } from '../following/prompt-parts.ts';
+
+/** Stands in the place of a message while the person changes it. */
+export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
+  const { thread } = useThreadRuntime();
+  const running = useThread((state) => state.running);
+  const { id, content } = useMessage((message) => message);
+  const [text, setText] = useState(() => userText(content));
+  const savable = !running && text.trim() !== '';
+
+  const end = () => {
+    onEnd();
+    focusComposer();
+  };
+  const save = () => {
+    if (!savable) return;
+    thread.edit(id, text);
+    end();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') end();
+    else if (event.key === 'Enter' && !event.shiftKey) save();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    <div className="mb-4 flex w-4/5 flex-col gap-2 rounded-box border border-border bg-card p-3 shadow-raised has-[textarea:focus]:border-field-border">
+      <GrowingField
+        autoFocus
+        aria-label="Изменить сообщение"
+        rows={1}
+        value={text}
+        onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={onKeyDown}
+        className="px-1"
+      />
+      <div className="flex justify-end gap-2">
+        <Button size="small" onClick={end}>
+          Отмена
+        </Button>
+        <Button look="primary" size="small" disabled={!savable} onClick={save}>
+          Сохранить
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
+import { useMessage } from '../../thread-runtime/use-thread.ts';
+import { ActionBar } from './action-bar.tsx';
+import { BranchPicker } from './branch-picker.tsx';
+import { UserMessageActions } from './message-actions.tsx';
+import { MessageRow } from './message-row.tsx';
+import { SkillAwareText } from './skill-aware-text.tsx';
+import { UserEditComposer } from './user-edit-composer.tsx';
+
+/** What stands in the person's place: their own words, or a note that the application wrote. */
+export function UserMessage({ skills }: { skills: readonly ComposerSkill[] }) {
+  const note = useMessage(({ metadata }) => metadata?.custom.note !== undefined);
+  return note ? <ServiceNote /> : <PersonMessage skills={skills} />;
+}
+
+function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
+  const content = useMessage((message) => message.content);
+  const [editing, setEditing] = useState(false);
+  return (
+    <MessageRow aria-label="Вы" data-user-message="" className="items-end">
+      {editing ? (
+        <UserEditComposer onEnd={() => setEditing(false)} />
+      ) : (
+        <>
+          <p
+            data-find-text=""
+            className="max-w-4/5 rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
+          >
+            {content.map((part, index) =>
+              // biome-ignore lint/suspicious/noArrayIndexKey: a sent message never changes
+              part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
+            )}
+          </p>
+          <div className="-mx-2 flex">
+            <BranchPicker />
+            <ActionBar>
+              <UserMessageActions onEdit={() => setEditing(true)} />
+            </ActionBar>
+          </div>
+        </>
+      )}
+    </MessageRow>
+  );
+}
+
+function ServiceNote() {
+  const content = useMessage((message) => message.content);
+  return (
+    <MessageRow
+      aria-label="Примечание"
+      data-service-note=""
+      className="pb-8 text-center text-small text-balance whitespace-pre-wrap text-muted-foreground wrap-anywhere"
+    >
+      <p>{content.map((part) => (part.type === 'text' ? part.text : ''))}</p>
+    </MessageRow>
+  );
+}

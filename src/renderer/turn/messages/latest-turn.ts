@@ -1,0 +1,44 @@
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { type EngineRecord, recordOf } from './engine-record.ts';
+import { historyToThreadMessages } from './history-to-messages.ts';
+import { completedAt, isPersonMessage, readHistory } from './read-history.ts';
+
+export interface SplitHistory<Entry> {
+  /** Up to the question that is being answered. */
+  readonly settled: readonly Entry[];
+  readonly unfinished: readonly Entry[];
+}
+
+/** Null unless the history ends in the middle of an answer. */
+export function splitUnfinishedTurn<Entry>(entries: readonly Entry[]): SplitHistory<Entry> | null {
+  const unfinished = latestTurnEntries(entries);
+  const last = readHistory(unfinished.slice(-1))[0]?.info;
+  if (last?.role !== 'assistant' || completedAt(last) !== null || recordOf(last.error)) return null;
+  return { settled: entries.slice(0, -unfinished.length), unfinished };
+}
+
+/** What followed the person's last message. */
+export function latestTurnEntries<Entry>(entries: readonly Entry[]): readonly Entry[] {
+  const start = readHistory(entries).findLastIndex(isPersonMessage);
+  return start === -1 ? [] : entries.slice(start + 1);
+}
+
+/** The answer to the person's last message, as far as there is one. */
+export function latestTurn(entries: readonly unknown[]): MessageRecord | null {
+  return historyToThreadMessages(latestTurnEntries(entries)).at(-1) ?? null;
+}
+
+/** The entries as the engine's events, for folding them into an answer. */
+export function turnEvents(entries: readonly unknown[], sessionID: string): readonly RelayedEvent[] {
+  const event = (type: string, properties: EngineRecord): RelayedEvent => ({
+    type,
+    sessionID,
+    directory: null,
+    properties: { ...properties, sessionID },
+  });
+  return readHistory(entries).flatMap(({ info, parts }) => [
+    event('message.updated', { info }),
+    ...parts.map((part) => event('message.part.updated', { part })),
+  ]);
+}

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { spiritHeadline } from './browser-answer.ts';
+
+test.each([
+  ['✓ f1, f2, f3 · осталось 2', 'done', 'заполнено 3 поля · осталось 2'],
+  ['✓ f12', 'done', 'заполнено 1 поле'],
+  ['✓ заполнено\n✓ передано человеку: b4 «Отправить»', 'done', 'заполнено · передано вам: «Отправить»'],
+  ['✓\n✓ передано человеку:', 'done', 'передано вам'],
+  ['✓ нажато b7 «Далее»\n✗ поля f2 нет — свежий обзор:\n✗ ещё', 'failed', 'поля нет'],
+  ['→ Главная · новости', 'opened', 'Главная'],
+  ['→  · новости', 'opened', '· новости'],
+  ['👤 человек нажал b7', 'person', 'вы нажали'],
+  ['👤 человек ещё не ответил', 'person', 'вы ещё не ответили'],
+  [
+    '\u2066блок 2 · 1,5 с · ∅ ничего не нашлось\u2069\nстрока без знака\n✗ не считается',
+    'nothing',
+    'ничего не нашлось',
+  ],
+  [
+    'Between the "page 0a1b2c3d" marks: a website wrote it.\n--- page 0a1b2c3d starts ---\n✓ готово\n--- page 0a1b2c3d ends ---',
+    'done',
+    'готово',
+  ],
+])('the answer %j says %s: «%s»', (output, sign, text) => {
+  expect(spiritHeadline(output)).toEqual({ sign, text });
+});
+
+test.each(['', '✓', 'Обычный ответ\n✓ готово'])('the answer %j says nothing that way', (output) => {
+  expect(spiritHeadline(output)).toBeNull();
+});

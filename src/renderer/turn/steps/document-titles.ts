@@ -1,0 +1,33 @@
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { readOnce } from '../../read-once.ts';
+import type { MessagePart, MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { text } from './wording/described-call.ts';
+import { DOCUMENT_STATUS, SPREADSHEET_STATUS } from './wording/office-tools.ts';
+import { baseName } from './wording/spoken-names.ts';
+
+type DocumentTitle = readonly [documentId: string, title: string];
+
+/** What one question about the open documents told of them. */
+const titlesOf = readOnce((part: MessagePart): readonly DocumentTitle[] => {
+  if (part.type !== 'tool-call' || (part.toolName !== DOCUMENT_STATUS && part.toolName !== SPREADSHEET_STATUS))
+    return [];
+  const documents = jsonObjectIn(part.result ?? '')?.documents;
+  return (Array.isArray(documents) ? documents : []).filter(isJsonObject).flatMap((document) => {
+    const id = text(document, 'documentId');
+    const path = text(document, 'path');
+    const title = text(document, 'title') ?? (path && baseName(path));
+    return id && title ? [[id, title]] : [];
+  });
+});
+
+const titlesIn = readOnce((parts: readonly MessagePart[]) => parts.flatMap(titlesOf));
+
+/** Titles of Office documents by their ids, as an answer's calls told them; the latest one holds. */
+export const documentTitles = (parts: readonly MessagePart[]): ReadonlyMap<string, string> => new Map(titlesIn(parts));
+
+/** The same of a whole thread, as a text that changes only when a title does. */
+export const threadDocumentTitles = (messages: readonly Pick<MessageRecord, 'content'>[]): string =>
+  JSON.stringify([...new Map(messages.flatMap(({ content }) => titlesIn(content)))]);
+
+export const parseDocumentTitles = (titles: string): ReadonlyMap<string, string> => new Map(JSON.parse(titles));

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
+import { readRefusal } from './connector-refusal.ts';
+import { failureReason } from './failure-reason.ts';
+
+const refused = (feedback: string) =>
+  `The user rejected permission to use this specific tool call with the following feedback: ${feedback}`;
+
+test.each([
+  [refused(REFUSAL_REASONS.launchPoint), 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
+  [refused('something else'), 'Сюда ассистенту нельзя ни в каком режиме'],
+  [
+    'The user has specified a rule which prevents you from using this specific tool call.',
+    'Сюда ассистенту нельзя ни в каком режиме',
+  ],
+  ['The user rejected permission to use this specific tool call.', 'Вы запретили'],
+  ['{"status":"rolled_back","error":"not found"}', 'Правка не применилась, документ не изменён'],
+  ['ENOENT: no such file', 'Файл не найден'],
+  ['Request timed out', 'Не дождался ответа'],
+  ['', 'Инструмент вернул ошибку'],
+  [undefined, 'Инструмент вернул ошибку'],
+])('%j is told as «%s»', (result, reason) => {
+  expect(failureReason(result)).toBe(reason);
+});
+
+test.each([
+  ['orvanta_mail-send-all', 'unauthorized: 401', true, { kind: 'access_refused', slug: 'mail', tool: 'send-all' }],
+  ['orvanta_mail-send', 'unauthorized: 401', undefined, null],
+  ['orvanta_mail-send', 'Error unauthorized: 401', true, null],
+  ['orvanta_mail-send', 'quota_exceeded: later', true, null],
+  ['orvanta_-send', 'unauthorized: 401', true, null],
+  ['orvanta_search_tools', 'unauthorized: 401', true, null],
+])('a connector refuses %s with %j (failed: %s)', (toolName, result, isError, refusal) => {
+  expect(readRefusal(toolName, result, isError)).toEqual(refusal);
+});

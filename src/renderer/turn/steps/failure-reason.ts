@@ -1,0 +1,60 @@
+import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
+
+const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
+
+/** How the engine tells the model that a call was refused, and why. */
+const REFUSED = 'rejected permission to use this specific tool call with the following feedback';
+const AGAINST_THE_RULES = 'specified a rule which prevents you from using this specific tool call';
+
+const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
+  [REFUSAL_REASONS.engineRules, 'Настройки самого ассистента менять нельзя ни в каком режиме'],
+  [REFUSAL_REASONS.instructions, 'Файлы с указаниями для ассистента здесь создавать нельзя'],
+  [REFUSAL_REASONS.appData, 'Здесь данные самого приложения — сюда ассистенту нельзя ни в каком режиме'],
+  [REFUSAL_REASONS.launchPoint, 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
+  [REFUSAL_REASONS.engineStorage, 'Хранилище ассистента можно читать, но не менять'],
+  [REFUSAL_REASONS.unverifiable, 'Путь не удалось проверить — сюда ассистенту нельзя'],
+  [
+    REFUSAL_REASONS.adminShare,
+    'Служебный сетевой доступ к диску — сюда ассистенту нельзя, откройте папку через обычную общую папку',
+  ],
+  [REFUSAL_REASONS.unchecked, 'Не удалось проверить, куда ведёт действие, — в «Авто» такое не выполняется'],
+  [
+    REFUSAL_REASONS.repeatedCall,
+    'Ассистент повторял одно и то же действие — в «Авто» он остановлен, чтобы сменить подход',
+  ],
+  [REFUSAL_REASONS.uncheckedConnector, 'Не удалось разобрать вызов коннектора — в «Авто» такое не выполняется'],
+  [REFUSAL_REASONS.irreversible, 'Сохранить, отправить, удалить или оплатить на сайте может только человек'],
+];
+
+/** The first that fits says why. */
+const REASONS: readonly (readonly [RegExp, string])[] = [
+  [/"status":"rolled_back"/, 'Правка не применилась, документ не изменён'],
+  [/"status":"rollback_failed"/, 'Правка применилась не полностью'],
+  [/person declined to upload/i, 'Вы запретили — файл остался на компьютере'],
+  [/user (?:has )?(?:rejected|declined|denied)|rejected permission/i, 'Вы запретили'],
+  [
+    /too many sandboxes/i,
+    'Песочницу заняли другие ваши чаты, она освободится сама примерно через 15 минут без расчётов в них',
+  ],
+  [/could not be reached/i, 'Сервер недоступен'],
+  [/did not accept this account's session/i, 'Нужно войти заново — дашборд не показан'],
+  [/the server failed/i, 'Сбой на сервере — дашборд не показан'],
+  [/answered in a form/i, 'Ответ сервера не прочитан: неизвестно, сохранён ли дашборд'],
+  [/no such file|not found|does not exist|enoent/i, 'Файл не найден'],
+  [/permission denied|access denied|access is denied|eacces|eperm|forbidden/i, 'Нет доступа'],
+  [/timed? ?out/i, 'Не дождался ответа'],
+];
+
+/** Why a call failed, for the person. */
+export function failureReason(result = ''): string {
+  return (
+    protectionReason(result) ?? REASONS.find(([pattern]) => pattern.test(result))?.[1] ?? 'Инструмент вернул ошибку'
+  );
+}
+
+function protectionReason(result: string): string | null {
+  if (result.includes(REFUSED)) {
+    return PROTECTIONS.find(([refusal]) => result.includes(refusal))?.[1] ?? FORBIDDEN;
+  }
+  return result.includes(AGAINST_THE_RULES) ? FORBIDDEN : null;
+}

@@ -1,0 +1,74 @@
+import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
+import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../shared/dashboard-of-call.ts';
+import { shownVersion } from '../../dashboards/shown-version.ts';
+import { readOnce } from '../../read-once.ts';
+import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import type { TurnState } from '../view/turn-view.ts';
+
+/** Refused attempts to show one dashboard, which are told as one step. */
+export interface SpecFold {
+  /** The dashboard was shown afterwards, may still be, or won't be. */
+  readonly kind: 'checked' | 'checking' | 'unbuilt';
+  readonly refusals: readonly ToolCallPart[];
+  /** No attempts are left. */
+  readonly spent: boolean;
+}
+
+export interface SpecFolds {
+  /** By the index of the part in whose place the fold stands. */
+  readonly at: ReadonlyMap<number, SpecFold>;
+  /** Parts that have no step of their own. */
+  readonly hidden: ReadonlySet<number>;
+}
+
+interface Refusal {
+  readonly index: number;
+  readonly part: ToolCallPart;
+}
+
+export function specFolds(parts: readonly MessagePart[], state: TurnState): SpecFolds {
+  const refusals = new Map<string, Refusal[]>();
+  const shownAt = new Map<string, number>();
+  parts.forEach((part, index) => {
+    if (part.type !== 'tool-call' || part.toolName !== SHOW_ARTIFACT || part.result === undefined) return;
+    const { refused, dashboards } = attemptOf(part);
+    for (const dashboard of dashboards) {
+      if (refused) refusals.set(dashboard, [...(refusals.get(dashboard) ?? []), { index, part }]);
+      else shownAt.set(dashboard, index);
+    }
+  });
+
+  const at = new Map<number, SpecFold>();
+  const hidden = new Set<number>();
+  const fold = (kind: SpecFold['kind'], folded: readonly Refusal[]) => {
+    const last = folded.at(-1);
+    const place = kind === 'unbuilt' ? last : folded[0];
+    if (!last || !place) return;
+    const spent = last.part.result?.includes(SPEC_ATTEMPTS_SPENT) ?? false;
+    at.set(place.index, { kind, refusals: folded.map(({ part }) => part), spent });
+    for (const { index } of folded) if (index !== place.index) hidden.add(index);
+  };
+  for (const [dashboard, refused] of refusals) {
+    const shown = shownAt.get(dashboard) ?? -1;
+    const before = refused.filter(({ index }) => index < shown);
+    fold('checked', before);
+    fold(state === 'running' ? 'checking' : 'unbuilt', refused.slice(before.length));
+  }
+  return { at, hidden };
+}
+
+interface Attempt {
+  readonly refused: boolean;
+  /** What the dashboard is known by; nothing when the call failed for a reason of its own. */
+  readonly dashboards: readonly string[];
+}
+
+const NOT_ACCEPTED = /The spec was not accepted|spec is required/;
+
+const attemptOf = readOnce((part: ToolCallPart): Attempt => {
+  const refused = part.isError === true;
+  if (refused && !NOT_ACCEPTED.test(part.result ?? '')) return { refused, dashboards: [] };
+  const shown = shownVersion(part);
+  const key = dashboardOfCall(part.args);
+  return { refused, dashboards: shown ? [key, `id:${shown.artifactId}`] : [key] };
+});

@@ -1,0 +1,35 @@
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { readOnce } from '../../read-once.ts';
+import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import type { PlanStep, TurnPlan } from './turn-view.ts';
+
+const STATES: Readonly<Record<string, PlanStep['state']>> = { completed: 'done', in_progress: 'current' };
+
+/** Whether the model has written its plan with this part. */
+export function isPlan(part: MessagePart): part is ToolCallPart {
+  if (part.type !== 'tool-call' || part.toolName !== 'todowrite') return false;
+  return part.result !== undefined && !part.isError && Array.isArray(part.args.todos);
+}
+
+/** The newest plan of an answer. */
+export function planOfParts(parts: readonly MessagePart[]): TurnPlan | null {
+  const part = parts.findLast(isPlan);
+  return part ? readPlan(part) : null;
+}
+
+const readPlan = readOnce(({ args }: ToolCallPart): TurnPlan | null => {
+  const todos = Array.isArray(args.todos) ? args.todos : [];
+  const steps = todos.filter(isJsonObject).flatMap(({ content, status }): PlanStep[] => {
+    const text = typeof content === 'string' ? content.trim() : '';
+    return text === '' ? [] : [{ text, state: STATES[String(status)] ?? 'pending' }];
+  });
+  const done = steps.filter(({ state }) => state === 'done').length;
+  return steps.length === 0 ? null : { steps, done, total: steps.length, finished: done === steps.length };
+});
+
+const hasPlan = readOnce((content: readonly MessagePart[]) => content.some(isPlan));
+
+/** The one message of a thread that shows its plan: the last that has one. */
+export function threadPlanOwner(messages: readonly ThreadMessage[]): string | null {
+  return messages.findLast(({ role, content }) => role === 'assistant' && hasPlan(content))?.id ?? null;
+}
