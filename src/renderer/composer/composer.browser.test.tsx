@@ -95,6 +95,15 @@ test('one can write on after sending and stopping, and as soon as there is someb
   expect(asked()).toHaveLength(2);
 });
 
+test('a press beside the field, or on the button that has nothing to send, leaves one writing', async () => {
+  await openComposer();
+  await expect.element(field).toHaveFocus();
+  await userEvent.click(page.elementLocator(box()), { position: { x: 250, y: 4 } });
+  await userEvent.click(send, { force: true });
+  await userEvent.keyboard('а');
+  await expect.element(field).toHaveValue('а');
+});
+
 test('whoever went elsewhere while the assistant started is left there', async () => {
   const { change } = await openComposer({ disabled: true }, <input aria-label="Поиск" />);
   await userEvent.click(page.getByLabelText('Поиск'));

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef } from 'react';
 import { ComposerActions } from './actions/composer-actions.tsx';
 import { ComposerField } from './field/composer-field.tsx';
 import { continueList } from './field/continue-list.ts';
@@ -41,10 +41,22 @@ export function Composer2({
     editField(area, edit);
   };
 
+  /** A press beside the field and the buttons goes to the field. */
+  const keepFocus = (event: MouseEvent) => {
+    const { target, currentTarget } = event;
+    // A list that opens from here lies elsewhere in the page.
+    if (!(target instanceof Element) || !currentTarget.contains(target)) return;
+    if (target.closest('textarea, button')) return;
+    event.preventDefault();
+    field.current?.focus();
+  };
+
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the field itself
     <div
       data-composer
       onKeyDownCapture={editOnKey}
+      onMouseDown={keepFocus}
       className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
       <ComposerField {...{ field, skills, disabled, placeholder, temporary }} />

@@ -1,6 +1,13 @@
+import { focusTaken } from '../kit/focus-return.ts';
+
 /** Puts the person back where they write. False while nothing can be written. */
 export function focusComposer(): boolean {
   const field = document.querySelector<HTMLTextAreaElement>('[data-composer-input]:enabled');
   field?.focus();
   return field !== null;
+}
+
+/** For a layer that has closed, in place of giving the focus back to the button that opened it. */
+export function returnToComposer(closed: Event): void {
+  if (!focusTaken() && focusComposer()) closed.preventDefault();
 }

@@ -1,4 +1,3 @@
-import { isJsonObject } from '../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../contract/tool-names.ts';
 import {
   type ArtifactAttempt,
@@ -7,7 +6,7 @@ import {
   readArtifactReceipt,
   shownSpecOf,
 } from '../../shared/artifact-receipt.ts';
-import { jsonObjectIn } from '../../shared/json-object-in.ts';
+import { writtenSpec } from '../../shared/dashboard-of-call.ts';
 import type { MessagePart } from '../thread-runtime/thread-message.ts';
 
 /** One version of a dashboard, as a call in the chat has shown it. */
@@ -33,7 +32,4 @@ export function shownVersion(part: MessagePart): ShownVersion | null {
 }
 
 /** Until its turn ends, a version of this kind may still be replaced by a better one. */
-export function isTurnDraft({ spec }: ShownVersion): boolean {
-  const written = typeof spec === 'string' ? jsonObjectIn(spec) : spec;
-  return isJsonObject(written) && written.version === 2;
-}
+export const isTurnDraft = ({ spec }: ShownVersion): boolean => writtenSpec(spec).version === 2;

@@ -3,10 +3,9 @@ import Keyboard from 'lucide-react/icons/keyboard';
 import LogOut from 'lucide-react/icons/log-out';
 import User from 'lucide-react/icons/user';
 import { bridge } from '../bridge.ts';
-import { focusComposer } from '../composer/focus-composer.ts';
+import { returnToComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
-import { focusTaken } from '../kit/focus-return.ts';
 import { toast } from '../kit/toasts/toast-store.ts';
 import { usePerson } from './person/use-person.ts';
 import { openShortcutsDialog } from './shortcuts/shortcuts-dialog-state.ts';
@@ -30,12 +29,7 @@ export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
           <ChevronDown aria-hidden="true" size={14} className="shrink-0" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="start"
-        onCloseAutoFocus={(event) => {
-          if (!focusTaken() && focusComposer()) event.preventDefault();
-        }}
-      >
+      <DropdownMenuContent align="start" onCloseAutoFocus={returnToComposer}>
         <DropdownMenuItem onSelect={openShortcutsDialog}>
           <Keyboard />
           Горячие клавиши

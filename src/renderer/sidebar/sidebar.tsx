@@ -33,7 +33,7 @@ export function Sidebar({ activeId, engine, onOpen, onNewChat, account }: Sideba
           type="button"
           aria-keyshortcuts={NEW_CHAT_CHORD.aria}
           onClick={onNewChat}
-          className="group flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left font-medium text-small hover:bg-border/50"
+          className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left font-medium text-small hover:bg-border/50"
         >
           <SquarePen size={16} className="shrink-0" />
           <span className="flex-1 truncate">Новый чат</span>

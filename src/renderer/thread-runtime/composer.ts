@@ -76,8 +76,14 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       const complete = attachments.length > 0 ? await completed(attachments) : [];
       if (sending !== sent) return;
       sending = null;
-      if (complete === null) return;
-      composer.set({ text: '', attachments: [] });
+      // An earlier message may be being answered anew by now: this one waits here.
+      if (complete === null || thread.state.running) return;
+      const now = composer.state;
+      // What was written and attached meanwhile belongs to the next message.
+      composer.set({
+        text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text,
+        attachments: now.attachments.filter(({ id }) => !attachments.some((sent) => sent.id === id)),
+      });
       thread.append({ text, attachments: complete });
     },
     cancel() {

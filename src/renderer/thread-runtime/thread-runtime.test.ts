@@ -66,8 +66,7 @@ test('an answer written anew is a variant of the answer, and the messages before
   await settled();
   expect(requests.at(-1)).toMatchObject({ reason: 'reload', messages: before.slice(0, 3) });
   expect(shown(runtime)).toEqual(['old', 'known', 'a', 'a 2']);
-  expect(runtime.thread.state.messages.slice(0, 3)).toEqual(before.slice(0, 3));
-  expect(runtime.thread.state.messages[0]).toBe(before[0]);
+  expect(runtime.thread.state.messages.slice(0, 3).every((message, index) => message === before[index])).toBe(true);
   expect(runtime.thread.state.messages[3]!.variants).toEqual({ index: 1, count: 2 });
 });
 
@@ -183,4 +182,45 @@ test('an attachment shows its newest state with its own facts, and one that cann
     { id: 'good.txt', fileIds: ['fil_1'], status: { type: 'complete' } },
     { id: 'chip' },
   ]);
+});
+
+test('a message whose attachments take time waits for a running answer, and takes nothing of the next one along', async () => {
+  let makeReady = () => {};
+  const runtime = createThreadRuntime({
+    initialMessages: [said('user', 'a'), said('assistant', 'known')],
+    adapter: {
+      async *run({ signal }) {
+        await new Promise((resolve) => signal.addEventListener('abort', resolve));
+        yield written('ended');
+      },
+    },
+    attachments: {
+      accept: '*',
+      async *add() {},
+      send: (sent) =>
+        new Promise((resolve) => {
+          makeReady = () => resolve(sent);
+        }),
+      remove: async () => {},
+    },
+  });
+  const { thread, composer } = runtime;
+  composer.setText('b');
+  await composer.add(attachment('first'));
+  const early = composer.send();
+  thread.reload(thread.state.messages[1]!.id);
+  makeReady();
+  await early;
+  expect(composer.state).toMatchObject({ text: 'b', attachments: [{ id: 'first' }] });
+  thread.cancel();
+  await vi.waitFor(() => expect(thread.state.running).toBe(false));
+
+  const late = composer.send();
+  composer.setText('bc');
+  await composer.add(attachment('second'));
+  makeReady();
+  await late;
+  expect(composer.state).toMatchObject({ text: 'c', attachments: [{ id: 'second' }] });
+  expect(thread.state.messages[2]).toMatchObject({ content: [{ text: 'b' }], attachments: [{ id: 'first' }] });
+  thread.dispose();
 });

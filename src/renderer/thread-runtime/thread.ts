@@ -150,6 +150,9 @@ function asThreadMessage(record: MessageRecord): ThreadMessage {
   return { createdAt: Date.now(), ...record, id: record.id ?? crypto.randomUUID() };
 }
 
-function withDelivery({ undelivered, ...question }: ThreadMessage, failed: true | undefined): ThreadMessage {
-  return failed ? { ...question, undelivered: true } : question;
+/** The question itself where nothing changes: it would be redrawn with every word of its answer. */
+function withDelivery(question: ThreadMessage, undelivered: true | undefined): ThreadMessage {
+  if (question.undelivered === undelivered) return question;
+  const { undelivered: _, ...delivered } = question;
+  return undelivered ? { ...question, undelivered } : delivered;
 }

@@ -1,4 +1,5 @@
-import { createContext, useContext } from 'react';
+import { createContext, createElement, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
+import { createObservable, type Observable } from '../observable.ts';
 import { useSelected } from '../use-selected.ts';
 import type { ComposerState } from './composer.ts';
 import type { ThreadState } from './thread.ts';
@@ -6,11 +7,9 @@ import type { ThreadMessage } from './thread-message.ts';
 import type { ThreadRuntime } from './thread-runtime.ts';
 
 const ThreadRuntimeContext = createContext<ThreadRuntime | null>(null);
-const MessageContext = createContext<ThreadMessage | null>(null);
+const MessageContext = createContext<Observable<{ readonly message: ThreadMessage }> | null>(null);
 
 export const ThreadRuntimeProvider = ThreadRuntimeContext.Provider;
-/** Around all that draws one message, which is then redrawn only with its own record. */
-export const MessageProvider = MessageContext.Provider;
 
 export function useThreadRuntime(): ThreadRuntime {
   const runtime = useContext(ThreadRuntimeContext);
@@ -26,8 +25,21 @@ export function useComposer<Selected>(selector: (state: ComposerState) => Select
   return useSelected(useThreadRuntime().composer, selector);
 }
 
+interface MessageProviderProps {
+  readonly value: ThreadMessage;
+  readonly children: ReactNode;
+}
+
+/** Around all that draws one message, of which only what reads it is drawn again when it changes. */
+export function MessageProvider({ value: message, children }: MessageProviderProps) {
+  // A new value of the context itself would have React look through all of a long answer.
+  const [current] = useState(() => createObservable({ message }));
+  useLayoutEffect(() => current.set({ message }), [current, message]);
+  return createElement(MessageContext, { value: current }, children);
+}
+
 export function useMessage<Selected>(selector: (message: ThreadMessage) => Selected): Selected {
-  const message = useContext(MessageContext);
-  if (message === null) throw new Error('No message above this component');
-  return selector(message);
+  const current = useContext(MessageContext);
+  if (current === null) throw new Error('No message above this component');
+  return useSelected(current, ({ message }) => selector(message));
 }

@@ -2,9 +2,8 @@ import ChevronDown from 'lucide-react/icons/chevron-down';
 import { useEffect, useState } from 'react';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import { Button } from '../../kit/button.tsx';
-import { focusTaken } from '../../kit/focus-return.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { focusComposer } from '../focus-composer.ts';
+import { focusComposer, returnToComposer } from '../focus-composer.ts';
 import { type CatalogStatus, modelMenuNotice, modelTriggerLabel } from './model-choice.ts';
 import { ModelList } from './model-list.tsx';
 import { onModelPickerRequest } from './model-picker-request.ts';
@@ -47,9 +46,7 @@ export function ModelPicker({ models, value, status = 'ready', onChange }: Model
         align="start"
         // At once: the next letter may come before the list has faded.
         onEscapeKeyDown={focusComposer}
-        onCloseAutoFocus={(event) => {
-          if (!focusTaken() && focusComposer()) event.preventDefault();
-        }}
+        onCloseAutoFocus={returnToComposer}
         className="max-h-[min(24rem,var(--radix-popover-content-available-height,24rem))] w-80 p-1"
       >
         {notice === null ? (

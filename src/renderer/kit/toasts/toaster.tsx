@@ -1,5 +1,6 @@
 import { DismissableLayer } from 'radix-ui/internal';
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react';
+import { type FocusEvent, type KeyboardEvent, useRef } from 'react';
+import { useKeyPress } from '../use-key-press.ts';
 import { Toast } from './toast.tsx';
 import { useToasts } from './toast-store.ts';
 
@@ -11,13 +12,9 @@ export function Toaster() {
   const region = useRef<HTMLDivElement>(null);
   const focusedBefore = useRef<HTMLElement>(null);
 
-  useEffect(() => {
-    const enter = ({ key }: { key: string }) => {
-      if (key === HOTKEY) region.current?.querySelector('button')?.focus();
-    };
-    addEventListener('keydown', enter);
-    return () => removeEventListener('keydown', enter);
-  }, []);
+  useKeyPress(({ key }) => {
+    if (key === HOTKEY) region.current?.querySelector('button')?.focus();
+  });
 
   const rememberFocus = ({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) => {
     if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget)) {

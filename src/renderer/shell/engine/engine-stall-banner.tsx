@@ -11,7 +11,7 @@ export function EngineStallBanner({ message, onEngine }: EngineStallBannerProps)
   return (
     <div
       role="status"
-      className="flex min-h-11 shrink-0 items-center justify-center gap-3 bg-destructive-surface px-4 py-1.5 text-small text-destructive"
+      className="flex min-h-11 shrink-0 items-center justify-center gap-3 bg-destructive-surface py-1.5 pr-[calc(1rem+var(--header-controls-inset))] pl-[calc(1rem+var(--sidebar-toggle-inset))] text-small text-destructive"
     >
       {message}
       <EngineRetryButton size="small" onEngine={onEngine} />

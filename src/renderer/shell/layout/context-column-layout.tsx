@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useKeyPress } from '../../kit/use-key-press.ts';
 import { CONTEXT_COLUMN_WIDTH, type ColumnMode, chatInsets, columnMode } from './context-column.ts';
 
 export interface ContextColumn {
@@ -52,15 +53,10 @@ export function ContextColumnLayout({ column, children }: { column?: ContextColu
 }
 
 function Backdrop({ onClose }: { onClose: (() => void) | undefined }) {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress((event) => {
     if (event.key !== 'Escape' || event.defaultPrevented || !onClose) return;
     event.preventDefault();
     onClose();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    addEventListener('keydown', listener);
-    return () => removeEventListener('keydown', listener);
-  }, []);
   return <div aria-hidden="true" onClick={onClose} className="absolute inset-0 z-20 animate-appear bg-scrim" />;
 }

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
 import { bridge } from '../../bridge.ts';
+import { useKeyPress } from '../../kit/use-key-press.ts';
 import { modalOpen } from '../shortcuts/modal-open.ts';
 import { shortcutOfEvent } from '../shortcuts/shortcut-of-event.ts';
 
@@ -75,7 +76,7 @@ export function useSidePanel({
     sendBrowserShortcut(shortcut);
   };
 
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress((event) => {
     const take = (act: () => void) => {
       event.preventDefault();
       if (!event.repeat) act();
@@ -89,20 +90,14 @@ export function useSidePanel({
     } else if (event.key === 'Escape' && !event.defaultPrevented && !cover.on && maximized) {
       take(toggleMaximized);
     }
-  });
+  }, available);
   const pressInPage = useEffectEvent((shortcut: BrowserShortcut) => {
     if (shortcut === 'toggle-panel') togglePanel();
   });
 
   useEffect(() => {
     if (!available) return;
-    const listener = (event: KeyboardEvent) => press(event);
-    addEventListener('keydown', listener);
-    const stop = bridge().browser.onShortcut((shortcut) => pressInPage(shortcut));
-    return () => {
-      removeEventListener('keydown', listener);
-      stop();
-    };
+    return bridge().browser.onShortcut((shortcut) => pressInPage(shortcut));
   }, [available]);
 
   return { open, maximized, show, close, toggle, toggleMaximized };

@@ -1,5 +1,5 @@
 import { Fragment, useEffect, useId } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
+import { returnToComposer } from '../../composer/focus-composer.ts';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../kit/dialogs/dialog.tsx';
 import { CHORDS } from './chords.ts';
 import { type ShortcutSection, shortcutSections } from './shortcut-sections.ts';
@@ -17,9 +17,7 @@ export function ShortcutsDialog() {
     <Dialog open={open} onOpenChange={closeShortcutsDialog}>
       <DialogContent
         aria-describedby={undefined}
-        onCloseAutoFocus={(event) => {
-          if (focusComposer()) event.preventDefault();
-        }}
+        onCloseAutoFocus={returnToComposer}
         {...{ [SHORTCUTS_DIALOG_MARK]: '' }}
       >
         <DialogHeader>

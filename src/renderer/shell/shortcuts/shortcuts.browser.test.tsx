@@ -60,6 +60,18 @@ test('under a modal layer neither chords nor menu commands act', async () => {
   expect(modalOpen(['data-search-palette'])).toBe(false);
 });
 
+test('an open menu has the keyboard to itself, until it begins to close', async () => {
+  await openChat();
+  await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
+  await expect.element(page.getByRole('menu')).toBeVisible();
+  expect(pressN()).toBe(false);
+  await expect.element(chat).toBeInTheDocument();
+  await userEvent.keyboard('{Escape}');
+  expect(pressN()).toBe(true);
+  await expect.element(messageField).toHaveFocus();
+  await expect.element(chat).not.toBeInTheDocument();
+});
+
 test('the list of keys opens and closes by its own, and holds the others back', async () => {
   await openChat();
   await userEvent.keyboard('{Control>}/{/Control}');

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useKeyPress } from '../../kit/use-key-press.ts';
 import { type Chord, matchesChord } from './chords.ts';
 import { modalOpen } from './modal-open.ts';
 
@@ -14,16 +14,10 @@ export function useShortcut(
   run: (index: number) => void,
   { enabled = true, over }: BindingOptions = {},
 ): void {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyPress((event) => {
     const index = chords.findIndex((chord) => matchesChord(event, chord));
     if (index === -1 || event.defaultPrevented || modalOpen(over)) return;
     event.preventDefault();
     if (!event.repeat) run(index);
-  });
-  useEffect(() => {
-    if (!enabled) return;
-    const listener = (event: KeyboardEvent) => press(event);
-    addEventListener('keydown', listener);
-    return () => removeEventListener('keydown', listener);
-  }, [enabled]);
+  }, enabled);
 }

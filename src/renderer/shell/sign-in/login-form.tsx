@@ -14,7 +14,7 @@ const MARK_SIZE = 48;
 /** The screen of whoever isn't signed in. What is typed there outlives a change of server. */
 export function LoginForm({ state }: { state: SessionState }) {
   const { serverOrigin: origin, serverAddressLocked: locked, persistenceEnabled } = state;
-  const { recheck, ...server } = useServerCheck(origin);
+  const server = useServerCheck(origin);
   const method = useSignInScreen(origin, server.status === 'down');
   const [credentials, setCredentials] = useState({ email: '', password: '' });
   const [signingIn, setSigningIn] = useState(false);
@@ -25,21 +25,22 @@ export function LoginForm({ state }: { state: SessionState }) {
         <AppMenuButton />
       </header>
       <main className="flex flex-1 flex-col px-4">
-        <div className="mx-auto my-auto flex w-full max-w-form flex-col pb-6">
+        <div className="mx-auto my-auto flex w-full max-w-form flex-col pb-8">
           <OrvantaMark size={MARK_SIZE} className="mx-auto" />
           <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
           <div className="flex min-h-16 items-center justify-center py-2 text-center text-small text-balance">
             <ServerNotice origin={origin} locked={locked} server={server} />
           </div>
-          <div className="flex min-h-66 flex-col gap-3">
-            {method === 'yandex' && <YandexSignIn onServerUnreachable={recheck} />}
+          {/* A failure grows into the room below, and moves nothing. */}
+          <div className="flex h-66 flex-col gap-3">
+            {method === 'yandex' && <YandexSignIn server={server} />}
             {method === 'password' && (
               <PasswordForm
+                server={server}
                 credentials={credentials}
                 onChange={setCredentials}
                 signingIn={signingIn}
                 onSigningIn={setSigningIn}
-                onServerUnreachable={recheck}
               />
             )}
             {method !== null && !persistenceEnabled && (
@@ -50,7 +51,7 @@ export function LoginForm({ state }: { state: SessionState }) {
           </div>
         </div>
         <footer className="flex shrink-0 justify-center py-3">
-          <ServerLine origin={origin} locked={locked} status={server.status} recheck={recheck} signingIn={signingIn} />
+          <ServerLine origin={origin} locked={locked} server={server} signingIn={signingIn} />
         </footer>
       </main>
     </div>

@@ -1,27 +1,22 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useRef } from 'react';
 import type { Credentials } from '../../../shared/session-state.ts';
 import { bridge } from '../../bridge.ts';
 import { Button } from '../../kit/button.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { FailureLine } from './failure-line.tsx';
-import { failureText } from './sign-in-failure.ts';
+import type { CheckedServer } from './use-server-check.ts';
+import { useSignInFailure } from './use-sign-in-failure.ts';
 
 interface PasswordFormProps {
+  readonly server: CheckedServer;
   readonly credentials: Credentials;
   readonly onChange: (credentials: Credentials) => void;
   readonly signingIn: boolean;
   readonly onSigningIn: (signingIn: boolean) => void;
-  readonly onServerUnreachable: () => void;
 }
 
-export function PasswordForm({
-  credentials,
-  onChange,
-  signingIn,
-  onSigningIn,
-  onServerUnreachable,
-}: PasswordFormProps) {
-  const [failure, setFailure] = useState<string | null>(null);
+export function PasswordForm({ server, credentials, onChange, signingIn, onSigningIn }: PasswordFormProps) {
+  const { failure, setFailure } = useSignInFailure(server);
   const password = useRef<HTMLInputElement>(null);
 
   const signIn = async (event: FormEvent) => {
@@ -33,8 +28,7 @@ export function PasswordForm({
       .catch(() => ({ ok: false, code: 'login_failed' }) as const);
     onSigningIn(false);
     if (result.ok) return;
-    setFailure(failureText(result.code));
-    if (result.code === 'server_unreachable') onServerUnreachable();
+    setFailure(result.code);
     // The button that was pressed was switched off, and has lost the focus.
     if (result.code === 'invalid_credentials') password.current?.select();
     else password.current?.focus();

@@ -4,20 +4,19 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { hostOf } from '../host-of.ts';
 import { ServerPicker } from './server-picker.tsx';
 import { StatusDot } from './status-dot.tsx';
-import type { ServerStatus } from './use-server-check.ts';
+import type { CheckedServer } from './use-server-check.ts';
 import { useServerSwitch } from './use-server-switch.ts';
 
 interface ServerLineProps {
   readonly origin: string;
   /** The address can't be changed here. */
   readonly locked: boolean;
-  readonly status: ServerStatus;
-  readonly recheck: () => void;
+  readonly server: CheckedServer;
   readonly signingIn: boolean;
 }
 
 /** Names the server, and lets the person choose another. */
-export function ServerLine({ origin, locked, status, recheck, signingIn }: ServerLineProps) {
+export function ServerLine({ origin, locked, server, signingIn }: ServerLineProps) {
   const [open, setOpen] = useState(false);
   const [address, setAddress] = useState('');
   const switching = useServerSwitch(() => setOpen(false));
@@ -25,7 +24,7 @@ export function ServerLine({ origin, locked, status, recheck, signingIn }: Serve
   if (locked) {
     return (
       <p className="flex h-8 items-center gap-2 text-small text-muted-foreground">
-        <StatusDot status={status} />
+        <StatusDot status={server.status} />
         {hostOf(origin)}
         <span>· Адрес задан администратором</span>
       </p>
@@ -36,20 +35,20 @@ export function ServerLine({ origin, locked, status, recheck, signingIn }: Serve
     setOpen(opened);
     if (!opened) return;
     switching.clearNote();
-    recheck();
+    server.recheck();
   };
   return (
     <Popover open={open} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>
         <Button size="small" disabled={signingIn} className="text-muted-foreground">
-          <StatusDot status={status} />
+          <StatusDot status={server.status} />
           {hostOf(origin)}
         </Button>
       </PopoverTrigger>
       <PopoverContent side="top" aria-label="Сервер">
         <ServerPicker
           origin={origin}
-          status={status}
+          status={server.status}
           address={address}
           onAddress={setAddress}
           switching={switching}

@@ -20,10 +20,7 @@ export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
   }
   if (server.boxNewer) {
     return (
-      <div
-        role="status"
-        className="-mx-6 flex items-center gap-2.5 rounded-control bg-muted py-1.5 pr-2 pl-3 text-left"
-      >
+      <div role="status" className="-mx-6 flex items-center gap-2.5 rounded-control bg-muted py-1 pr-2 pl-3 text-left">
         <CircleArrowUp aria-hidden="true" size={18} className="shrink-0 text-primary" />
         Сервер обновился, а приложение нет. Обновите Orvanta
         <BannerAction />

@@ -18,11 +18,16 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('a wrong password is told, and only the password has to be typed again', async () => {
-  await openApp({ signIn: { ok: false, code: 'invalid_credentials' } });
+test('a wrong password is told where nothing moves, and only the password has to be typed again', async () => {
+  await openApp({
+    signIn: { ok: false, code: 'invalid_credentials' },
+    answers: { authState: () => ({ ...SIGNED_OUT, persistenceEnabled: false }) },
+  });
   await expect.element(email).toHaveFocus();
+  const { top } = email.element().getBoundingClientRect();
   await userEvent.keyboard('anna@example.org{Tab}wrong{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Неверная почта или пароль');
+  expect(email.element().getBoundingClientRect().top).toBe(top);
   await expect.element(email).toHaveValue('anna@example.org');
 
   main.signIn = { ok: true };
@@ -33,9 +38,12 @@ test('a wrong password is told, and only the password has to be typed again', as
 
 test('a server that is down is named, and asked again until it answers', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  await openApp({ server: { reachable: false } });
+  await openApp({ server: { reachable: false }, signIn: { ok: false, code: 'server_unreachable' } });
   const alert = page.getByRole('alert');
   await expect.element(alert).toHaveTextContent('Сервер orvanta.example.org не отвечает.');
+  await userEvent.keyboard('anna@example.org{Tab}right{Enter}');
+  await expect.element(alert.filter({ hasText: 'Сервер недоступен — проверьте адрес' })).toBeVisible();
+  await expect.element(alert.filter({ hasText: 'не отвечает' })).toBeVisible();
 
   main.server = { reachable: true, verdict: 'match', notice: null };
   vi.advanceTimersByTime(10_000);

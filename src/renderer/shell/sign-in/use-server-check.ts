@@ -12,6 +12,11 @@ export interface ServerState {
   readonly notice: string | null;
 }
 
+export interface CheckedServer extends ServerState {
+  /** Asks again, and shows it. */
+  readonly recheck: () => void;
+}
+
 const CHECKING: ServerState = { status: 'checking', boxNewer: false, notice: null };
 const DOWN: ServerState = { status: 'down', boxNewer: false, notice: null };
 
@@ -22,7 +27,7 @@ function stateOf(check: ServerCheck): ServerState {
 }
 
 /** Whether the server at this address answers; one that is down is asked again until it does. */
-export function useServerCheck(origin: string): ServerState & { recheck: () => void } {
+export function useServerCheck(origin: string): CheckedServer {
   const [server, setServer] = useState(CHECKING);
   const attempts = useRef(0);
 

@@ -3,12 +3,13 @@ import { bridge } from '../../bridge.ts';
 import { Button } from '../../kit/button.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { FailureLine } from './failure-line.tsx';
-import { failureText } from './sign-in-failure.ts';
+import type { CheckedServer } from './use-server-check.ts';
+import { useSignInFailure } from './use-sign-in-failure.ts';
 
 /** Sign-in on a page of the server, in the system's own browser. */
-export function YandexSignIn({ onServerUnreachable }: { onServerUnreachable: () => void }) {
+export function YandexSignIn({ server }: { server: CheckedServer }) {
   const [waiting, setWaiting] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const { failure, setFailure } = useSignInFailure(server);
   const button = useRef<HTMLButtonElement>(null);
 
   // One button takes the place of the other, and its focus.
@@ -24,9 +25,7 @@ export function YandexSignIn({ onServerUnreachable }: { onServerUnreachable: () 
       .auth.signInWithBrowser()
       .catch(() => ({ ok: false, code: 'login_failed' }) as const);
     setWaiting(false);
-    if (result.ok) return;
-    setFailure(failureText(result.code));
-    if (result.code === 'server_unreachable') onServerUnreachable();
+    if (!result.ok) setFailure(result.code);
   };
   const cancel = () => {
     // The waiting call ends by it; until then there is nothing to tell.

@@ -21,14 +21,10 @@ export function installRendererLogging(): void {
 }
 
 export function reportRendererError(value: unknown, fields: LogFields): void {
-  send('error', value, fields);
-}
-
-function send(level: InterfaceLogRecord['level'], value: unknown, fields: LogFields): void {
   if (!bridgeAvailable()) return;
   const described = describeForLog(value);
   try {
-    bridge().log.record({ level, message: described.message, fields: { ...described.fields, ...fields } });
+    bridge().log.record({ level: 'error', message: described.message, fields: { ...described.fields, ...fields } });
   } catch {
     // Forwarding a record never fails the caller, and a failure to log can't be logged.
   }

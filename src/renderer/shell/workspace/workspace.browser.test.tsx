@@ -49,6 +49,33 @@ test('an answer goes on in its chat while the person is in another one, and is t
   await expect.element(answer).toHaveTextContent('Добрый день, Анна');
 });
 
+test('a chat is found again where the person left it', async () => {
+  const turn = (index: number) => [
+    { info: { id: `q${index}`, role: 'user' }, parts: [{ type: 'text', text: `Вопрос ${index}` }] },
+    {
+      info: { id: `a${index}`, role: 'assistant', time: { created: 1, completed: 2 } },
+      parts: [{ id: `p${index}`, messageID: `a${index}`, type: 'text', text: 'Строка\n\n'.repeat(index + 3) }],
+    },
+  ];
+  const history = Array.from({ length: 30 }, (_, index) => turn(index)).flat();
+  await openApp({ signedIn: true, history, sessionStatus: success('idle'), answers: { chatListSessions } });
+  const feed = page.getByRole('log');
+  const asked = page.getByText('Вопрос 14');
+  await expect.element(asked).toBeInTheDocument();
+  const topOf = () => Math.round(asked.element().getBoundingClientRect().top);
+  asked.element().scrollIntoView();
+  feed.element().scrollTop += 100;
+  // What has come into view is drawn first.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const left = topOf();
+
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  await expect.poll(topOf).toBe(left);
+});
+
 test('nothing can be written into a chat whose history is missing, until it is there', async () => {
   await openApp({
     signedIn: true,

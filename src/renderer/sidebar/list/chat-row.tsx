@@ -18,7 +18,7 @@ interface ChatRowProps {
 export const ChatRow = memo(function ChatRow({ row, open, entry, onOpen, onReach }: ChatRowProps) {
   const status = rowStatus({ live: useLiveView(row.id), serverUnread: row.serverUnread, open });
   return (
-    <li className="h-8 [content-visibility:auto]">
+    <li>
       <button
         type="button"
         data-session-id={row.id}

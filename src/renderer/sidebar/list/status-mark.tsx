@@ -13,7 +13,6 @@ export function StatusMark({ status }: { status: RowStatus }) {
   return (
     <span
       role="img"
-      aria-label={statusLabel(status)}
       title={statusLabel(status)}
       data-status={status.kind}
       className="flex size-4 shrink-0 items-center justify-center"

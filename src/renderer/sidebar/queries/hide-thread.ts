@@ -16,7 +16,7 @@ export function hideThread(cache: QueryClient, id: string): () => void {
   };
 }
 
-export function hideLocalSession(cache: QueryClient, id: string): () => void {
+function hideLocalSession(cache: QueryClient, id: string): () => void {
   const change = (changed: (sessions: readonly LocalSession[]) => readonly LocalSession[] | undefined) =>
     cache.setQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY, (sessions) => sessions && changed(sessions));
 

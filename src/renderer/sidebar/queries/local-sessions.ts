@@ -31,7 +31,7 @@ export function useLocalSessions(live: LiveStore, enabled: boolean): readonly Lo
 /** Has them read anew, now or as soon as somebody shows them. */
 export function rereadLocalSessions(cache: QueryClient): void {
   const sessions = { queryKey: LOCAL_SESSIONS_KEY };
-  // A first read that is under way would go on, and may be older than the change.
+  // The cache itself lets a first read go on, which may have begun before the change.
   void cache.cancelQueries({ ...sessions, type: 'active' }, { silent: true });
   void cache.invalidateQueries(sessions);
 }

@@ -1,12 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../../bridge.ts';
 
-export const DEVICE_KEY = ['own-device'] as const;
-
 /** The id of this device: null until it is known, empty while the device has none. */
 export function useOwnDevice(): string | null {
   const { data } = useQuery({
-    queryKey: DEVICE_KEY,
+    queryKey: ['own-device'],
     queryFn: () => bridge().chat.deviceId(),
     staleTime: Number.POSITIVE_INFINITY,
     refetchOnWindowFocus: false,

@@ -19,6 +19,9 @@ export type ServerThreads = InfiniteData<ThreadListPage, string | null>;
 export const SERVER_THREADS_KEY = ['server-threads'] as const;
 export const CHATS_SECTION: ThreadListRequest = { section: 'all' };
 
+/** How long the answers to a search are kept that nobody looks at; all other lists stay. */
+const SEARCH_MEMORY_MS = 300_000;
+
 /** The server's list can't be had; the message is the main process's reason. */
 export class ThreadListUnavailable extends Error {}
 
@@ -41,6 +44,7 @@ export function serverThreadsQuery(request: ThreadListRequest) {
     initialPageParam: null as string | null,
     getNextPageParam: (page: ThreadListPage) => page.next_cursor,
     refetchOnWindowFocus: false,
+    ...(request.q !== undefined && { gcTime: SEARCH_MEMORY_MS }),
     // A page that is fetched again with the same content is a newer page all the same.
     structuralSharing: false,
   });

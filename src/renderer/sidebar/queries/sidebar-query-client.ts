@@ -18,12 +18,8 @@ export function createSidebarQueryClient(): QueryClient {
 
 /** The library itself would take a window for focused as long as it can be seen. */
 function followWindowFocus(setFocused: (focused: boolean) => void): () => void {
-  const focus = () => setFocused(true);
-  const blur = () => setFocused(false);
-  addEventListener('focus', focus);
-  addEventListener('blur', blur);
-  return () => {
-    removeEventListener('focus', focus);
-    removeEventListener('blur', blur);
-  };
+  const end = new AbortController();
+  addEventListener('focus', () => setFocused(true), end);
+  addEventListener('blur', () => setFocused(false), end);
+  return () => end.abort();
 }

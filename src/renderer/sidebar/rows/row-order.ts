@@ -10,7 +10,7 @@ export const DEFAULT_ORDER: RowOrder = { sort: 'last_turn', dir: 'desc' };
 
 const collator = new Intl.Collator('ru');
 
-export function sortValue(row: SidebarRow, sort: RowOrder['sort']): string | number {
+function sortValue(row: SidebarRow, sort: RowOrder['sort']): string | number {
   if (sort === 'title') return row.title.toLocaleLowerCase('ru');
   return sort === 'created' ? (row.createdAt ?? row.activityAt) : row.activityAt;
 }

@@ -42,16 +42,23 @@ export const FeedStretch = memo(function FeedStretch({ messages, atOnce, live, .
   );
 });
 
-interface FeedMessageProps extends TurnContext {
-  readonly message: ThreadMessage;
+interface MessageBodyProps extends TurnContext {
+  readonly role: ThreadMessage['role'];
   readonly skills: readonly ComposerSkill[];
 }
 
-/** Drawn again only when the message itself has changed, or what is known of the whole chat. */
-const FeedMessage = memo(function FeedMessage({ message, skills, ...context }: FeedMessageProps) {
+interface FeedMessageProps extends Omit<MessageBodyProps, 'role'> {
+  readonly message: ThreadMessage;
+}
+
+const FeedMessage = memo(function FeedMessage({ message, ...context }: FeedMessageProps) {
   return (
     <MessageProvider value={message}>
-      {message.role === 'user' ? <UserMessage skills={skills} /> : <AssistantMessage {...context} />}
+      <MessageBody role={message.role} {...context} />
     </MessageProvider>
   );
+});
+
+const MessageBody = memo(function MessageBody({ role, skills, ...context }: MessageBodyProps) {
+  return role === 'user' ? <UserMessage skills={skills} /> : <AssistantMessage {...context} />;
 });

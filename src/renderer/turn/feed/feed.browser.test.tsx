@@ -96,10 +96,11 @@ async function openGrowingThread() {
   const feed = page.getByRole('log').element();
   const toEnd = () => feed.scrollHeight - feed.clientHeight - feed.scrollTop;
   thread.append({ text: 'Ещё' });
+  const step = read('e.txt');
   let lines = 0;
   const grow = async () => {
     lines += 40;
-    write([read('e.txt'), text('Строка\n\n'.repeat(lines))]);
+    write([step, text('Строка\n\n'.repeat(lines))]);
     await expect.poll(() => page.getByText('Строка').elements().length).toBe(lines);
   };
   await grow();

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
 import type { ConnectorView } from '../../connectors/connector-view.ts';
 import { useThread } from '../../thread-runtime/use-thread.ts';
@@ -21,16 +21,12 @@ interface FeedProps {
 export function Feed({ connectors, skills, live }: FeedProps) {
   const messages = useThread((state) => state.messages);
   const running = useThread((state) => state.running);
-  const titles = useThread((state) => threadDocumentTitles(state.messages));
   const [cut] = useState(createStretchCutter);
   const stretches = cut(messages);
+  const titles = useMemo(() => threadDocumentTitles(messages), [messages]);
   const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
   const feed = useRef<HTMLDivElement>(null);
-  const { goToEnd } = useFollowedEnd(feed);
-
-  useLayoutEffect(() => {
-    if (running) goToEnd();
-  }, [running, goToEnd]);
+  useFollowedEnd(feed);
 
   return (
     <div

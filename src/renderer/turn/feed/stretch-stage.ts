@@ -1,4 +1,5 @@
-import { createContext, type RefObject, useEffect, useState } from 'react';
+import { createContext, type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 /**
  * How much there is of a stretch of the conversation: only the places of its messages, their contents, and once it has
@@ -11,37 +12,67 @@ export const StretchStageContext = createContext<StretchStage>('whole');
 /** Even while the window is hidden or never at rest. */
 const LONGEST_WAIT_MS = 200;
 
-const waiting: (() => void)[] = [];
-
-/** The last one goes first: people come to a chat's end. */
-function drawNext(): void {
-  waiting.pop()?.();
-  if (waiting.length > 0) requestIdleCallback(drawNext, { timeout: LONGEST_WAIT_MS });
+interface UndrawnStretch {
+  readonly element: Element;
+  draw(stage: StretchStage): void;
 }
 
-function drawInTurn(draw: () => void): () => void {
-  if (waiting.push(draw) === 1) requestIdleCallback(drawNext, { timeout: LONGEST_WAIT_MS });
+const undrawn: UndrawnStretch[] = [];
+let scheduled = false;
+
+/** A long chat takes typing at once: the rest of it is drawn bit by bit, whenever the page has nothing to do. */
+function drawLater(stretch: UndrawnStretch): () => void {
+  undrawn.push(stretch);
+  scheduleNext();
+  addEventListener('scroll', drawWhatIsInView, { capture: true, passive: true });
   return () => {
-    const place = waiting.indexOf(draw);
-    if (place !== -1) waiting.splice(place, 1);
+    const place = undrawn.indexOf(stretch);
+    if (place !== -1) undrawn.splice(place, 1);
   };
 }
 
-/** A long chat takes typing at once: what is far from the view is drawn bit by bit, whenever the page has nothing to do. */
-export function useStretchStage(stretch: RefObject<HTMLElement | null>, atOnce: boolean): StretchStage {
+function scheduleNext(): void {
+  if (scheduled) return;
+  scheduled = true;
+  requestIdleCallback(
+    () => {
+      scheduled = false;
+      // The last one goes first: people come to a chat's end.
+      undrawn.pop()?.draw('contents');
+      if (undrawn.length > 0) scheduleNext();
+      else removeEventListener('scroll', drawWhatIsInView, { capture: true });
+    },
+    { timeout: LONGEST_WAIT_MS },
+  );
+}
+
+/** Wherever one goes, the first frame there shows the messages. */
+function drawWhatIsInView(): void {
+  const inView = undrawn.filter(({ element }) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  });
+  if (inView.length === 0) return;
+  flushSync(() => {
+    for (const stretch of inView) stretch.draw('whole');
+  });
+}
+
+export function useStretchStage(place: RefObject<HTMLElement | null>, atOnce: boolean): StretchStage {
   const [stage, setStage] = useState<StretchStage>(atOnce ? 'whole' : 'places');
+  useLayoutEffect(() => {
+    const element = place.current;
+    if (stage !== 'places' || !element) return;
+    return drawLater({ element, draw: setStage });
+  }, [place, stage]);
   useEffect(() => {
-    const element = stretch.current;
+    const element = place.current;
     if (stage === 'whole' || !element) return;
-    const leave = stage === 'places' ? drawInTurn(() => setStage('contents')) : null;
     const onChange = (event: Event) => {
       if (!(event as ContentVisibilityAutoStateChangeEvent).skipped) setStage('whole');
     };
     element.addEventListener('contentvisibilityautostatechange', onChange);
-    return () => {
-      leave?.();
-      element.removeEventListener('contentvisibilityautostatechange', onChange);
-    };
-  }, [stretch, stage]);
+    return () => element.removeEventListener('contentvisibilityautostatechange', onChange);
+  }, [place, stage]);
   return stage;
 }

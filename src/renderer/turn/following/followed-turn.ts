@@ -11,7 +11,7 @@ import { TextSeams } from './text-seams.ts';
 import type { TurnContent, TurnProgress } from './turn-progress.ts';
 import { CONNECTION_LOST_MARKERS, readTurnTrouble } from './turn-trouble.ts';
 
-const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta']);
+const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta', 'message.part.removed']);
 
 const ENGINE_LOST_FAILURE = 'ассистент остановился посреди ответа. Отправьте сообщение ещё раз — он запустится заново.';
 const SERVER_GONE_FAILURE = 'нет связи с сервером Orvanta';
@@ -24,6 +24,7 @@ interface News {
   /** To be shown at once. */
   readonly step?: TurnProgress;
   readonly over?: true;
+  /** Behind an error this shows only once the turn has gone on. */
   readonly changed?: boolean;
 }
 
@@ -90,7 +91,7 @@ export class FollowedTurn {
     if (!TURN_EVENTS.has(event.type)) return { changed: wentOn };
     this.#serverGoneSince = null;
     this.#ingest(this.#seams.fit(event));
-    return { changed: !this.failed };
+    return { changed: true };
   }
 
   #ingest(event: RelayedEvent): void {

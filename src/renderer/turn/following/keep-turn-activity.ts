@@ -22,5 +22,7 @@ export function keepTurnActivity(): () => void {
   ];
   return () => {
     for (const end of ends) end();
+    // Nobody would hear of their ends.
+    activity.reset();
   };
 }

@@ -183,7 +183,10 @@ test('a message waits for its documents, and for the person where one of them ca
 
   const failed = [{ name: 'Отчёт.docx', reason: 'Файл пустой.' }];
   settle({ ready: [report('Файл не удалось подготовить: Файл пустой.')], failed });
-  await vi.waitFor(() => expect(last().content).toMatchObject([{ args: { stage: 'document-failed', failed } }]));
+  // It is looked at once a second.
+  await vi.waitFor(() => expect(last().content).toMatchObject([{ args: { stage: 'document-failed', failed } }]), {
+    timeout: 5_000,
+  });
   expect(turnActivity().runs(SESSION.sessionID)).toBe(false);
   expect(main.prompts).toEqual([]);
 
@@ -192,6 +195,19 @@ test('a message waits for its documents, and for the person where one of them ca
   await vi.waitFor(() => expect(last().content).toEqual([]));
   expect(turnActivity().runs(SESSION.sessionID)).toBe(true);
   expect(main.prompts[0]?.parts).toHaveLength(2);
+});
+
+test('a turn counts as running although the engine was started anew for its message', async () => {
+  let accept = () => {};
+  const prompt = new Promise<{ ok: true; value: null }>((resolve) => {
+    accept = () => resolve({ ok: true, value: null });
+  });
+  const { thread, sent } = openChat({ answers: { prompt } });
+  thread.append({ text: 'Привет' });
+  await sent();
+  turnActivity().reset();
+  accept();
+  await vi.waitFor(() => expect(turnActivity().runs(SESSION.sessionID)).toBe(true));
 });
 
 test('rules of a folder are accepted once, and the same message goes out again', async () => {

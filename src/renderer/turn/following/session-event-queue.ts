@@ -8,6 +8,8 @@ export interface SessionEventQueue {
   drain(): RelayedEvent[];
   add(event: RelayedEvent): void;
   close(): void;
+  /** Settles with the closing. */
+  readonly closed: Promise<null>;
 }
 
 export function openSessionEventQueue(sessionID: string, signal: AbortSignal): SessionEventQueue {
@@ -21,7 +23,11 @@ export function sessionEventQueue(
 ): SessionEventQueue {
   const buffered: RelayedEvent[] = [];
   let wakeReader: ((event: RelayedEvent | null) => void) | null = null;
-  let closed = false;
+  let isClosed = false;
+  let tellClosed = (_: null) => {};
+  const closed = new Promise<null>((resolve) => {
+    tellClosed = resolve;
+  });
 
   const hand = (event: RelayedEvent | null) => {
     const wake = wakeReader;
@@ -29,7 +35,7 @@ export function sessionEventQueue(
     wake?.(event);
   };
   const add = (event: RelayedEvent) => {
-    if (closed) return;
+    if (isClosed) return;
     if (wakeReader) hand(event);
     else buffered.push(event);
   };
@@ -37,11 +43,12 @@ export function sessionEventQueue(
     if (event.sessionID === sessionID || event === STREAM_RESUMED_EVENT) add(event);
   });
   const close = () => {
-    if (closed) return;
-    closed = true;
+    if (isClosed) return;
+    isClosed = true;
     unsubscribe();
     signal.removeEventListener('abort', close);
     hand(null);
+    tellClosed(null);
   };
   signal.addEventListener('abort', close);
   if (signal.aborted) close();
@@ -49,7 +56,7 @@ export function sessionEventQueue(
   return {
     next() {
       const event = buffered.shift();
-      if (event || closed) return Promise.resolve(event ?? null);
+      if (event || isClosed) return Promise.resolve(event ?? null);
       return new Promise((resolve) => {
         wakeReader = resolve;
       });
@@ -57,5 +64,6 @@ export function sessionEventQueue(
     drain: () => buffered.splice(0),
     add,
     close,
+    closed,
   };
 }

@@ -34,7 +34,8 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
 
   return {
     async *turn(recorded) {
-      // Only from here on: starting the engine anew for this very message is no loss.
+      // Until here the engine may have been started anew for this very message: no loss, but it ended all activity.
+      turnActivity().begin(sessionID);
       const unsubscribe = bridge().chat.onEngineStateChanged(({ status }) => {
         if (status !== 'ready') queue.add(ENGINE_LOST_EVENT);
       });

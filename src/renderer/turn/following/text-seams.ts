@@ -1,5 +1,5 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { recordOf, textOf } from '../messages/engine-record.ts';
+import { type EngineRecord, recordOf, textOf } from '../messages/engine-record.ts';
 
 /** More than streams in while a history is read. */
 const SEAM_LENGTH = 4096;
@@ -7,6 +7,8 @@ const SEAM_LENGTH = 4096;
 interface Seam {
   /** The end of the text that was read. */
   readonly read: string;
+  /** Of the whole text that was read. */
+  readonly length: number;
   /** What has streamed in since, as long as all of it may stand in the read text already. */
   arrived: string;
 }
@@ -24,13 +26,14 @@ export class TextSeams {
     for (const { properties } of recorded) {
       const part = recordOf(properties.part);
       const text = textOf(part?.text);
-      if (text) this.#seams.set(String(part?.id), { read: text.slice(-SEAM_LENGTH), arrived: '' });
+      if (text) this.#seams.set(String(part?.id), { read: text.slice(-SEAM_LENGTH), length: text.length, arrived: '' });
     }
   }
 
   /** The event with only that part of its text that is new. */
   fit(event: RelayedEvent): RelayedEvent {
     const { type, properties } = event;
+    if (type === 'message.part.updated') this.#meet(recordOf(properties.part));
     const partID = String(properties.partID);
     const seam = type === 'message.part.delta' ? this.#seams.get(partID) : undefined;
     if (!seam) return event;
@@ -39,6 +42,13 @@ export class TextSeams {
     if (!known) this.#seams.delete(partID);
     const delta = known ? '' : seam.arrived.slice(overlapOf(seam));
     return { ...event, properties: { ...properties, delta } };
+  }
+
+  /** A whole text that is no shorter than the one that was read has all of it: what follows is new. */
+  #meet(part: EngineRecord | null): void {
+    const id = String(part?.id);
+    const seam = this.#seams.get(id);
+    if (seam && (textOf(part?.text)?.length ?? 0) >= seam.length) this.#seams.delete(id);
   }
 }
 

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { createTurnActivity } from './turn-activity.ts';
+import { main } from '../../fake-bridge.ts';
+import { keepTurnActivity } from './keep-turn-activity.ts';
+import { createTurnActivity, turnActivity } from './turn-activity.ts';
 
 test('listeners hear of each turn that ends, of rest only once nothing runs, and of a lost engine as rest', () => {
   const activity = createTurnActivity();
@@ -27,4 +29,17 @@ test('listeners hear of each turn that ends, of rest only once nothing runs, and
     ...['now a', 'now a+b', 'now a', 'b ended', 'now ', 'a ended', 'idle', 'idle too'],
     ...['now b', 'now b+a', 'now ', 'idle too'],
   ]);
+});
+
+test('no turn counts as running longer than somebody can tell that it ends', () => {
+  main.reset();
+  const activity = turnActivity();
+  const forget = keepTurnActivity();
+  const ends = [() => main.event('session.idle'), () => main.pushEngine('restarting'), forget];
+  for (const end of ends) {
+    activity.begin('session-1');
+    end();
+    expect(activity.busy()).toBe(false);
+  }
+  expect(main.received('chatReportActiveTurns')).toEqual([[], ['session-1'], [], ['session-1'], [], ['session-1']]);
 });

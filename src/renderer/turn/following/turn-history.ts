@@ -2,8 +2,7 @@ import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts'
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { bridge } from '../../bridge.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { recordOf, stampOf } from '../messages/engine-record.ts';
-import { latestTurn, latestTurnEntries, turnEvents } from '../messages/latest-turn.ts';
+import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from '../messages/latest-turn.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
 /** Where a turn stands after events were lost: it ended meanwhile, or this much of it is recorded. */
@@ -16,7 +15,7 @@ const ENDED_UNRECORDED: TurnProgress = {
   timing: { startedAt: null, finishedAt: null },
 };
 
-/** The error of a turn that was cut short. */
+/** The error of a turn that was cut short: the engine rests, but its last answer neither completed nor failed. */
 const NO_REASON = '';
 
 /** The session's last answer, or null when there is none to read. */
@@ -27,9 +26,11 @@ export async function readTurn(session: SessionRef): Promise<TurnProgress | null
 
 /** The turn as the history has it, once the engine is done with it. */
 export async function settledTurn(session: SessionRef): Promise<TurnProgress | null> {
-  const status = await bridge().chat.sessionStatus(session);
+  const { chat } = bridge();
+  const status = await chat.sessionStatus(session);
   if (!status.ok || status.value !== 'idle') return null;
-  return (await readTurn(session)) ?? ENDED_UNRECORDED;
+  const history = await chat.loadMessages(session);
+  return history.ok ? endedTurn(history.value) : null;
 }
 
 export async function caughtUpTurn(session: SessionRef): Promise<CaughtUp | null> {
@@ -38,11 +39,14 @@ export async function caughtUpTurn(session: SessionRef): Promise<CaughtUp | null
   if (!status.ok) return null;
   const history = await chat.loadMessages(session);
   if (!history.ok) return null;
-  const entries = latestTurnEntries(history.value);
-  if (status.value !== 'idle') return { recorded: turnEvents(entries, session.sessionID) };
-  const ended = lastAnswer(history.value) ?? ENDED_UNRECORDED;
-  const cutShort = ended.status === 'complete' && endless(entries);
-  return { ended: cutShort ? { ...ended, status: 'error', error: NO_REASON } : ended };
+  if (status.value === 'idle') return { ended: endedTurn(history.value) };
+  return { recorded: turnEvents(latestTurnEntries(history.value), session.sessionID) };
+}
+
+function endedTurn(history: readonly EngineMessage[]): TurnProgress {
+  const ended = lastAnswer(history) ?? ENDED_UNRECORDED;
+  const cutShort = ended.status === 'complete' && splitUnfinishedTurn(history) !== null;
+  return cutShort ? { ...ended, status: 'error', error: NO_REASON } : ended;
 }
 
 function lastAnswer(history: readonly EngineMessage[]): TurnProgress | null {
@@ -57,10 +61,4 @@ function historyStep({ content, status, metadata }: MessageRecord): TurnProgress
   if (status?.type !== 'incomplete') return { status: 'complete', ...turn };
   if (status.reason === 'cancelled') return { status: 'cancelled', ...turn };
   return { status: 'error', ...(status.error !== undefined && { error: status.error }), ...turn };
-}
-
-/** The last answer neither completed nor failed: the engine was cut off in the middle of it. */
-function endless(entries: readonly EngineMessage[]): boolean {
-  const info = entries.at(-1)?.info;
-  return info?.role === 'assistant' && !recordOf(info.error) && stampOf(recordOf(info.time)?.completed) === null;
 }

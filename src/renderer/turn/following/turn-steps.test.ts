@@ -54,6 +54,25 @@ test.each([
   expect(await stepsOf([message('a'), text('a', 'Раз'), ...events])).toEqual(steps);
 });
 
+test('an error is the last word although its frame has brought more of the answer before it', async () => {
+  const { next, tell } = follow();
+  tell(message('a'), text('a', 'Раз'), overloaded);
+  expect(await next()).toMatchObject({ status: 'error', content: [{ text: 'Раз' }] });
+  const end = next();
+  await new Promise((resolve) => setTimeout(resolve));
+  tell(idle);
+  expect(await end).toBeUndefined();
+});
+
+test('a stop ends the turn at once, even while the engine is asked and says nothing', async () => {
+  const asked = vi.fn(() => new Promise<never>(() => {}));
+  const { next, stop } = follow({ silenceMs: 5, settle: asked });
+  const end = next();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  stop();
+  expect(await end).toMatchObject({ status: 'cancelled' });
+});
+
 test('a silent turn that the engine has ended already ends with what the history has', async () => {
   const queue = sessionEventQueue(() => () => {}, 'ours', new AbortController().signal);
   const ended = { status: 'complete', content: [], timing: { startedAt: 1, finishedAt: 2 } } as const;
@@ -65,16 +84,18 @@ test('a silent turn that the engine has ended already ends with what the history
 });
 
 /** A turn whose events are given one by one, each of which is taken before the next. */
-function follow(options: Partial<FollowOptions>) {
+function follow(options: Partial<FollowOptions> = {}) {
+  const closing = new AbortController();
   let tell: EngineEventListener = () => {};
   const subscribe = (listener: EngineEventListener) => {
     tell = listener;
     return () => {};
   };
-  const queue = sessionEventQueue(subscribe, 'ours', new AbortController().signal);
+  const queue = sessionEventQueue(subscribe, 'ours', closing.signal);
   const turn = turnSteps(queue, async () => {}, { ...quiet, ...options });
   return {
     next: async () => (await turn.next()).value,
+    stop: () => closing.abort(),
     tell(...events: RelayedEvent[]) {
       for (const each of events) tell(each);
     },
@@ -95,6 +116,14 @@ test('words that arrive while the history is read stand in the answer once', asy
   tell(STREAM_RESUMED_EVENT);
   expect(await next()).toMatchObject({ content: [{ text: 'Добрый день, Анна' }] });
   expect(await next()).toMatchObject({ content: [{ text: 'Добрый день, Анна Ивановна' }] });
+});
+
+test('a word that the history had elsewhere isn’t added again after the whole text has brought it', async () => {
+  const delta = (more: string) => event('message.part.delta', { messageID: 'a', partID: 'a-text', delta: more });
+  const { next, tell } = follow({ seed: [message('a'), text('a', 'раз два раз')] });
+  await next();
+  tell(delta(' два'), text('a', 'раз два раз два'), delta(' три'));
+  expect(await next()).toMatchObject({ content: [{ text: 'раз два раз два три' }] });
 });
 
 test('a turn is given up after two minutes without the model’s server, counted anew when an answer comes', async () => {

@@ -30,6 +30,8 @@ export async function* turnSteps(
     turn.replay(seed);
     yield turn.running();
   }
+  /** The engine's word, or null when it fails, and at once when nobody waits for it any more. */
+  const wordOf = <Word>(asked: Promise<Word>) => Promise.race([asked.catch(() => null), queue.closed]);
   const patienceMs = () => Math.min(silenceMs, turn.msUntilGivenUp());
   for await (const batch of eventBatches(queue, waitFrame, patienceMs)) {
     let changed = false;
@@ -40,18 +42,18 @@ export async function* turnSteps(
       changed ||= news.changed ?? false;
     }
     if (turn.msUntilGivenUp() === 0) {
-      await stop().catch(noNews);
+      await wordOf(stop());
       yield turn.serverLost();
       return;
     }
     if (batch.length === 0) {
-      const ended = await settle().catch(noNews);
+      const ended = await wordOf(settle());
       if (ended === null) continue;
       yield turn.ended(ended);
       return;
     }
     if (batch.includes(STREAM_RESUMED_EVENT)) {
-      const caughtUp = await catchUp().catch(noNews);
+      const caughtUp = await wordOf(catchUp());
       if (caughtUp && 'ended' in caughtUp) {
         yield turn.ended(caughtUp.ended);
         return;
@@ -59,7 +61,7 @@ export async function* turnSteps(
       if (caughtUp) turn.replay(caughtUp.recorded);
       changed ||= caughtUp !== null;
     }
-    if (changed) yield turn.running();
+    if (changed && !turn.failed) yield turn.running();
   }
   if (!turn.failed) yield turn.cancelled();
 }
@@ -87,8 +89,6 @@ async function* eventBatches(
     yield batch;
   }
 }
-
-const noNews = () => null;
 
 const SILENT = Symbol('silent');
 

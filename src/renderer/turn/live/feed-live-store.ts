@@ -6,6 +6,7 @@ import { bridge } from '../../bridge.ts';
 import { parsePermissionRequest } from '../../permissions/permission-request.ts';
 import { queuePermission } from '../../permissions/request-queue.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../following/engine-event-hub.ts';
+import { turnActivity } from '../following/turn-activity.ts';
 import type { LiveStore } from './live-store.ts';
 
 /** Tells the store of the engine's events, until the returned function is called. */
@@ -35,6 +36,7 @@ export function feedLiveStore(store: LiveStore): () => void {
     if (!status.ok || status.value !== 'idle' || atWork.get(sessionID) !== session) return;
     atWork.delete(sessionID);
     take({ type: 'session.idle', sessionID, directory, properties: { sessionID } });
+    turnActivity().end(sessionID);
   }
 
   const ends = [

@@ -8,12 +8,13 @@ import { MessageRow } from './message-row.tsx';
 
 export function AssistantMessage(context: TurnContext) {
   const id = useMessage((message) => message.id);
+  const running = useMessage(({ status }) => status?.type === 'running');
   return (
     <MessageRow aria-label="Ассистент" data-assistant-message="">
       <AssistantParts key={id} {...context} />
       <div className="-mx-2 flex">
         <ActionBar className="group-last/row:group-last/stretch:opacity-100 group-data-running/feed:invisible">
-          <AssistantMessageActions />
+          {!running && <AssistantMessageActions />}
         </ActionBar>
         <BranchPicker />
       </div>

@@ -49,6 +49,16 @@ test.each([
     [message('m'), part('a', { text: '' }), tool('b', 'running'), delta('a', 'Раз')],
     ['Раз', 'read '],
   ],
+  [
+    'what an attempt that was cut off leaves behind goes with it',
+    [
+      message('m'),
+      part('a', { text: 'Раз' }),
+      tool('b', 'pending'),
+      event('message.part.removed', { messageID: 'm', partID: 'b' }),
+    ],
+    ['Раз'],
+  ],
   ['a signal of the model stays hidden', [message('m'), tool('a', 'completed', { tool: 'report_signal' })], []],
   [
     'what is not as expected is passed over',

@@ -51,6 +51,7 @@ export class TurnAccumulator {
   ingest({ type, properties }: RelayedEvent): void {
     if (type === 'message.part.delta') this.#growPart(properties);
     else if (type === 'message.part.updated') this.#updatePart(recordOf(properties.part) ?? {});
+    else if (type === 'message.part.removed') this.#removePart(properties);
     else if (type === 'message.updated') this.#updateMessage(recordOf(properties.info) ?? {});
   }
 
@@ -126,6 +127,15 @@ export class TurnAccumulator {
     const more = textOf(delta);
     if (!held || !more || held.messageID !== messageID || held.snapshot.type === 'tool') return;
     held.text += more;
+    held.place.part = null;
+  }
+
+  /** The model's attempt that it belonged to was cut off, and the next one has no use for it. */
+  #removePart({ partID }: EngineRecord): void {
+    const held = this.#parts.get(textOf(partID) ?? '');
+    if (!held) return;
+    held.snapshot = {};
+    held.text = '';
     held.place.part = null;
   }
 

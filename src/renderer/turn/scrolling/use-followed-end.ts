@@ -1,56 +1,25 @@
-import { type RefObject, useCallback, useEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
+import { useThread } from '../../thread-runtime/use-thread.ts';
+import { type FollowedEnd, followEnd } from './follow-end.ts';
 
-/** As near as this counts as the end: zoomed pages scroll by fractions. */
-const END_TOLERANCE_PX = 2;
+/** Opens a conversation at its end, which is followed from there on, and goes back to it with each new question. */
+export function useFollowedEnd(feed: RefObject<HTMLElement | null>): void {
+  const end = useRef<FollowedEnd>(null);
+  useLayoutEffect(() => {
+    if (!feed.current) return;
+    const followed = followEnd(feed.current);
+    end.current = followed;
+    return followed.dispose;
+  }, [feed]);
 
-/** Keeps the end of a growing list in view for as long as the person is there. */
-export function useFollowedEnd(list: RefObject<HTMLElement | null>): { goToEnd: () => void } {
-  const following = useRef(true);
-
-  const goToEnd = useCallback(() => {
-    following.current = true;
-    if (list.current) list.current.scrollTop = list.current.scrollHeight;
-  }, [list]);
-
-  useEffect(() => {
-    const box = list.current;
-    if (!box) return;
-    const stop = new AbortController();
-    const listen = { signal: stop.signal, passive: true };
-    const atEnd = () => box.scrollHeight - box.scrollTop - box.clientHeight < END_TOLERANCE_PX;
-    let lastTop = box.scrollTop;
-
-    const resized = new ResizeObserver(() => {
-      if (following.current) goToEnd();
-      else following.current = atEnd();
-    });
-    resized.observe(box);
-    for (const child of box.children) resized.observe(child);
-
-    const onScroll = () => {
-      if (box.scrollTop > lastTop) following.current ||= atEnd();
-      else if (!atEnd()) following.current = false;
-      lastTop = box.scrollTop;
-    };
-    const onWheel = ({ deltaY }: WheelEvent) => {
-      if (deltaY < 0 && box.scrollTop > 0) following.current = false;
-    };
-    const onKeyDown = ({ key, target }: KeyboardEvent) => {
-      if (key === 'End' && target === box) goToEnd();
-    };
-    // What opens under the pointer mustn't push it away.
-    const onClick = ({ target }: MouseEvent) => {
-      if (target instanceof Element && target.closest('[aria-expanded]')) following.current = false;
-    };
-    box.addEventListener('scroll', onScroll, listen);
-    box.addEventListener('wheel', onWheel, listen);
-    box.addEventListener('keydown', onKeyDown, listen);
-    box.addEventListener('click', onClick, { ...listen, capture: true });
-    return () => {
-      resized.disconnect();
-      stop.abort();
-    };
-  }, [list, goToEnd]);
-
-  return { goToEnd };
+  // An answer that only goes on, since the chat was opened in the middle of it, brings nobody away from where they read.
+  const asked = useThread(({ messages, running }) => (running ? messages.findLast(isQuestion)?.id : undefined));
+  const lastAsked = useRef(useThread(({ messages }) => messages.findLast(isQuestion)?.id));
+  useLayoutEffect(() => {
+    if (asked === undefined || asked === lastAsked.current) return;
+    lastAsked.current = asked;
+    end.current?.goToEnd();
+  }, [asked]);
 }
+
+const isQuestion = ({ role }: { readonly role: string }) => role === 'user';

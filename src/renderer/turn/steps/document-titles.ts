@@ -1,7 +1,7 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { readOnce } from '../../read-once.ts';
 import type { MessagePart, MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { recordsOf } from '../messages/engine-record.ts';
 import { text } from './wording/described-call.ts';
 import { DOCUMENT_STATUS, SPREADSHEET_STATUS } from './wording/office-tools.ts';
 import { baseName } from './wording/spoken-names.ts';
@@ -12,8 +12,7 @@ type DocumentTitle = readonly [documentId: string, title: string];
 const titlesOf = readOnce((part: MessagePart): readonly DocumentTitle[] => {
   if (part.type !== 'tool-call' || (part.toolName !== DOCUMENT_STATUS && part.toolName !== SPREADSHEET_STATUS))
     return [];
-  const documents = jsonObjectIn(part.result ?? '')?.documents;
-  return (Array.isArray(documents) ? documents : []).filter(isJsonObject).flatMap((document) => {
+  return recordsOf(jsonObjectIn(part.result ?? '')?.documents).flatMap((document) => {
     const id = text(document, 'documentId');
     const path = text(document, 'path');
     const title = text(document, 'title') ?? (path && baseName(path));

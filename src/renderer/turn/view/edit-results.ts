@@ -1,6 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
+import { DOCUMENT_EDIT } from '../steps/wording/office-tools.ts';
 import type { EditResult } from './turn-view.ts';
 
 /** The Office documents that an answer changed, each once. */
@@ -20,7 +21,7 @@ export function resultCards(parts: readonly MessagePart[], documents: ReadonlyMa
 
 /** What a batch of edits changed in the text itself: its comments and its export to a file don't count. */
 function editReceipt(part: MessagePart): Pick<EditResult, 'documentId' | 'changes'>[] {
-  if (part.type !== 'tool-call' || part.toolName !== 'hub_document_edit' || part.isError) return [];
+  if (part.type !== 'tool-call' || part.toolName !== DOCUMENT_EDIT || part.isError) return [];
   const receipt = jsonObjectIn(part.result ?? '');
   const documentId = receipt?.documentId ?? part.args.documentId;
   if (receipt?.status !== 'applied' || typeof documentId !== 'string' || typeof receipt.applied !== 'number') return [];

@@ -1,4 +1,7 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
+import type { JsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { recordsOf } from '../messages/engine-record.ts';
+import { text } from '../steps/wording/described-call.ts';
 
 /** A page that a search found. */
 export interface SearchHit {
@@ -9,30 +12,24 @@ export interface SearchHit {
 /** The pages in the result of a web search, which is JSON, JSON that was cut off, or text in blocks. */
 export function searchResults(output: string): SearchHit[] {
   if (!output.trimStart().startsWith('{')) return labelledResults(output);
-  try {
-    return parsedResults(JSON.parse(output));
-  } catch {
-    return scannedResults(output);
-  }
+  const whole = jsonObjectIn(output);
+  return whole ? parsedResults(whole) : scannedResults(output);
 }
 
-function parsedResults(output: unknown): SearchHit[] {
-  const results = isJsonObject(output) && Array.isArray(output.results) ? output.results : [];
-  return results.filter(isJsonObject).flatMap(({ url, title }) => {
-    const address = filled(url);
-    return address === null ? [] : { url: address, title: filled(title) };
+function parsedResults({ results }: JsonObject): SearchHit[] {
+  return recordsOf(results).flatMap((result) => {
+    const url = text(result, 'url');
+    return url === null ? [] : { url, title: text(result, 'title') };
   });
 }
 
-const filled = (value: unknown) => (typeof value === 'string' && value.trim()) || null;
-
-const MEMBER = /"(url|title)"\s*:\s*("(?:[^"\\]|\\.)*")/g;
+const MEMBER = /"(url|title)"\s*:\s*"(?:[^"\\]|\\.)*"/g;
 
 /** A title belongs to the address before it. */
 function scannedResults(output: string): SearchHit[] {
   const hits: SearchHit[] = [];
-  for (const [, name, quoted = ''] of output.matchAll(MEMBER)) {
-    const value = filled(decoded(quoted));
+  for (const [member, name = ''] of output.matchAll(MEMBER)) {
+    const value = text(jsonObjectIn(`{${member}}`) ?? {}, name);
     const last = hits.at(-1);
     if (value === null) continue;
     if (name === 'url') hits.push({ url: value, title: null });
@@ -41,19 +38,11 @@ function scannedResults(output: string): SearchHit[] {
   return hits;
 }
 
-function decoded(quoted: string): unknown {
-  try {
-    return JSON.parse(quoted);
-  } catch {
-    return null;
-  }
-}
-
 const BLOCK = /^Title:(.*)\r?\nURL:[^\S\n]*(\S+)[^\S\n]*(?:\n|$)/;
 
 function labelledResults(output: string): SearchHit[] {
   return output.split(/^-{3,}$/m).flatMap((block) => {
     const [, title, url] = BLOCK.exec(block.trim()) ?? [];
-    return url === undefined ? [] : { url, title: filled(title) };
+    return url === undefined ? [] : { url, title: title?.trim() || null };
   });
 }

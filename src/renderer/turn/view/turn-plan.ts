@@ -1,9 +1,13 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
 import { readOnce } from '../../read-once.ts';
 import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import { recordsOf } from '../messages/engine-record.ts';
+import { text } from '../steps/wording/described-call.ts';
 import type { PlanStep, TurnPlan } from './turn-view.ts';
 
-const STATES: Readonly<Record<string, PlanStep['state']>> = { completed: 'done', in_progress: 'current' };
+const STATES = new Map<unknown, PlanStep['state']>([
+  ['completed', 'done'],
+  ['in_progress', 'current'],
+]);
 
 /** Whether the model has written its plan with this part. */
 export function isPlan(part: MessagePart): part is ToolCallPart {
@@ -18,10 +22,9 @@ export function planOfParts(parts: readonly MessagePart[]): TurnPlan | null {
 }
 
 const readPlan = readOnce(({ args }: ToolCallPart): TurnPlan | null => {
-  const todos = Array.isArray(args.todos) ? args.todos : [];
-  const steps = todos.filter(isJsonObject).flatMap(({ content, status }): PlanStep[] => {
-    const text = typeof content === 'string' ? content.trim() : '';
-    return text === '' ? [] : [{ text, state: STATES[String(status)] ?? 'pending' }];
+  const steps = recordsOf(args.todos).flatMap((todo): PlanStep[] => {
+    const content = text(todo, 'content');
+    return content === null ? [] : [{ text: content, state: STATES.get(todo.status) ?? 'pending' }];
   });
   const done = steps.filter(({ state }) => state === 'done').length;
   return steps.length === 0 ? null : { steps, done, total: steps.length, finished: done === steps.length };

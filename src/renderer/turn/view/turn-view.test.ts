@@ -114,7 +114,7 @@ test('the newest plan stands where the first one was written', () => {
     plan(
       { content: ' Прочитать ', status: 'completed' },
       { content: 'Сравнить', status: 'in_progress' },
-      { content: 'Написать' },
+      { content: 'Написать', status: 'constructor' },
       { content: ' ' },
       'x',
     ),

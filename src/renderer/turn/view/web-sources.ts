@@ -1,5 +1,6 @@
 import { readOnce } from '../../read-once.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import { text } from '../steps/wording/described-call.ts';
 import { shortened } from '../steps/wording/phrases.ts';
 import { pageName } from '../steps/wording/spoken-names.ts';
 import { type SearchHit, searchResults } from './search-results.ts';
@@ -33,8 +34,8 @@ export const webSources = readOnce((parts: readonly MessagePart[]): readonly Web
 function hitsOf({ toolName, args, result, isError }: ToolCallPart): SearchHit[] {
   if (isError || result === undefined) return [];
   if (toolName === 'websearch') return searchResults(result);
-  const url = toolName === 'webfetch' && typeof args.url === 'string' ? args.url.trim() : '';
-  return url === '' ? [] : [{ url, title: headingOf(result) }];
+  const url = toolName === 'webfetch' ? text(args, 'url') : null;
+  return url === null ? [] : [{ url, title: headingOf(result) }];
 }
 
 /** No more of the line than a title can need: the text is a stranger's, and may be one endless line. */
@@ -47,9 +48,9 @@ function headingOf(page: string): string | null {
   return heading || null;
 }
 
-function webAddress(text: string): URL | null {
-  if (!URL.canParse(text)) return null;
-  const address = new URL(text);
+function webAddress(url: string): URL | null {
+  if (!URL.canParse(url)) return null;
+  const address = new URL(url);
   const { protocol, hostname, username, password } = address;
   const open = WEB_SCHEMES.includes(protocol) && hostname !== '' && username === '' && password === '';
   return open && !isLoopback(hostname) ? address : null;

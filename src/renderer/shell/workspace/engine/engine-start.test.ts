@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalSession } from '../../../../shared/chat-session.ts';
 import { refusal } from '../../../../shared/result.ts';
 import { main } from '../../../fake-bridge.ts';
@@ -51,7 +51,8 @@ test.each<[string, Answers]>([
   ['nobody answers', { chatEnsureEngine: () => Promise.reject(new Error('gone')) }],
   ['nobody tells the models', { chatModels: () => Promise.reject(new Error('gone')) }],
 ])('when %s, the person is told and can try again', async (_, answers) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => complaints.mockRestore());
   const { opened, start } = prepareStart({ answers });
   await start.bootstrap();
   expect(start.state).toMatchObject({ starting: false, problem: expect.stringContaining('Ассистент не запустился') });
@@ -61,7 +62,6 @@ test.each<[string, Answers]>([
   await start.bootstrap();
   expect(start.state.problem).toBeNull();
   expect(opened).toEqual(['new']);
-  vi.restoreAllMocks();
 });
 
 test('a start never takes away the chat that the person is in', async () => {

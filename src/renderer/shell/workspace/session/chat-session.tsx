@@ -16,6 +16,7 @@ import { useWorkspace } from '../workspace-context.ts';
 import { ChatModelPicker } from './chat-model-picker.tsx';
 import { createChatRuntime } from './chat-runtime.ts';
 import { SessionHeader } from './session-header.tsx';
+import { useReadingPlace } from './use-reading-place.ts';
 import { useThreadReport } from './use-thread-report.ts';
 import { useTurnTrouble } from './use-turn-trouble.ts';
 
@@ -38,10 +39,14 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   const { readOnly, temporary = false } = chat;
   useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
 
+  useReadingPlace(sessionIdOf(chat));
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(sessionID);
+  const trouble = useTurnTrouble(sessionID);
   const ready = useSelected(start, isReady);
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
+  const known = useSelected(skills, (state) => state.skills);
+  const views = useSelected(connectors, (state) => state.views);
 
   return (
     <ThreadRuntimeProvider value={runtime}>
@@ -49,14 +54,14 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
         <Thread
           header={<SessionHeader chat={chat} title={title} />}
           modelPicker={<ChatModelPicker />}
-          skills={useSelected(skills, (state) => state.skills)}
-          connectors={useSelected(connectors, (state) => state.views)}
+          skills={known}
+          connectors={views}
           disabled={!ready}
           placeholder={ready ? 'Напишите сообщение' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
           readOnly={readOnly}
           onContinueHere={actions.continueHere}
           temporary={temporary}
-          trouble={useTurnTrouble(sessionID)}
+          trouble={trouble}
           decisionPending={decision !== null}
           decisionCall={decision?.callID ?? null}
         />

@@ -1,3 +1,4 @@
+import { focusComposer } from '../../../composer/focus-composer.ts';
 import { ComposerTemporaryToggle } from '../../../composer/temporary/temporary-toggle.tsx';
 import { chordLabel } from '../../shortcuts/chord-label.ts';
 import { CHORDS } from '../../shortcuts/chords.ts';
@@ -8,13 +9,17 @@ import { ChatHeader } from './chat-header.tsx';
 export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
   const { actions } = useWorkspace();
   const { temporary = false, draft = false } = chat;
+  const toggle = (pressed: boolean) => {
+    actions.toggleTemporary(pressed);
+    focusComposer();
+  };
   return (
     <ChatHeader title={title} temporary={temporary}>
       {draft && (
         <ComposerTemporaryToggle
           pressed={temporary}
           hint={chordLabel(CHORDS.newTemporaryChat).hint}
-          onChange={actions.toggleTemporary}
+          onChange={toggle}
         />
       )}
     </ChatHeader>

@@ -13,6 +13,7 @@ import {
   PRESENTATION_ADD_PICTURE,
   SHOW_ARTIFACT,
 } from '../../../../contract/tool-names.ts';
+import { writtenSpec } from '../../../../shared/dashboard-of-call.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { FILE_PREPARATION_TOOL } from '../../following/preparation-steps.ts';
 import { anArgument, type Describe, fixed, text } from './described-call.ts';
@@ -32,12 +33,10 @@ const sandboxCell: Describe = ({ args }) => {
   };
 };
 
-const dashboard: Describe = (call) => {
-  const { spec } = call.args;
-  const read = typeof spec === 'string' ? jsonObjectIn(spec) : spec;
-  const title = isJsonObject(read) ? text(read, 'title') : null;
-  return { ...fixed('Создаю дашборд', 'Создал дашборд')(call), facts: facts(['Дашборд', title]) };
-};
+const dashboard: Describe = (call) => ({
+  ...fixed('Создаю дашборд', 'Создал дашборд')(call),
+  facts: facts(['Дашборд', text(writtenSpec(call.args.spec), 'title')]),
+});
 
 const toolSearch: Describe = ({ args, result }) => {
   const query = text(args, 'query');

@@ -78,6 +78,7 @@ const hub = (tool: string) => `${HUB_SERVER_ID}_${tool}`;
 
 export const DOCUMENT_STATUS = hub('document_status');
 export const SPREADSHEET_STATUS = hub('spreadsheet_status');
+export const DOCUMENT_EDIT = hub('document_edit');
 
 export const OFFICE_TOOLS: Readonly<Record<string, Describe>> = {
   [DOCUMENT_STATUS]: fixed('Смотрю открытые документы', 'Посмотрел открытые документы'),
@@ -87,7 +88,7 @@ export const OFFICE_TOOLS: Readonly<Record<string, Describe>> = {
     untitled: ['Читаю документ', 'Прочитал документ'],
     reads: true,
   }),
-  [hub('document_edit')]: documentEdit,
+  [DOCUMENT_EDIT]: documentEdit,
   [hub('document_escape')]: aDocument({
     label: 'Документ',
     verbs: ['Выполняю действие в', 'Выполнил действие в'],

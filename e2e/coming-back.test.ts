@@ -1,0 +1,76 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Bridge } from '../src/bridge/bridge.ts';
+import { launchApp, type RunningApp } from './app.ts';
+
+declare const orvanta: Bridge;
+
+const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-data-'));
+let app: RunningApp;
+
+const start = async () => {
+  app = await launchApp({ dataFolder });
+  await app.page.getByLabel('Почта').fill(app.email);
+  await app.page.getByLabel('Пароль').fill(app.password);
+  await app.page.keyboard.press('Enter');
+  await messageField(app.page).waitFor();
+};
+const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+const answer = (page: Page) => page.getByRole('article', { name: 'Ассистент' }).last();
+const ask = async (page: Page, text: string) => {
+  await messageField(page).fill(text);
+  await page.keyboard.press('Enter');
+  await page.getByText('Пишу ответ…').waitFor();
+};
+
+/** The chat's last answer, as the engine has it. */
+const answerInEngine = (page: Page) =>
+  page.evaluate(async () => {
+    const sessions = await orvanta.chat.listSessions();
+    const session = sessions.ok && sessions.value.at(-1);
+    if (!session) return '';
+    const history = await orvanta.chat.loadMessages({ sessionID: session.id, directory: session.directory ?? '' });
+    return history.ok
+      ? history.value
+          .at(-1)
+          ?.parts.map(({ text = '' }) => text)
+          .join('')
+      : '';
+  });
+
+beforeAll(start);
+
+afterAll(async () => {
+  await app.quit();
+  rmSync(dataFolder, { recursive: true, force: true });
+});
+
+test('a chat that is left and opened again in the middle of an answer loses and doubles no word', async () => {
+  const { page } = app;
+  await ask(page, 'Длинно 250');
+  for (const awayMs of [0, 50, 250]) {
+    await page.keyboard.press('Control+N');
+    await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
+    await page.waitForTimeout(awayMs);
+    await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button').click();
+    await page.getByRole('button', { name: 'Остановить' }).waitFor();
+  }
+  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+  const paragraphs = await answer(page).locator('p:not([role] *)').allTextContents();
+  expect(paragraphs.join('\n\n')).toBe((await answerInEngine(page))?.trimEnd());
+});
+
+test('after a crash in the middle of an answer the same chat opens, with what was written of it', async () => {
+  await ask(app.page, 'Длинно 500');
+  const written = ((await answer(app.page).textContent()) ?? '').slice(0, 20);
+  app.kill('main');
+  await app.ended();
+  await start();
+  const { page } = app;
+  await page.getByRole('article', { name: 'Вы' }).getByText('Длинно 500').waitFor();
+  expect(await answer(page).textContent()).toContain(written);
+  expect(await messageField(page).isEnabled()).toBe(true);
+});

@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import type { SignInFailure } from '../../../shared/session-state.ts';
+import type { CheckedServer } from './use-server-check.ts';
+
+const FAILURE_TEXT: Readonly<Record<SignInFailure, string | null>> = {
+  invalid_credentials: 'Неверная почта или пароль',
+  rate_limited: 'Слишком много попыток входа — подождите и попробуйте снова',
+  server_unreachable: 'Сервер недоступен — проверьте адрес',
+  login_failed: 'Войти не удалось, попробуйте ещё раз',
+  sign_in_refused: 'Сервер не разрешил вход в этот аккаунт',
+  timed_out: 'Время на вход вышло, попробуйте ещё раз',
+  browser_failed: 'Не удалось открыть браузер, попробуйте ещё раз',
+  // The person knows.
+  cancelled: null,
+};
+
+/** Why the last sign-in has failed: until the next one, or until a server that was down answers again. */
+export function useSignInFailure({ status, recheck }: CheckedServer) {
+  const [code, setCode] = useState<SignInFailure | null>(null);
+  const [lastAnswer, setLastAnswer] = useState(status);
+  if (status !== 'checking' && status !== lastAnswer) {
+    setLastAnswer(status);
+    if (status === 'ok' && code === 'server_unreachable') setCode(null);
+  }
+  return {
+    failure: code && FAILURE_TEXT[code],
+    setFailure(code: SignInFailure | null) {
+      setCode(code);
+      if (code === 'server_unreachable') recheck();
+    },
+  };
+}

@@ -1,0 +1,149 @@
+import '../theme.css';
+import { focusManager } from '@tanstack/react-query';
+import { useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render, renderHook } from 'vitest-browser-react';
+import type { ThreadGroupView } from '../../contract/thread-groups.ts';
+import type { LocalSession } from '../../shared/chat-session.ts';
+import type { EngineStatus } from '../../shared/engine-state.ts';
+import { refusal, success } from '../../shared/result.ts';
+import { main } from '../fake-bridge.ts';
+import { useOwnDevice } from './queries/own-device.ts';
+import { useServerThreads } from './queries/server-threads.ts';
+import { useThreadGroups } from './queries/thread-groups.ts';
+import { useThreadInvalidation } from './queries/thread-invalidation.ts';
+import { Sidebar } from './sidebar.tsx';
+import { SidebarScope } from './sidebar-scope.tsx';
+import { session, thread } from './test-chats.ts';
+
+/** What the engine lists. */
+let sessions: LocalSession[];
+const list = page.getByRole('navigation', { name: 'Чаты' });
+const titles = () =>
+  list
+    .getByRole('button')
+    .elements()
+    .map((row) => row.textContent);
+
+beforeEach(() => {
+  sessions = [];
+  main.reset({ answers: { chatListSessions: () => success(sessions) } });
+});
+
+function Window({ engine }: { engine: EngineStatus }) {
+  const [openId, setOpenId] = useState<string | null>('b');
+  return (
+    <SidebarScope>
+      <Sidebar
+        activeId={openId}
+        engine={{ status: engine, reason: null }}
+        onOpen={(target) => setOpenId(target.kind === 'local' ? target.session.id : null)}
+        onNewChat={() => setOpenId(null)}
+        account={<button type="button">Аккаунт</button>}
+      />
+    </SidebarScope>
+  );
+}
+
+const chats = (ids: string) => [...ids].map((id, index) => session(id, { updatedAt: 100 - index }));
+const tell = (sessionID: string, type: string, properties: object = {}) =>
+  main.push('chatEngineEvent', { type, sessionID, directory: null, properties: { sessionID, ...properties } });
+
+test('the chats of this device stand there newest first, and stay as the engine has them', async () => {
+  sessions = [session('old', { updatedAt: 1 }), session('part', { parentID: 'old' }), session('new', { updatedAt: 2 })];
+  const window = await render(<Window engine="starting" />);
+  await expect.element(page.getByRole('status')).toHaveTextContent('Запуск ассистента…');
+  expect(main.received('chatListSessions')).toHaveLength(0);
+  await window.rerender(<Window engine="ready" />);
+  await expect.poll(titles).toEqual(['new', 'old']);
+
+  sessions = [session('old', { title: 'Отчёт', updatedAt: 3 }), session('new', { updatedAt: 2 })];
+  tell('old', 'session.updated');
+  await expect.poll(titles).toEqual(['Отчёт', 'new']);
+  await window.rerender(<Window engine="restarting" />);
+  expect(titles()).toEqual(['Отчёт', 'new']);
+});
+
+test('a row tells what its chat does while another is open', async () => {
+  sessions = chats('abc');
+  await render(<Window engine="ready" />);
+  await expect.poll(titles).toHaveLength(3);
+  for (const id of 'ab') tell(id, 'session.status', { status: { type: 'busy' } });
+  await expect.element(list.getByRole('button', { name: 'a Работает' })).toBeVisible();
+  for (const id of 'ab') tell(id, 'session.idle');
+  tell('c', 'session.error', { error: { name: 'ProviderError' } });
+  await expect.element(list.getByRole('button', { name: 'c Ответ прервался ошибкой' })).toBeVisible();
+  await expect.element(list.getByRole('button', { name: 'b', exact: true })).toHaveAttribute('aria-current', 'true');
+  await list.getByRole('button', { name: 'a Новый ответ' }).click();
+  await expect.element(list.getByRole('button', { name: 'a', exact: true })).toHaveAttribute('aria-current', 'true');
+});
+
+test('Tab passes the list in one step, at the open chat, and the arrows go through it', async () => {
+  sessions = chats('abc');
+  await render(<Window engine="ready" />);
+  await expect.poll(titles).toHaveLength(3);
+  const walked: (string | null | undefined)[] = [];
+  for (const key of ['{Tab}', '{Tab}', '{ArrowDown}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{End}', '{Enter}']) {
+    await userEvent.keyboard(key);
+    walked.push(document.activeElement?.textContent);
+  }
+  expect(walked).toEqual([expect.stringContaining('Новый чат'), 'b', 'c', 'Аккаунт', 'b', 'c', 'c']);
+  await expect.element(list.getByRole('button', { name: 'c' })).toHaveAttribute('aria-current', 'true');
+});
+
+test('a list that can’t be read is not an empty one', async () => {
+  main.answers.chatListSessions = () => refusal('gone');
+  await render(<Window engine="ready" />);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось прочитать чаты');
+  main.answers.chatListSessions = () => success([]);
+  await page.getByRole('button', { name: 'Повторить' }).click();
+  await expect.element(list).toHaveTextContent(/^Здесь появятся ваши чаты$/);
+});
+
+test('groups keep their order and outlive a failure, and the device is asked for once', async () => {
+  const group = (position: number): ThreadGroupView => ({
+    ...{ id: `${position}`, name: 'Работа', color: 'gray', created_ms: 0 },
+    position,
+  });
+  main.answers = { chatThreadGroups: () => refusal('unreachable'), chatDeviceId: () => '' };
+  const { result, act } = await renderHook(
+    () => ({ ...useThreadGroups(), device: useOwnDevice(), invalidate: useThreadInvalidation() }),
+    { wrapper: SidebarScope },
+  );
+  expect(result.current).toMatchObject({ groups: [], loaded: false, failed: false, device: null });
+  await vi.waitFor(() => expect(result.current).toMatchObject({ failed: true, device: '' }));
+  main.answers.chatThreadGroups = () => success([3, 0, 1].map(group));
+  await act(() => result.current.invalidate.server());
+  await vi.waitFor(() => expect(result.current.groups.map(({ position }) => position)).toEqual([0, 1, 3]));
+  main.answers.chatThreadGroups = () => refusal('unreachable');
+  await act(() => result.current.invalidate.server());
+  await vi.waitFor(() => expect(main.received('chatThreadGroups')).toHaveLength(3));
+  expect(result.current).toMatchObject({ loaded: true, failed: false });
+  expect(main.received('chatDeviceId')).toHaveLength(1);
+});
+
+test('while another list of the server is on its way, the one before stays', async () => {
+  main.answers = {
+    chatListThreads: (query) =>
+      success({ items: [thread(query?.q ?? 'all')], next_cursor: null, onServer: [], deleting: [], parked: [] }),
+  };
+  const { result, rerender } = await renderHook(
+    (q?: string) => useServerThreads({ section: 'all', q }, { keepPrevious: true }),
+    { wrapper: SidebarScope },
+  );
+  const shown = () => [result.current.data?.pages[0]?.items[0]?.id, result.current.isPlaceholderData];
+  await expect.poll(shown).toEqual(['all', false]);
+  await rerender('отчёт');
+  expect(shown()).toEqual(['all', true]);
+  await expect.poll(shown).toEqual(['отчёт', false]);
+});
+
+test('lists that follow the focus follow the window’s, not whether it can be seen', async () => {
+  await renderHook(useThreadInvalidation, { wrapper: SidebarScope });
+  const focusedAfter = (type: string) => {
+    dispatchEvent(new Event(type));
+    return focusManager.isFocused();
+  };
+  expect(['blur', 'visibilitychange', 'focus'].map(focusedAfter)).toEqual([false, false, true]);
+});
