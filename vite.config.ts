@@ -16,6 +16,8 @@ export default defineConfig({
         emptyOutDir: true,
         // The page's policy takes no font out of a stylesheet.
         assetsInlineLimit: 0,
+        // Nothing of it is downloaded.
+        chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
         rolldownOptions: { input: [at('src/renderer/index.html')] },
       },
     },

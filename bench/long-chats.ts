@@ -43,6 +43,8 @@ export async function benchLongChats(): Promise<Figure[]> {
     return (await workMs()) - before;
   };
   const ask = async () => {
+    // The rest of a long chat is drawn after its end.
+    await page.locator('[data-feed] article:empty').first().waitFor({ state: 'detached' });
     const question = model.nextQuestion();
     await page.getByRole('textbox', { name: 'Сообщение' }).fill('Вопрос');
     await page.keyboard.press('Enter');

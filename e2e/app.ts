@@ -12,6 +12,7 @@ const COMMAND_MARKS = {
   main: 'dist/main/main.js',
   browser: '--remote-debugging-pipe',
   engine: 'dist/stand-ins/engine.js',
+  server: 'dist/stand-ins/box.js',
 };
 /** Tells a kind of the program's processes from the others. */
 export const isProcess =
@@ -33,7 +34,6 @@ export interface LaunchOptions {
 /** What the program says on standard output once its page takes typing. */
 interface Announcement {
   readonly debugger: string;
-  readonly server: string;
   readonly email: string;
   readonly password: string;
   readonly dataFolder: string;
@@ -42,7 +42,6 @@ interface Announcement {
 export interface RunningApp {
   /** The interface page itself, driven beside the program. */
   readonly page: Page;
-  readonly server: string;
   readonly email: string;
   readonly password: string;
   readonly dataFolder: string;

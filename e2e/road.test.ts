@@ -1,26 +1,48 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Bridge } from '../src/bridge/bridge.ts';
 import { launchApp, type RunningApp } from './app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
 
+declare const orvanta: Bridge;
+
+let server: OwnServer;
 let app: RunningApp;
 
 beforeAll(async () => {
-  app = await launchApp();
+  [server, app] = await Promise.all([startOwnServer({ examples: true }), launchApp()]);
 });
 
-afterAll(() => app.quit());
+afterAll(async () => {
+  await app.quit();
+  await server.dispose();
+});
 
 /** It shows a label a little later than it knows it. */
 const statusLine = (label: string) => app.page.locator(`[data-status-target*="${label}"]`);
 
+test('a server that is away is named, and another can be chosen before the sign-in', async () => {
+  const { page } = app;
+  app.kill('server');
+  await page.getByLabel('Почта').fill(server.accounts[0]!.email);
+  await page.getByLabel('Пароль').fill('wrong password');
+  await page.keyboard.press('Enter');
+  await page.getByText('Выберите другой внизу').waitFor();
+  await page.getByRole('button', { name: '127.0.0.1' }).click();
+  await page.getByLabel('Другой сервер').fill(server.box.origin);
+  await page.keyboard.press('Enter');
+  await page.getByRole('img', { name: 'отвечает', exact: true }).waitFor();
+});
+
 test('a wrong password keeps the address, the right one opens the chat, and the answer grows word by word', async () => {
   const { page } = app;
-  await page.getByLabel('Почта').fill(app.email);
-  await page.getByLabel('Пароль').fill('wrong password');
+  const { email, password } = server.accounts[0]!;
   await page.getByRole('button', { name: 'Войти' }).click();
   await page.getByText('Неверная почта или пароль').waitFor();
-  expect(await page.getByLabel('Почта').inputValue()).toBe(app.email);
+  expect(await page.getByLabel('Почта').inputValue()).toBe(email);
 
-  await page.getByLabel('Пароль').fill(app.password);
+  await page.getByLabel('Пароль').fill(password);
   await page.keyboard.press('Enter');
   await page.getByRole('textbox', { name: 'Сообщение' }).fill('Привет');
   await page.keyboard.press('Enter');
@@ -39,6 +61,26 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
   expect(lengths.size).toBeGreaterThan(3);
 });
 
+test('steps are gathered under what they did, and a failed one stands alone with its reason', async () => {
+  const { page } = app;
+  const folder = await page.evaluate(async () => {
+    const sessions = await orvanta.chat.listSessions();
+    return (sessions.ok && sessions.value[0]?.directory) || '';
+  });
+  for (const name of ['план.md', 'итоги.md']) writeFileSync(join(folder, name), 'Продажи растут');
+  const calls = [
+    ...['план.md', 'итоги.md', 'нет.md'].map((filePath) => `вызови read ${JSON.stringify({ filePath })}`),
+    'вызови grep {"pattern": "Продажи"}',
+  ];
+  await page.getByRole('textbox', { name: 'Сообщение' }).fill(calls.join('\n'));
+  await page.keyboard.press('Enter');
+  await statusLine('прочитал 2 файла, поискал в файлах, 1 действие не удалось').waitFor();
+  const answer = page.getByRole('article', { name: 'Ассистент' }).last();
+  await answer.getByRole('button', { name: 'Прочитал 2 файла' }).waitFor();
+  await answer.getByRole('button', { name: 'Читаю «нет.md» — не удалось' }).waitFor();
+  await answer.getByText('Файл не найден.').waitFor();
+});
+
 test('an engine that dies costs one sentence, and the next message starts it anew', async () => {
   const { page } = app;
   const message = page.getByRole('textbox', { name: 'Сообщение' });
@@ -53,7 +95,7 @@ test('an engine that dies costs one sentence, and the next message starts it ane
 
   await message.fill(question);
   await page.keyboard.press('Enter');
-  await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count()).toBe(3);
+  await expect.poll(() => page.getByRole('article', { name: 'Ассистент' }).count()).toBe(4);
   await statusLine('Пишу ответ…').waitFor();
 });
 

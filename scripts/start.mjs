@@ -39,7 +39,8 @@ function writeEngineLauncher() {
 await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
 const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
-if (server) env.ORVANTA_SERVER_URL = server.address;
+// Another can be chosen in the window, as in a build for people.
+if (server) env.ORVANTA_DEFAULT_SERVER_URL = server.address;
 // The key of a real model is the practice server's alone.
 for (const name of Object.keys(env)) if (name.startsWith('STAND_MODEL_')) delete env[name];
 

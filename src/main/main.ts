@@ -91,7 +91,7 @@ async function bootstrap(): Promise<void> {
   quitByShortcut(application);
   const [workArea] = await Promise.all([desktop.display.workArea(), application.ready()]);
   start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
-  if (announces) await announceWhenUsable(program.app, env);
+  if (announces) await announceWhenUsable(program.app);
 }
 
 function giveUp(source: FatalSource, what: string, error: unknown): void {

@@ -39,7 +39,7 @@ export function start(program: Program, { env, interfaceFolder, workArea }: Star
 
   app.revealWindow = createProgramWindow(app, { lifetime, location, interfaceFolder, workArea }).reveal;
   tray.start();
-  app.serverLink = openServerLink(app, env.serverUrl, createSignInChanges(app, reporting));
+  app.serverLink = openServerLink(app, env, createSignInChanges(app, reporting));
   app.theme = createThemeSetting({
     store: settings,
     target: desktop.theme,

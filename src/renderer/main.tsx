@@ -10,7 +10,8 @@ installRendererLogging();
 const root = document.getElementById('root');
 if (root === null) throw new Error('Renderer root element is missing');
 
-createRoot(root).render(
+// The boundary reports what it catches itself; React would write it to the console, and so to the log, once more.
+createRoot(root, { onCaughtError() {} }).render(
   <>
     <ErrorBoundary>
       <App />

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { documentForModel } from '../../shared/document-for-model.ts';
 import { readLockFile } from '../engine/process/engine-lock.ts';
@@ -75,6 +76,20 @@ test('a message is taken back while it is being answered, and none goes out once
   expect(account.box.modelRequests()).toHaveLength(1);
 });
 
+test('a stop doesn’t wait for a server that takes its time over the checks before a turn', async () => {
+  const account = await openTestAccount();
+  const chat = await openTestChat(account);
+  const mend = account.box.fail('GET /v1/skills', 'silence');
+  const prompted = chat.prompt('Привет');
+  await vi.waitFor(() => expect(account.box.requests().at(-1)).toMatchObject({ path: '/v1/skills' }), PATIENCE);
+  expect(await account.block.chat.abort(chat)).toEqual(DONE);
+  // The checks themselves would give up much later.
+  expect(await Promise.race([prompted, pause(5000)])).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
+  mend();
+  await chat.send('Спасибо');
+  await vi.waitFor(() => expect(account.box.modelRequests()).toHaveLength(1), PATIENCE);
+});
+
 test('an engine that dies costs its unfinished answer and nothing else', async () => {
   const account = await openTestAccount();
   const chat = await openTestChat(account);
@@ -94,6 +109,15 @@ test('an engine that dies costs its unfinished answer and nothing else', async (
   expect(await chat.answer()).toBe(writtenIn(account).slice(before.length));
   const history = await account.block.chat.loadMessages(chat);
   expect(JSON.stringify(history)).toContain(JSON.stringify(before).slice(1, -1));
+});
+
+test('an engine that has given up is started anew for the person who tries again', async () => {
+  const { chat, engine } = (await openTestAccount()).block;
+  await chat.ensureEngine();
+  const running = engine.currentState();
+  vi.spyOn(engine, 'currentState').mockReturnValueOnce({ ...running, status: 'fatal' });
+  expect(await chat.ensureEngine()).toEqual({ status: 'ready', reason: null });
+  expect(engine.currentState().generation).toBe(running.generation + 1);
 });
 
 test('rules that appear in a chat stop its turn and keep the next one from starting', async () => {

@@ -75,7 +75,7 @@ export interface ChatController
     Pick<WorkingFolders, 'setWorkingDirectory'>,
     Pick<MessageTables, 'tablesWaitStatus' | 'workWithParts' | 'releaseAbandonedLinks'> {
   engineState(): PublicEngineState;
-  /** Starts the engine unless it runs, and tells what came of it. */
+  /** Starts the engine unless it runs, also one that has given up, and tells what came of it. */
   ensureEngine(): Promise<PublicEngineState>;
   models(): Promise<ChatResult<readonly CatalogModel[]>>;
   /** What the person can pick in a message. */
@@ -142,7 +142,9 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     ...compaction,
     engineState,
     async ensureEngine() {
-      await engine.ensureRunning().catch((error: unknown) => {
+      // One that has given up comes back only when the person asks, which they do here.
+      const gaveUp = engine.currentState().status === 'fatal';
+      await (gaveUp ? engine.restart() : engine.ensureRunning()).catch((error: unknown) => {
         logger.warn(`Engine could not be brought up for chat: ${messageOf(error)}`);
       });
       return engineState();

@@ -14,15 +14,22 @@ const SIZES = {
   icon: 'size-8',
 };
 
-type ButtonProps = ComponentProps<'button'> & { look?: keyof typeof LOOKS; size?: keyof typeof SIZES };
+type ButtonProps = ComponentProps<'button'> & {
+  look?: keyof typeof LOOKS;
+  size?: keyof typeof SIZES;
+  /** Takes no press for now; unlike a disabled one it keeps the focus. */
+  off?: boolean;
+};
 
 /** One that shows only an icon is named by `aria-label`. */
-export function Button({ look = 'plain', size = 'normal', className, ...props }: ButtonProps) {
+export function Button({ look = 'plain', size = 'normal', off = false, className, onClick, ...props }: ButtonProps) {
   return (
     <button
       type="button"
+      aria-disabled={off || undefined}
+      onClick={off ? undefined : onClick}
       className={mergeClasses(
-        'inline-flex shrink-0 items-center justify-center gap-2 rounded-control font-medium transition-colors disabled:pointer-events-none disabled:opacity-60',
+        'inline-flex shrink-0 items-center justify-center gap-2 rounded-control font-medium transition-colors disabled:pointer-events-none disabled:opacity-60 aria-disabled:pointer-events-none aria-disabled:opacity-75',
         LOOKS[look],
         SIZES[size],
         className,

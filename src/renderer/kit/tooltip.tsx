@@ -3,7 +3,8 @@ import type { ComponentProps } from 'react';
 import { createPiece } from './create-piece.tsx';
 
 const DELAY_MS = 300;
-const GAP_PX = 4;
+/** Clear of the ring around what has the focus. */
+const GAP_PX = 6;
 
 const Content = createPiece(
   Primitive.Content,

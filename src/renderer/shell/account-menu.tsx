@@ -14,11 +14,16 @@ import { useMenuCommand } from './shortcuts/use-menu-command.ts';
 /** Under the person's name, or the server's address until that is known. */
 export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
   useMenuCommand('sign-out', signOut);
-  const { label, initials } = usePerson(serverOrigin);
+  const { label, initials, known } = usePerson(serverOrigin);
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button size="small" title={label} className="max-w-full min-w-0 px-1.5 text-muted-foreground">
+        <Button
+          size="small"
+          title={label}
+          // The name comes in a moment; what stands for it must not flash before.
+          className={`max-w-full min-w-0 px-1.5 text-muted-foreground ${known ? '' : 'animate-late'}`}
+        >
           <span
             aria-hidden="true"
             className="flex size-6 shrink-0 items-center justify-center rounded-full bg-muted text-caption text-foreground"

@@ -20,12 +20,22 @@ export interface MessageTree {
   change(id: string, change: (message: ThreadMessage) => ThreadMessage): void;
   /** Shows another variant of this message, with what followed it there. */
   choose(id: string, index: number): void;
+  /** Shows the conversation that was written last. */
+  chooseNewest(): void;
+  /** Whether that one holds the message that stands so many places before this one. */
+  inNewest(id: string, placesBefore: number): boolean;
 }
 
 export function createMessageTree(messages: readonly ThreadMessage[]): MessageTree {
   const branches = new Map<string, Branch>();
   const firsts: Pick<Branch, 'next' | 'shown'> = { next: [], shown: null };
   const parentOf = ({ parent }: Branch) => parent ?? firsts;
+  let last: Branch | null = null;
+  let newest: ReadonlySet<Branch> | null = null;
+  const newestOnes = () => {
+    newest ??= new Set(upwards(last));
+    return newest;
+  };
 
   const tree: MessageTree = {
     shown() {
@@ -34,9 +44,7 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
       return found;
     },
     upTo(id) {
-      const found: ThreadMessage[] = [];
-      for (let branch = branches.get(id) ?? null; branch; branch = branch.parent) found.push(branch.message);
-      return found.reverse();
+      return [...upwards(branches.get(id) ?? null)].map(({ message }) => message).reverse();
     },
     before: (id) => branches.get(id)?.parent?.message ?? null,
     add(parentId, message) {
@@ -46,6 +54,8 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
       branches.set(message.id, added);
       next.push(added);
       parentOf(added).shown = added;
+      last = added;
+      newest = null;
       if (next.length === 1) return;
       next.forEach((variant, index) => {
         variant.message = { ...variant.message, variants: { index, count: next.length } };
@@ -60,7 +70,20 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
       const chosen = branch && parentOf(branch).next[index];
       if (chosen) parentOf(branch).shown = chosen;
     },
+    chooseNewest() {
+      for (const branch of newestOnes()) parentOf(branch).shown = branch;
+    },
+    inNewest(id, placesBefore) {
+      let branch = branches.get(id) ?? null;
+      for (let place = 0; place < placesBefore; place += 1) branch = branch?.parent ?? null;
+      return branch === null || newestOnes().has(branch);
+    },
   };
   for (const [index, message] of messages.entries()) tree.add(messages[index - 1]?.id ?? null, message);
   return tree;
+}
+
+/** From here back to the first message. */
+function* upwards(from: Branch | null): Generator<Branch> {
+  for (let branch = from; branch; branch = branch.parent) yield branch;
 }

@@ -56,6 +56,12 @@ test('an edited message replaces all that followed it, and the old variant comes
 
   thread.switchVariant(id, 0);
   expect(shown(runtime)).toEqual(['a', 'a 1', 'b', 'b 2', 'c', 'c 3']);
+  const [, , oldVariant, , afterIt] = thread.state.messages;
+  expect([0, 1].map((places) => thread.goesOn(oldVariant!.id, places))).toEqual([false, true]);
+  expect([0, 1, 2, 3].map((places) => thread.goesOn(afterIt!.id, places))).toEqual([false, false, false, true]);
+
+  await ask('d');
+  expect(shown(runtime)).toEqual(['a', 'a 1', 'B', 'B 4', 'd', 'd 5']);
 });
 
 test('an answer written anew is a variant of the answer, and the messages before it stay the same objects', async () => {

@@ -45,12 +45,18 @@ export interface ResumedRun {
 
 /** While an answer is being written, nothing but `cancel` and `dispose` does anything. */
 export interface Thread extends Observable<ThreadState> {
+  /** Goes on with the newest conversation, also while an older variant is shown: whoever answers knows no other. */
   append(question: Question): void;
   /** Asks a changed text in place of a message, with the same attachments. */
   edit(messageId: string, text: string): void;
   /** Has the question of this answer answered again. */
   reload(messageId: string): void;
   switchVariant(messageId: string, index: number): void;
+  /**
+   * Whether the newest conversation holds the message that stands so many places before this one. What follows an older
+   * variant is only there to be read.
+   */
+  goesOn(messageId: string, placesBefore: number): boolean;
   /** Puts other messages in the place of all. */
   reset(messages: readonly MessageRecord[]): void;
   resume(resumed: ResumedRun): void;
@@ -112,7 +118,8 @@ export function createThread(adapter: ThreadAdapter, initialMessages: readonly M
   return Object.assign(thread, {
     append: whenIdle(({ text, attachments = [] }: Question) => {
       const record = { role: 'user', content: [{ type: 'text', text }] } as const;
-      const last = thread.state.messages.at(-1)?.id ?? null;
+      tree.chooseNewest();
+      const last = tree.shown().at(-1)?.id ?? null;
       ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new');
     }),
     edit: whenIdle((messageId: string, text: string) => {
@@ -136,6 +143,7 @@ export function createThread(adapter: ThreadAdapter, initialMessages: readonly M
       tree.choose(messageId, index);
       show();
     }),
+    goesOn: (messageId: string, placesBefore: number) => tree.inNewest(messageId, placesBefore),
     reset: whenIdle((messages: readonly MessageRecord[]) => {
       tree = createMessageTree(messages.map(asThreadMessage));
       show();

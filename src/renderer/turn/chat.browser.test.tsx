@@ -100,7 +100,7 @@ test('a message that is stopped while its chat is being made isn’t sent, and t
   expect(main.prompts).toMatchObject([{ parts: [{ text: 'Вовремя' }] }]);
 });
 
-test('a refused message comes back into the composer, unless something new stands there', async () => {
+test('a refused message comes back into the composer until it is sent again, unless something new stands there', async () => {
   await openApp({ signedIn: true, prompt: { ok: false, reason: 'Сервер не отвечает.' } });
   await ask('Важное письмо');
   await expect.element(answer).toHaveTextContent('Не удалось отправить: Сервер не отвечает.');
@@ -110,7 +110,8 @@ test('a refused message comes back into the composer, unless something new stand
   main.prompt = new Promise((resolve) => {
     refuse = () => resolve({ ok: false, reason: 'Нет связи.' });
   });
-  await ask('');
+  await userEvent.click(page.getByRole('button', { name: 'Повторить' }));
+  await expect.element(messageField).toHaveValue('');
   await userEvent.keyboard('Уже другое');
   refuse();
   await expect.element(answer.last()).toHaveTextContent('Нет связи.');

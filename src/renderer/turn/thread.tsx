@@ -22,6 +22,9 @@ interface ThreadProps extends ComponentProps<typeof Composer2>, Partial<LiveTurn
   readonly onReportProblem?: (context: string) => void;
 }
 
+/** What is scrolled out of view fades there. */
+const FADE = 'pointer-events-none absolute inset-x-0 h-6 from-background';
+
 const NO_SKILLS: readonly ComposerSkill[] = [];
 const NO_CONNECTORS: readonly ConnectorView[] = [];
 
@@ -47,10 +50,10 @@ export function Thread({
         {readOnly && <ReadOnlyBar onContinueHere={onContinueHere} />}
         {header}
         <main className="relative flex min-h-0 flex-1 flex-col">
-          <div className="pointer-events-none absolute inset-x-0 top-0 z-10 h-6 bg-linear-to-b from-background" />
+          <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
           {empty ? <Welcome temporary={temporary} /> : <Feed connectors={connectors} skills={skills} live={live} />}
           <div className="relative shrink-0 px-4">
-            <div className="pointer-events-none absolute inset-x-0 bottom-full h-6 bg-linear-to-t from-background" />
+            <div className={`${FADE} bottom-full bg-linear-to-t`} />
             <div className="mx-auto max-w-column">
               {!readOnly && <Composer2 {...composer} />}
               <p className="py-2.5 text-center text-small text-muted-foreground">

@@ -8,8 +8,8 @@ export const tellResults = (results: readonly ToolResult[]) => results.map(tellR
 
 function tellResult({ tool, text }: ToolResult): string {
   const said = text.trim();
-  // A helper answers in Markdown, as the model itself does.
-  if (tool === 'task') return `Помощник ответил:\n\n${said}`;
+  // A helper answers in Markdown, as the model itself does. The last line, by which it can be asked on, isn't for people.
+  if (tool === 'task') return `Помощник ответил:\n\n${said.replace(/\s*\(task_id: \S+\)$/, '')}`;
   if (!said) return `\`${tool}\` выполнен, ответ пуст.`;
   if (said.length <= MOST_INLINE_CHARS && !said.includes('\n')) return `\`${tool}\` ответил: «${said}»`;
   // Longer than any that stands in the text, or the block would end there.

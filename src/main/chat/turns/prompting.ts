@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
 import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
@@ -89,7 +90,9 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     const prepared = await tables.withTables(request, turn);
     if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
     if (!prepared) return withdraw(TABLES_UNANSWERED);
-    const checked = await check(request);
+    // The server may take its time over the checks; a stop doesn't wait for it.
+    const checked = await Promise.race([check(request), stopped(turn)]);
+    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
     if (!checked.ok) return checked;
     const reportsFailures = !state.temporary.has(sessionID) && (await deps.failureReporterAllowed());
     if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
@@ -120,6 +123,11 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
       if (state.outgoing.get(sessionID) === turn) state.outgoing.delete(sessionID);
     }
   };
+}
+
+async function stopped({ stop }: OutgoingTurn): Promise<ChatRefusal> {
+  await once(stop.signal, 'abort');
+  return STOPPED_BEFORE_SENDING;
 }
 
 /** The window's road: what only concerns other callers stays here. */

@@ -10,6 +10,7 @@ import {
   ENCRYPTION_UNAVAILABLE_MESSAGE,
   TOKEN_FILE_NAME,
 } from '../../server/connection/token-store.ts';
+import type { DesktopEnv } from '../settings/desktop-env.ts';
 import { connectToServer } from './connect-to-server.ts';
 
 /** The organisation's own server, fixed by the build. */
@@ -23,12 +24,12 @@ type LinkedApp = Pick<
 /** Opens the connection to the server that the environment, the settings or the build names. */
 export function openServerLink(
   app: LinkedApp,
-  override: string | undefined,
+  { serverUrl: override, defaultServerUrl = DEFAULT_SERVER_URL }: DesktopEnv,
   onStateChanged: (state: SessionState) => void,
 ): ServerLink {
   const { desktop, logger, settings, revealWindow } = app;
   const storedUrl = settings.read().serverUrl;
-  const initial = resolveServerAddress({ envUrl: override, storedUrl, defaultUrl: DEFAULT_SERVER_URL });
+  const initial = resolveServerAddress({ envUrl: override, storedUrl, defaultUrl: defaultServerUrl });
   logger.info(`Configured server origin: ${initial.origin}`);
 
   const tokens = createTokenStore({

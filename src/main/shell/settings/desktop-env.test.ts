@@ -3,6 +3,7 @@ import { loadDesktopEnv } from './desktop-env.ts';
 
 const environment = {
   ORVANTA_SERVER_URL: 'https://box.example',
+  ORVANTA_DEFAULT_SERVER_URL: 'http://127.0.0.1:1',
   ORVANTA_OPENCODE_BIN: '/engine',
   ORVANTA_RENDERER_URL: 'http://LocalHost:5173/index.html',
 };
@@ -10,6 +11,7 @@ const environment = {
 test('only the server can be named from outside to a build for people', () => {
   expect(loadDesktopEnv(environment, { packaged: false })).toEqual({
     serverUrl: 'https://box.example',
+    defaultServerUrl: 'http://127.0.0.1:1',
     opencodeBin: '/engine',
     rendererDevUrl: 'http://localhost:5173',
   });

@@ -4,6 +4,8 @@ import { isLoopbackName } from '../../../shared/server-address.ts';
 export interface DesktopEnv {
   /** Wins over the stored server and can't be changed in the window. */
   readonly serverUrl?: string | undefined;
+  /** Takes the place of the organisation's own server; development builds only. */
+  readonly defaultServerUrl?: string | undefined;
   /** Development builds only. */
   readonly opencodeBin?: string | undefined;
   /** The plugin package of that engine, as a folder with its description; development builds only. */
@@ -19,6 +21,7 @@ export function loadDesktopEnv(environment: NodeJS.ProcessEnv, { packaged }: { p
   const rendererUrl = environment.ORVANTA_RENDERER_URL;
   return {
     serverUrl,
+    defaultServerUrl: environment.ORVANTA_DEFAULT_SERVER_URL || undefined,
     opencodeBin: environment.ORVANTA_OPENCODE_BIN || undefined,
     pluginBundle: environment.ORVANTA_OPENCODE_PLUGIN_BUNDLE || undefined,
     rendererDevUrl: rendererUrl ? parseRendererDevUrl(rendererUrl) : undefined,

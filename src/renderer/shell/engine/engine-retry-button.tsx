@@ -22,7 +22,7 @@ export function EngineRetryButton({ onEngine, size = 'normal' }: EngineRetryButt
     setBusy(false);
   };
   return (
-    <Button look={size === 'small' ? 'outline' : 'primary'} size={size} disabled={busy} onClick={retry}>
+    <Button look={size === 'small' ? 'outline' : 'primary'} size={size} off={busy} onClick={retry}>
       Повторить
     </Button>
   );

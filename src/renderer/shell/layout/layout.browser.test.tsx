@@ -41,7 +41,7 @@ function Workspace() {
       asideMaximized={side.maximized}
       cover={covered && <h1>Все чаты</h1>}
     >
-      <input aria-label="Сообщение" />
+      <input data-composer-input="" aria-label="Сообщение" />
       <button type="button" onClick={() => setCovered(true)}>
         Все чаты
       </button>
@@ -99,6 +99,10 @@ test('the sidebar keeps the width it is dragged to, and what stands in it, also 
   await userEvent.click(page.getByRole('button', { name: 'Показать боковую панель' }));
   await expect.element(sidebar).toHaveValue('отчёт');
   expect(widthOf('sidebar')).toBe(400);
+
+  await userEvent.click(sidebar);
+  toggleSidebar();
+  await expect.element(chat).toHaveFocus();
 });
 
 test('the side panel takes half of the room, then what the person gives it, until a double click', async () => {

@@ -1,4 +1,6 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { focusComposer } from '../../composer/focus-composer.ts';
+import { focusTaken } from '../../kit/focus-return.ts';
 import { sidebarView } from '../../sidebar/view/sidebar-view-store.ts';
 import { AppMenuButton } from '../shortcuts/app-menu-button.tsx';
 import { SIDEBAR_WIDTH, sidebarWidth } from './panel-widths.ts';
@@ -24,6 +26,11 @@ export function WorkspaceLayout({
   useWorkspaceKeys(actions);
   const { open, toggle } = useSidebarOpen(Boolean(aside));
   const [width, setWidth] = useState(() => sidebarWidth(sidebarView().state.panel.width));
+  const bar = useRef<HTMLDivElement>(null);
+  // Whoever was in the sidebar when it went goes on in the chat.
+  useLayoutEffect(() => {
+    if (!open && (!focusTaken() || bar.current?.contains(document.activeElement))) focusComposer();
+  }, [open]);
   const asideAtRight = Boolean(aside) && !asideMaximized && !cover;
 
   return (
@@ -33,6 +40,7 @@ export function WorkspaceLayout({
         <SidebarToggle open={open} onToggle={toggle} />
       </div>
       <div
+        ref={bar}
         id="sidebar"
         hidden={!open}
         data-sidebar-hidden={open ? undefined : ''}

@@ -2,8 +2,15 @@ import { useEffect, useState } from 'react';
 import { bridge } from '../../bridge.ts';
 import { readIdentity, resolveUserLabel, userInitials } from './person-label.ts';
 
+interface Person {
+  readonly label: string;
+  readonly initials: string;
+  /** The server has told it. */
+  readonly known: boolean;
+}
+
 /** What the signed-in person is called; the server's address until it has told. */
-export function usePerson(serverOrigin: string): { readonly label: string; readonly initials: string } {
+export function usePerson(serverOrigin: string): Person {
   const [answer, setAnswer] = useState<{ readonly from: string; readonly body: unknown } | null>(null);
   useEffect(() => {
     let gone = false;
@@ -20,6 +27,7 @@ export function usePerson(serverOrigin: string): { readonly label: string; reado
       gone = true;
     };
   }, [serverOrigin]);
-  const identity = readIdentity(answer?.from === serverOrigin ? answer.body : null, serverOrigin);
-  return { label: resolveUserLabel(identity), initials: userInitials(identity) };
+  const known = answer?.from === serverOrigin;
+  const identity = readIdentity(known ? answer.body : null, serverOrigin);
+  return { label: resolveUserLabel(identity), initials: userInitials(identity), known };
 }

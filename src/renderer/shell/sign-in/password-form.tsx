@@ -19,8 +19,13 @@ export function PasswordForm({ server, credentials, onChange, signingIn, onSigni
   const { failure, setFailure } = useSignInFailure(server);
   const password = useRef<HTMLInputElement>(null);
 
-  const signIn = async (event: FormEvent) => {
+  const signIn = async (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
+    const unfinished = event.currentTarget.querySelector<HTMLInputElement>(':invalid');
+    if (unfinished) {
+      unfinished.focus();
+      return setFailure(unfinished.type === 'email' ? 'email_missing' : 'password_missing');
+    }
     onSigningIn(true);
     setFailure(null);
     const result = await bridge()
@@ -35,7 +40,8 @@ export function PasswordForm({ server, credentials, onChange, signingIn, onSigni
   };
 
   return (
-    <form onSubmit={signIn} className="flex flex-col gap-4">
+    // The browser would ask for what is missing in its own language.
+    <form noValidate onSubmit={signIn} className="flex flex-col gap-4">
       <TextField
         label="Почта"
         type="email"

@@ -14,7 +14,7 @@ export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
   if (server.status === 'down') {
     return (
       <p role="alert" className="text-destructive">
-        Сервер {hostOf(origin)} не отвечает.{!locked && ' Выберите другой внизу.'}
+        Сервер {hostOf(origin)} не отвечает. {!locked && <span className="inline-block">Выберите другой внизу.</span>}
       </p>
     );
   }

@@ -25,8 +25,11 @@ test('a wrong password is told where nothing moves, and only the password has to
   });
   await expect.element(email).toHaveFocus();
   const { top } = email.element().getBoundingClientRect();
-  await userEvent.keyboard('anna@example.org{Tab}wrong{Enter}');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Неверная почта или пароль');
+  const alert = page.getByRole('alert');
+  await userEvent.keyboard('anna{Tab}wrong{Enter}');
+  await expect.element(alert).toHaveTextContent('Введите почту целиком');
+  await userEvent.keyboard('{End}@example.org{Enter}');
+  await expect.element(alert).toHaveTextContent('Неверная почта или пароль');
   expect(email.element().getBoundingClientRect().top).toBe(top);
   await expect.element(email).toHaveValue('anna@example.org');
 

@@ -2,7 +2,10 @@ import { useState } from 'react';
 import type { SignInFailure } from '../../../shared/session-state.ts';
 import type { CheckedServer } from './use-server-check.ts';
 
-const FAILURE_TEXT: Readonly<Record<SignInFailure, string | null>> = {
+/** The last two come from the form itself. */
+type Failure = SignInFailure | 'email_missing' | 'password_missing';
+
+const FAILURE_TEXT: Readonly<Record<Failure, string | null>> = {
   invalid_credentials: 'Неверная почта или пароль',
   rate_limited: 'Слишком много попыток входа — подождите и попробуйте снова',
   server_unreachable: 'Сервер недоступен — проверьте адрес',
@@ -12,11 +15,13 @@ const FAILURE_TEXT: Readonly<Record<SignInFailure, string | null>> = {
   browser_failed: 'Не удалось открыть браузер, попробуйте ещё раз',
   // The person knows.
   cancelled: null,
+  email_missing: 'Введите почту целиком, например anna@example.ru',
+  password_missing: 'Введите пароль',
 };
 
 /** Why the last sign-in has failed: until the next one, or until a server that was down answers again. */
 export function useSignInFailure({ status, recheck }: CheckedServer) {
-  const [code, setCode] = useState<SignInFailure | null>(null);
+  const [code, setCode] = useState<Failure | null>(null);
   const [lastAnswer, setLastAnswer] = useState(status);
   if (status !== 'checking' && status !== lastAnswer) {
     setLastAnswer(status);
@@ -24,7 +29,7 @@ export function useSignInFailure({ status, recheck }: CheckedServer) {
   }
   return {
     failure: code && FAILURE_TEXT[code],
-    setFailure(code: SignInFailure | null) {
+    setFailure(code: Failure | null) {
       setCode(code);
       if (code === 'server_unreachable') recheck();
     },

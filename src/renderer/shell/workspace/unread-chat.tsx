@@ -19,7 +19,7 @@ export function UnreadChat({ title }: { readonly title: string }) {
         <p role="alert" className="max-w-prose text-balance">
           Не удалось загрузить переписку. Попробуйте ещё раз.
         </p>
-        <Button look="primary" disabled={reading} onClick={readAgain}>
+        <Button look="primary" off={reading} onClick={readAgain}>
           Повторить
         </Button>
       </main>

@@ -7,6 +7,7 @@ import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
 import { createOpenChat, type OpenChat } from './actions/open-chat.ts';
 import { chosenModel, createEngineStart, type EngineStart } from './engine/engine-start.ts';
 import { createQuestions, type Questions } from './questions/questions.ts';
+import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 
 interface WorkspaceDeps extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords'> {
   /** The chats of this device, the latest first. */
@@ -21,6 +22,7 @@ export interface WorkspaceServices {
   readonly skills: SkillList;
   readonly connectors: ConnectorList;
   readonly questions: Questions;
+  readonly unsent: UnsentTexts;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
 }
@@ -47,5 +49,6 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
       for (const refresh of [skills.refresh, connectors.reread]) refresh().catch(() => {});
     },
   });
-  return { open, actions, start, skills, connectors, questions, chosenModel: modelOfNextMessage };
+  const unsent = createUnsentTexts();
+  return { open, actions, start, skills, connectors, questions, unsent, chosenModel: modelOfNextMessage };
 }

@@ -1,19 +1,15 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { LocalSession } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../fake-bridge.ts';
 import { messageField, openApp } from '../../open-app.tsx';
+import { session } from '../../sidebar/test-chats.ts';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
-const session = (id: string, title: string): LocalSession => ({
-  ...{ id, title, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
-  ...{ projectID: null, parentID: null, legacy: false },
-});
-const SESSIONS = [session('session-1', 'Отчёт'), session('session-2', 'Письмо')];
+const SESSIONS = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];
 const chatListSessions = () => success(SESSIONS);
 
 const question = {
@@ -74,6 +70,73 @@ test('a chat is found again where the person left it', async () => {
   await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
   await expect.poll(topOf).toBe(left);
+});
+
+test('what is being written stays in its chat, while somebody else writes there and while it is left', async () => {
+  let readOn = () => {};
+  await openApp({
+    signedIn: true,
+    history: [question, written('Хорошо', { created: 1, completed: 2 })],
+    sessionStatus: success('idle'),
+    answers: { chatListSessions },
+  });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Поло');
+  const reading = new Promise<void>((resolve) => {
+    readOn = resolve;
+  });
+  main.answers.chatLoadMessages = async () => {
+    await reading;
+    return success([question, written('От задачи', { created: 1, completed: 2 })]);
+  };
+  main.sessionStatus = success('busy');
+  main.event('session.status', { status: { type: 'busy' } });
+  await expect.poll(() => main.received('chatLoadMessages').length).toBe(2);
+  await userEvent.keyboard('вина');
+  readOn();
+  await expect.element(answer).toHaveTextContent('От задачи');
+  await expect.element(messageField).toHaveValue('Половина');
+
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await expect.element(messageField).toHaveValue('');
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(messageField).toHaveValue('Половина');
+});
+
+test('a message that can’t be sent after its chat was left is told of, and its words wait there', async () => {
+  let refuse = () => {};
+  const refused = () =>
+    new Promise<ReturnType<typeof refusal>>((resolve) => {
+      refuse = () => resolve(refusal('Нет места.'));
+    });
+  await openApp({
+    signedIn: true,
+    history: [question, written('Хорошо', { created: 1, completed: 2 })],
+    sessionStatus: success('idle'),
+    answers: { chatListSessions, chatCreateSession: refused, chatRevert: refused },
+  });
+  await userEvent.click(button(/^Новый чат/));
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Длинное письмо{Enter}');
+  await expect.element(button('Временный')).not.toBeInTheDocument();
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(answer).toHaveTextContent('Хорошо');
+  refuse();
+  const told = page.getByRole('alert');
+  await expect.element(told).toHaveTextContent('ждёт в новом чатеНе удалось создать чат: Нет места.');
+  await userEvent.click(told.getByRole('button'));
+
+  await userEvent.click(button('Изменить'));
+  await userEvent.keyboard(' Точнее{Enter}');
+  await expect.poll(() => main.received('chatRevert').length).toBe(1);
+  await userEvent.click(button(/^Новый чат/));
+  await expect.element(messageField).toHaveValue('Длинное письмо');
+  refuse();
+  await expect.element(told).toHaveTextContent('ждёт в своём чатеНе удалось перемотать историю: Нет места.');
+  await userEvent.click(told.getByRole('button'));
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(messageField).toHaveValue('Как дела? Точнее');
 });
 
 test('nothing can be written into a chat whose history is missing, until it is there', async () => {

@@ -9,7 +9,7 @@ export function DashboardRetry() {
   const reload = useReload();
   const id = useMessage((message) => message.id);
   const last = useThread(({ messages }) => messages.at(-1)?.id === id);
-  if (!last) return null;
+  if (!last || !reload) return null;
   return (
     <div data-dashboard-retry="" className="flex flex-wrap gap-2">
       <Button look="outline" size="small" onClick={reload}>

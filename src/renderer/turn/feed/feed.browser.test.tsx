@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { RunResult } from '../../thread-runtime/thread.ts';
 import { answered, asked, openThread } from '../open-thread.tsx';
 import { call, FAILED, read, text } from '../view/test-parts.ts';
 
@@ -80,59 +79,15 @@ test('a dashboard that couldn’t be built can be tried once more, as long as no
   await expect.element(page.getByText('Новый ответ')).toBeVisible();
 });
 
-/** A chat whose last answer grows line by line. */
-async function openGrowingThread() {
-  let write = (_content: RunResult['content']) => {};
-  const { thread } = await openThread([asked('Давно'), READS], {
-    async *run() {
-      for (;;) {
-        const content = await new Promise<RunResult['content']>((resolve) => {
-          write = resolve;
-        });
-        yield { content, status: { type: 'running' } };
-      }
-    },
-  });
-  const feed = page.getByRole('log').element();
-  const toEnd = () => feed.scrollHeight - feed.clientHeight - feed.scrollTop;
-  thread.append({ text: 'Ещё' });
-  const step = read('e.txt');
-  let lines = 0;
-  const grow = async () => {
-    lines += 40;
-    write([step, text('Строка\n\n'.repeat(lines))]);
-    await expect.poll(() => page.getByText('Строка').elements().length).toBe(lines);
-  };
-  await grow();
-  await expect.poll(toEnd).toBeLessThan(2);
-  return { feed, toEnd, grow };
-}
-
-test('a turn of the wheel leaves the end of a growing answer at once, and the End key goes back to it', async () => {
-  const { feed, toEnd, grow } = await openGrowingThread();
-  feed.dispatchEvent(new WheelEvent('wheel', { deltaY: -1, bubbles: true }));
-  const line = page.getByText('Строка').nth(34).element();
-  const { top } = line.getBoundingClientRect();
-  await grow();
-  expect(line.getBoundingClientRect().top).toBe(top);
-
-  (feed as HTMLElement).focus();
-  await userEvent.keyboard('{End}');
-  await expect.poll(toEnd).toBeLessThan(2);
-  await grow();
-  await expect.poll(toEnd).toBeLessThan(2);
-});
-
-test('what one opens at the end of a chat stays under the pointer', async () => {
-  await openThread([
-    asked('Давно'),
-    answered([text('Строка\n\n'.repeat(60)), read('f.txt', { result: '1\n2\n3\n4' })]),
-  ]);
-  const card = button('Прочитал 1 файл');
-  await expect.element(card).toBeInViewport();
-  const { top } = card.element().getBoundingClientRect();
-  await userEvent.click(card);
-  await userEvent.click(button('Прочитал «f.txt»'));
-  await expect.element(page.getByRole('region', { name: 'Вывод шага' })).toBeInTheDocument();
-  expect(card.element().getBoundingClientRect().top).toBe(top);
+test('whoever scrolls by keys after a click sees no frame around the feed; whoever comes by keyboard does', async () => {
+  await openThread([asked('Раз'), answered([text('Один')])]);
+  const feed = page.getByRole('log');
+  const frame = () => getComputedStyle(feed.element()).outlineStyle;
+  await userEvent.click(feed);
+  await userEvent.keyboard('{ArrowDown}');
+  await expect.element(feed).toHaveFocus();
+  expect(frame()).toBe('none');
+  await userEvent.keyboard('{Tab}{Shift>}{Tab}{/Shift}');
+  await expect.element(feed).toHaveFocus();
+  expect(frame()).toBe('solid');
 });

@@ -37,9 +37,15 @@ export function Feed({ connectors, skills, live }: FeedProps) {
       aria-label="Переписка"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
-      className="group/feed min-h-0 flex-1 overflow-y-auto px-4 -outline-offset-2"
+      // With the focus it stands above the fades, which would cover its ring. A `:has()` around all messages would cost
+      // time with each streamed word.
+      className="group/feed relative min-h-0 flex-1 scroll-py-6 overflow-y-auto px-4 -outline-offset-2 not-data-ringed:outline-none focus-visible:data-ringed:z-10"
+      // The browser would draw it for whoever presses a key to scroll after a click here, too.
+      onFocus={({ currentTarget }) =>
+        currentTarget.toggleAttribute('data-ringed', currentTarget.matches(':focus-visible'))
+      }
     >
-      <div className="mx-auto max-w-column pt-6 pb-4">
+      <div className="mx-auto max-w-column py-6">
         {stretches.map((stretch, index) => (
           <FeedStretch
             // biome-ignore lint/suspicious/noArrayIndexKey: messages never change their places

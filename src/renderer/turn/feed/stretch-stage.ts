@@ -1,4 +1,4 @@
-import { createContext, type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { createContext, type RefObject, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 
 /**
@@ -63,9 +63,9 @@ export function useStretchStage(place: RefObject<HTMLElement | null>, atOnce: bo
   useLayoutEffect(() => {
     const element = place.current;
     if (stage !== 'places' || !element) return;
-    return drawLater({ element, draw: setStage });
+    return drawLater({ element, draw: (next) => setStage((current) => (current === 'whole' ? current : next)) });
   }, [place, stage]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = place.current;
     if (stage === 'whole' || !element) return;
     const onChange = (event: Event) => {

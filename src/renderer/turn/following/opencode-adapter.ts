@@ -1,7 +1,8 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { RunRequest, RunResult, ThreadAdapter } from '../../thread-runtime/thread.ts';
+import { detached, type RunRequest, type RunResult, type ThreadAdapter } from '../../thread-runtime/thread.ts';
 import type { DocumentWait } from './document-wait.ts';
 import { followSend } from './follow-send.ts';
 import type { DeliveryDeps } from './message-delivery.ts';
@@ -19,6 +20,8 @@ export interface AdapterDeps extends DeliveryDeps {
   documentsReady?(attachments: readonly Attachment[]): DocumentWait | null;
   /** Puts the text of a message that the engine never got back into the composer. */
   onSendFailed?(text: string): void;
+  /** In its place once the chat's view is gone, and with it the thread that would tell the reason. */
+  onSendFailedUnseen?(text: string, reason: string): void;
   onSent?(sessionID: string, text: string): void;
 }
 
@@ -32,19 +35,23 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const question = messages.at(-1);
   if (!question) return;
   const ready = await makeReady(deps, request);
-  if ('status' in ready) {
-    // An edited question stands in the thread, where it can be asked again in its own place.
-    const lost = reason === 'new' && ready !== CANCELLED_RESULT;
-    if (lost) deps.onSendFailed?.(userText(question.content));
+  if (ready === 'cancelled' || !ready.ok) {
     // The engine still has a question that was to be answered again.
     const kept = reason === 'reload' && !question.undelivered;
-    yield kept ? ready : { ...ready, undelivered: true };
+    if (ready !== 'cancelled') {
+      const text = userText(question.content);
+      if (!kept && detached(signal)) deps.onSendFailedUnseen?.(text, ready.reason);
+      // An edited question stands in the thread, where it can be asked again in its own place.
+      else if (reason === 'new') deps.onSendFailed?.(text);
+    }
+    const ending = ready === 'cancelled' ? CANCELLED_RESULT : failed(ready.reason);
+    yield kept ? ending : { ...ending, undelivered: true };
     return;
   }
   const { id, role, content, attachments = [], metadata } = question;
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
-  yield* followSend(beginSend(deps, { ...ready, message, wait }), signal, deps.onSendFailed);
+  yield* followSend(beginSend(deps, { ...ready.value, message, wait }), signal, deps.onSendFailed);
 }
 
 interface ReadyChat {
@@ -52,19 +59,22 @@ interface ReadyChat {
   readonly modelID: string;
 }
 
-/** All that comes before the sending; a result says why the message can't go. */
-async function makeReady(deps: AdapterDeps, { messages, reason, signal }: RunRequest): Promise<ReadyChat | RunResult> {
+/** All that comes before the sending. */
+async function makeReady(
+  deps: AdapterDeps,
+  { messages, reason, signal }: RunRequest,
+): Promise<'cancelled' | Result<ReadyChat>> {
   const modelID = deps.getModelId();
-  if (modelID === null) return failed('Модель не выбрана.');
+  if (modelID === null) return refusal('Модель не выбрана.');
   let session: SessionRef | 'cancelled';
   try {
     session = await Promise.race([deps.session(), stopped(signal)]);
   } catch (error) {
-    return failed(`Не удалось создать чат: ${messageOf(error)}`);
+    return refusal(`Не удалось создать чат: ${messageOf(error)}`);
   }
-  if (session === 'cancelled') return CANCELLED_RESULT;
+  if (session === 'cancelled') return session;
   deps.onSent?.(session.sessionID, userText(messages.at(-1)?.content ?? []));
   const rewound = reason === 'new' ? null : await rewind(session, messages);
-  if (rewound && !rewound.ok) return failed(`Не удалось перемотать историю: ${rewound.reason}`);
-  return { session, modelID };
+  if (rewound && !rewound.ok) return refusal(`Не удалось перемотать историю: ${rewound.reason}`);
+  return success({ session, modelID });
 }

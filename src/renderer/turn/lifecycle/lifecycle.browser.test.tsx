@@ -6,6 +6,7 @@ import { main } from '../../fake-bridge.ts';
 import { readStoredMode, storeMode } from '../../permissions/permission-mode.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
+import { turnActivity } from '../following/turn-activity.ts';
 import { LiveProvider, useLiveView, usePendingDecision } from '../live/live-provider.tsx';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
 import { useCompaction, useRefreshAfterCompaction } from './use-compaction.ts';
@@ -57,11 +58,10 @@ function openChat(history: EngineMessage[] = TURN) {
 
 const turnOf = (history: readonly EngineMessage[]) => history.map(({ info }) => info.id);
 
-test("somebody else's turn opens the chat anew, with what is being typed", async () => {
+test('a turn of somebody else, or of a view that is gone, opens the chat anew', async () => {
   const { runtime, compaction } = openChat();
   const reopen = vi.fn(async () => {});
   const { unmount } = await renderHook(() => useStaleThreadCatchUp(runtime, CHAT, reopen));
-  runtime.composer.setText('Полсло');
   main.sessionStatus = { ok: true, value: 'busy' };
 
   compaction.state = 'running';
@@ -69,12 +69,16 @@ test("somebody else's turn opens the chat anew, with what is being typed", async
   await expect.poll(() => main.received('chatCompaction').length).toBe(1);
   compaction.state = 'idle';
   main.event('session.status', BUSY);
-  await expect.poll(() => reopen.mock.calls).toEqual([['Полсло']]);
+  await expect.poll(() => reopen.mock.calls.length).toBe(1);
+  turnActivity().begin(SESSION.sessionID);
+  main.event('session.status', BUSY);
+  await expect.poll(() => reopen.mock.calls.length).toBe(2);
+  turnActivity().end(SESSION.sessionID);
 
   await unmount();
   main.event('session.status', BUSY);
   main.resumeEngineStream();
-  expect(main.received('chatSessionStatus')).toHaveLength(1);
+  expect(main.received('chatSessionStatus')).toHaveLength(2);
 });
 
 test('whatever happened meanwhile is shown in place, and what the person sees stays', async () => {

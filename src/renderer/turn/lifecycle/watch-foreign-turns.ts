@@ -2,17 +2,14 @@ import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { turnStatusOf } from '../../../shared/turn-status.ts';
 import { bridge } from '../../bridge.ts';
-import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
+import type { Thread } from '../../thread-runtime/thread.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../following/engine-event-hub.ts';
-import { turnActivity } from '../following/turn-activity.ts';
 import { hasMissed, reloadThread } from './reload-thread.ts';
 
-/** Shows the turns that somebody else starts in an open chat; `reopen` opens it anew, with this text in the composer. */
-export function watchForeignTurns(
-  { thread, composer }: ThreadRuntime,
-  session: SessionRef,
-  reopen: (typed: string) => Promise<void>,
-): () => void {
+/**
+ * Shows the turns that somebody else starts in an open chat, or that a view of it which is gone did; `reopen` opens it anew.
+ */
+export function watchForeignTurns(thread: Thread, session: SessionRef, reopen: () => Promise<void>): () => void {
   const { chat } = bridge();
   let gone = false;
   let checking = false;
@@ -28,7 +25,7 @@ export function watchForeignTurns(
       foreign ||= busy;
       const status = await chat.sessionStatus(session);
       if (gone || thread.state.running || !status.ok) return;
-      if (status.value !== 'idle') return await reopen(composer.state.text);
+      if (status.value !== 'idle') return await reopen();
       // It has ended meanwhile, and so may have others of which no event told.
       const ended = foreign;
       foreign = false;
@@ -41,7 +38,7 @@ export function watchForeignTurns(
   function follow(event: RelayedEvent): void {
     const resumed = event === STREAM_RESUMED_EVENT;
     if (!resumed && event.sessionID !== session.sessionID) return;
-    if (thread.state.running || (!resumed && turnActivity().runs(session.sessionID))) {
+    if (thread.state.running) {
       foreign = false;
       return;
     }

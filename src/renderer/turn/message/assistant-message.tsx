@@ -12,11 +12,12 @@ export function AssistantMessage(context: TurnContext) {
   return (
     <MessageRow aria-label="Ассистент" data-assistant-message="">
       <AssistantParts key={id} {...context} />
-      <div className="-mx-2 flex">
+      {/* As under a question, the picker stands at the message's edge. */}
+      <div className="-mx-2 flex flex-row-reverse justify-end">
         <ActionBar className="group-last/row:group-last/stretch:opacity-100 group-data-running/feed:invisible">
           {!running && <AssistantMessageActions />}
         </ActionBar>
-        <BranchPicker />
+        {!running && <BranchPicker />}
       </div>
     </MessageRow>
   );

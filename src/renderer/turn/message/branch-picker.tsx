@@ -20,12 +20,12 @@ function VariantPicker({ messageId, index, count }: VariantPickerProps) {
   const running = useThread((state) => state.running);
   const go = (to: number) => thread.switchVariant(messageId, to);
   return (
-    <div className="flex items-center text-caption text-muted-foreground tabular-nums">
+    <div data-variants="" className="flex items-center gap-1 text-caption text-muted-foreground tabular-nums">
       <Button
         size="icon"
         className="text-muted-foreground"
         aria-label="Предыдущий вариант"
-        disabled={running || index === 0}
+        off={running || index === 0}
         onClick={() => go(index - 1)}
       >
         <ChevronLeft aria-hidden="true" size={16} />
@@ -35,7 +35,7 @@ function VariantPicker({ messageId, index, count }: VariantPickerProps) {
         size="icon"
         className="text-muted-foreground"
         aria-label="Следующий вариант"
-        disabled={running || index === count - 1}
+        off={running || index === count - 1}
         onClick={() => go(index + 1)}
       >
         <ChevronRight aria-hidden="true" size={16} />

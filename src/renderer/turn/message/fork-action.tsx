@@ -3,6 +3,7 @@ import { createContext, useContext } from 'react';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { ActionButton } from './action-button.tsx';
+import { useGoesOn } from './use-goes-on.ts';
 
 /** The message at which a chat is to branch off. */
 export interface ForkTarget {
@@ -19,7 +20,8 @@ export function ForkAction() {
   const onFork = useContext(ForkContext);
   const { thread } = useThreadRuntime();
   const id = useMessage((message) => message.id);
-  if (onFork === null) return null;
+  const goesOn = useGoesOn(0);
+  if (onFork === null || !goesOn) return null;
   const fork = () => {
     const { messages } = thread.state;
     onFork({ index: messages.findIndex((message) => message.id === id), messages });

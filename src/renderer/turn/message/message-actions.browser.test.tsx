@@ -21,7 +21,25 @@ test('a changed question is answered anew, and the old one stays in the picker w
   await userEvent.click(button('Предыдущий вариант'));
   await expect.element(questions.last()).toHaveTextContent('Два');
   await expect.element(questions.first()).toHaveTextContent('Раз1 / 2');
-  await expect.element(button('Предыдущий вариант')).toBeDisabled();
+});
+
+test('the buttons of the picker keep their place and the focus, whatever the variants bring', async () => {
+  await openThread([asked('Раз'), answered([text('Строка\n\n'.repeat(60))])]);
+  await userEvent.click(button('Изменить'));
+  await userEvent.keyboard(' и два{Enter}');
+  await expect.element(answers).toHaveTextContent('Новый ответ');
+  const previous = button('Предыдущий вариант');
+  const place = () => {
+    const { x, y } = previous.element().getBoundingClientRect();
+    return { x, y };
+  };
+  const before = place();
+  await userEvent.click(previous);
+  await expect.element(answers).toHaveTextContent('Строка');
+  await expect.element(previous).toHaveFocus();
+  await expect.poll(place).toEqual(before);
+  await userEvent.keyboard('{Enter}{Tab}{Enter}');
+  await expect.element(answers).toHaveTextContent('Новый ответ');
 });
 
 test('Escape gives a change up, and a blank text can’t be saved', async () => {

@@ -7,6 +7,7 @@ import { useMessage } from '../../thread-runtime/use-thread.ts';
 import { ActionButton } from './action-button.tsx';
 import { ForkAction } from './fork-action.tsx';
 import { MessageTime } from './message-time.tsx';
+import { useGoesOn } from './use-goes-on.ts';
 import { useReload } from './use-reload.ts';
 
 export function AssistantMessageActions() {
@@ -24,9 +25,7 @@ export function UserMessageActions({ onEdit }: { onEdit: () => void }) {
   return (
     <>
       <CopyAction />
-      <ActionButton label="Изменить" onClick={onEdit}>
-        <Pencil aria-hidden="true" size={16} />
-      </ActionButton>
+      <EditAction onEdit={onEdit} />
       <ForkAction />
       <MessageTime />
     </>
@@ -43,10 +42,19 @@ function writtenText({ content }: ThreadMessage): string {
   return texts.filter(Boolean).join('\n\n');
 }
 
+function EditAction({ onEdit }: { onEdit: () => void }) {
+  return useGoesOn(1) ? (
+    <ActionButton label="Изменить" onClick={onEdit}>
+      <Pencil aria-hidden="true" size={16} />
+    </ActionButton>
+  ) : null;
+}
+
 function ReloadAction() {
-  return (
-    <ActionButton label="Сгенерировать заново" onClick={useReload()}>
+  const reload = useReload();
+  return reload ? (
+    <ActionButton label="Сгенерировать заново" onClick={reload}>
       <RotateCw aria-hidden="true" size={16} />
     </ActionButton>
-  );
+  ) : null;
 }

@@ -4,13 +4,14 @@ import { focusComposer } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
 import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { userText } from '../following/prompt-parts.ts';
+import { takeFromComposer } from './take-from-composer.ts';
 
 /** Stands in the place of a message while the person changes it. */
 export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
-  const { thread } = useThreadRuntime();
+  const runtime = useThreadRuntime();
   const running = useThread((state) => state.running);
-  const { id, content } = useMessage((message) => message);
-  const [text, setText] = useState(() => userText(content));
+  const message = useMessage((state) => state);
+  const [text, setText] = useState(() => userText(message.content));
   const savable = !running && text.trim() !== '';
 
   const end = () => {
@@ -19,7 +20,8 @@ export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   };
   const save = () => {
     if (!savable) return;
-    thread.edit(id, text);
+    takeFromComposer(runtime, message);
+    runtime.thread.edit(message.id, text);
     end();
   };
   const onKeyDown = (event: KeyboardEvent) => {

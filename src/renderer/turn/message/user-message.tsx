@@ -32,7 +32,8 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
               part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
             )}
           </p>
-          <div className="-mx-2 flex">
+          {/* The picker stands at the message's edge, where the actions beside it can't move it. */}
+          <div className="-mx-2 flex flex-row-reverse">
             <BranchPicker />
             <ActionBar>
               <UserMessageActions onEdit={() => setEditing(true)} />

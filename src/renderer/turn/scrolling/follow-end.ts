@@ -12,11 +12,10 @@ export interface FollowedEnd {
  */
 export function followEnd(list: HTMLElement): FollowedEnd {
   const stop = new AbortController();
-  const listen = { signal: stop.signal, passive: true };
-  const distanceToEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight;
-  const atEnd = () => distanceToEnd() < END_TOLERANCE_PX;
+  const { signal } = stop;
+  const isOpening = watchOpening(list, signal);
+  const atEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight < END_TOLERANCE_PX;
   let following = true;
-  let opening = false;
   let { scrollTop: lastTop, scrollHeight: lastHeight } = list;
 
   const goToEnd = () => {
@@ -24,57 +23,32 @@ export function followEnd(list: HTMLElement): FollowedEnd {
     list.scrollTop = list.scrollHeight;
     lastTop = list.scrollTop;
   };
-
   const resized = new ResizeObserver(() => {
     const grown = list.scrollHeight - lastHeight;
     lastHeight = list.scrollHeight;
     // What one opens stays under the pointer.
-    if (opening && grown > 0) following = false;
+    if (isOpening() && grown > 0) following = false;
     if (following || (grown < 0 && atEnd())) goToEnd();
   });
+  const onScroll = () => {
+    const { scrollTop } = list;
+    if (scrollTop > lastTop) following ||= atEnd();
+    else if (scrollTop < lastTop) following &&= atEnd();
+    lastTop = scrollTop;
+  };
+  const onWheel = ({ deltaY, ctrlKey, target }: WheelEvent) => {
+    if (deltaY < 0 && !ctrlKey && list.scrollTop > 0 && !scrollsWithin(list, target)) following = false;
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'End' || event.shiftKey || event.defaultPrevented || isTypedIn(event.target)) return;
+    event.preventDefault();
+    goToEnd();
+  };
+
   for (const element of [list, ...list.children]) resized.observe(element);
-
-  list.addEventListener(
-    'scroll',
-    () => {
-      const { scrollTop } = list;
-      if (scrollTop > lastTop) following ||= atEnd();
-      else if (scrollTop < lastTop) following &&= atEnd();
-      lastTop = scrollTop;
-    },
-    listen,
-  );
-  list.addEventListener(
-    'wheel',
-    ({ deltaY, ctrlKey, target }) => {
-      if (deltaY < 0 && !ctrlKey && !scrollsWithin(list, target) && list.scrollTop > 0) following = false;
-    },
-    listen,
-  );
-  list.addEventListener(
-    'keydown',
-    (event) => {
-      if (event.key !== 'End' || event.defaultPrevented || isTypedIn(event.target)) return;
-      event.preventDefault();
-      goToEnd();
-    },
-    { signal: stop.signal },
-  );
-  list.addEventListener(
-    'click',
-    ({ target }) => {
-      if (!(target instanceof Element) || !target.closest('[aria-expanded]')) return;
-      opening = true;
-      // The frame that shows it, and what it changes in turn.
-      requestAnimationFrame(() =>
-        requestAnimationFrame(() => {
-          opening = false;
-        }),
-      );
-    },
-    { ...listen, capture: true },
-  );
-
+  list.addEventListener('scroll', onScroll, { signal, passive: true });
+  list.addEventListener('wheel', onWheel, { signal, passive: true });
+  list.addEventListener('keydown', onKeyDown, { signal });
   goToEnd();
   return {
     goToEnd,
@@ -85,10 +59,26 @@ export function followEnd(list: HTMLElement): FollowedEnd {
   };
 }
 
+/** Tells whether the list may change right now because the person has opened something in it. */
+function watchOpening(list: HTMLElement, signal: AbortSignal): () => boolean {
+  let opening = false;
+  const end = () => {
+    opening = false;
+  };
+  const onClick = ({ target }: MouseEvent) => {
+    if (!(target instanceof Element) || !target.closest('[aria-expanded], [data-variants]')) return;
+    opening = true;
+    // The frame that shows it, and what it changes in turn.
+    requestAnimationFrame(() => requestAnimationFrame(end));
+  };
+  list.addEventListener('click', onClick, { signal, capture: true });
+  return () => opening;
+}
+
 /** Something in the list that is scrolled itself takes the wheel as long as it can. */
 function scrollsWithin(list: HTMLElement, target: EventTarget | null): boolean {
   for (let element = target as Element | null; element && element !== list; element = element.parentElement) {
-    if (element.scrollTop > 0 && getComputedStyle(element).overflowY !== 'visible') return true;
+    if (element.scrollTop > 0 && /auto|scroll/.test(getComputedStyle(element).overflowY)) return true;
   }
   return false;
 }

@@ -12,14 +12,13 @@ export function useFollowedEnd(feed: RefObject<HTMLElement | null>): void {
     return followed.dispose;
   }, [feed]);
 
-  // An answer that only goes on, since the chat was opened in the middle of it, brings nobody away from where they read.
-  const asked = useThread(({ messages, running }) => (running ? messages.findLast(isQuestion)?.id : undefined));
-  const lastAsked = useRef(useThread(({ messages }) => messages.findLast(isQuestion)?.id));
+  const running = useThread((state) => state.running);
+  const question = useThread(({ messages }) => messages.findLast(({ role }) => role === 'user')?.id);
+  const known = useRef(question);
   useLayoutEffect(() => {
-    if (asked === undefined || asked === lastAsked.current) return;
-    lastAsked.current = asked;
+    // An answer that only goes on, since the chat was opened in the middle of it, takes nobody away from where they read.
+    if (!running || question === known.current) return;
+    known.current = question;
     end.current?.goToEnd();
-  }, [asked]);
+  }, [running, question]);
 }
-
-const isQuestion = ({ role }: { readonly role: string }) => role === 'user';

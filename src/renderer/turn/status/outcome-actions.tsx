@@ -12,9 +12,11 @@ export function OutcomeActions({ view: { status, detail } }: { view: TurnView })
   const report = useContext(ReportProblemContext);
   return (
     <span className="flex gap-1">
-      <Button look="outline" size="small" className="h-7" disabled={running} onClick={reload}>
-        Повторить
-      </Button>
+      {reload && (
+        <Button look="outline" size="small" className="h-7" disabled={running} onClick={reload}>
+          Повторить
+        </Button>
+      )}
       {report && (
         <Button
           size="small"

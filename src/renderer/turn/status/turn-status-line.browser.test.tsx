@@ -1,7 +1,8 @@
 import '../../theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { cdp, page, userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { emulateMedia } from '../../emulate-media.ts';
 import type { RunRequest } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
@@ -53,12 +54,6 @@ async function pass(milliseconds: number): Promise<void> {
   await frame();
 }
 
-function emulate(features: Record<string, string>): Promise<unknown> {
-  const browser = cdp() as unknown as { send(command: string, settings: object): Promise<unknown> };
-  const wanted = Object.entries(features).map(([name, value]) => ({ name, value }));
-  return browser.send('Emulation.setEmulatedMedia', { features: wanted });
-}
-
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   startedAt = Date.now();
@@ -76,7 +71,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   vi.useRealTimers();
-  await emulate({});
+  await emulateMedia({});
 });
 
 test('labels that change quickly are held for 2 seconds; a wait for the person shows at once', async () => {
@@ -188,7 +183,7 @@ test('the mark pulses while work goes on, and never where movement is not wanted
   const first = drawn();
   await expect.poll(drawn).not.toBe(first);
 
-  await emulate({ 'prefers-reduced-motion': 'reduce' });
+  await emulateMedia({ 'prefers-reduced-motion': 'reduce' });
   await expect.poll(drawn).toBe('0');
   // Longer than a pulsing mark ever looks the same.
   for (let index = 0; index < 30; index++) {

@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
-import type { CreatedSession, EngineMessage, LocalSession } from '../../../../shared/chat-session.ts';
+import type { CreatedSession, EngineMessage } from '../../../../shared/chat-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
 import { main } from '../../../fake-bridge.ts';
+import { session } from '../../../sidebar/test-chats.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { beginSend } from '../../../turn/following/outgoing-send.ts';
 import type { ActiveChat } from '../active-chat.ts';
@@ -40,11 +41,6 @@ function openWorkspace(answers: Answers = {}) {
   return { open, actions, person, texts, chat: () => open.state.chat! };
 }
 
-const session = (id: string, more: Partial<LocalSession> = {}): LocalSession => ({
-  ...{ id, title: id, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
-  ...{ projectID: null, parentID: null, legacy: false },
-  ...more,
-});
 const target = (id: string) => ({ kind: 'local', session: session(id) }) as const;
 
 const entry = (role: 'user' | 'assistant', text: string, time: object = { created: 1000, completed: 2000 }) => ({
@@ -124,6 +120,7 @@ test('a draft becomes one session, which is called by its first words and keeps 
   expect(await actions.materialize(viewKey)).toEqual({ sessionID: 'new', directory: '/chats/new' });
   expect(chat()).toMatchObject({ id: 'new', draft: false, viewKey });
   await expect(actions.materialize(viewKey)).rejects.toThrow('Nothing to create');
+  expect(person.names.get('new')).toBe('New session: Новый чат');
   actions.rememberFirstText('new', '  Раз два три  четыре пять шесть семь восемь');
   actions.rememberFirstText('new', 'Ещё');
   expect([...person.names]).toEqual([['new', 'New session: Раз два три четыре пять шесть семь…']]);
@@ -204,8 +201,9 @@ test('a branch opens with what came before it; one that fails changes nothing', 
   expect(chat().id).toBe('a');
 
   fork = created('branch');
-  await actions.forkFromMessage({ index: 1, messages: shown });
-  expect(main.received('chatForkSession').at(-1)).toMatchObject({ sessionID: 'a', messageID: 'question 2' });
+  // The second press comes before there is anything to be seen.
+  await Promise.all([0, 1].map(() => actions.forkFromMessage({ index: 1, messages: shown })));
+  expect(main.received('chatForkSession').slice(1)).toMatchObject([{ sessionID: 'a', messageID: 'question 2' }]);
   expect(chat().id).toBe('branch');
   expect(texts()).toEqual(['question 1', 'answer 1']);
   expect(localStorage.getItem('orvanta.permission-mode.branch')).toBe('auto');

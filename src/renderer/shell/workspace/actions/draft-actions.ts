@@ -28,7 +28,10 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
     const modelId = chosenModel();
     storeMode(sessionID, DEFAULT_PERMISSION_MODE);
     if (modelId !== null) storeModel(sessionID, modelId);
-    if (title !== null) birthTitles.set(sessionID, title);
+    if (title === null) return;
+    birthTitles.set(sessionID, title);
+    // The first message may be stopped before it goes.
+    rememberFirstWords(sessionID, title, DRAFT_TITLE);
   };
 
   return {

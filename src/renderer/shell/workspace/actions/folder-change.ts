@@ -1,5 +1,6 @@
 import { bridge } from '../../../bridge.ts';
 import { refusalOf } from '../../../refusal-of.ts';
+import { stopEngine } from '../../../turn/following/stop-engine.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { rememberFolder } from '../recent-folders.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
@@ -32,7 +33,7 @@ export function createFolderChange({ open, ask, refreshSessions, tellFailure }: 
       open.replace({ ...chat, workingDirectory: path, resolvedWorkingDirectory: path });
     } else {
       const session = { sessionID: chat.id, directory: chat.directory };
-      if (running) await bridge().chat.abort(session);
+      if (running) await stopEngine(session);
       const changed = await bridge()
         .chat.setWorkingDirectory({ ...session, workingDirectory: path })
         .catch(refusalOf);

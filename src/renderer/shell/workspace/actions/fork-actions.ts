@@ -21,13 +21,19 @@ export interface ForkActions {
 
 export function createForkActions(deps: ChatActionDeps): ForkActions {
   const { open, chosenModel, refreshSessions, rememberFirstWords } = deps;
-  const tellFailure = (reason: string) => deps.tellFailure('Не удалось создать ветку', reason);
+  /** A new chat is being made and will open: until then nothing is to be seen, and a second press would make another. */
+  let isComing = () => false;
+  const tellFailure = (reason: string) => {
+    isComing = () => false;
+    deps.tellFailure('Не удалось создать ветку', reason);
+  };
 
   return {
     async forkFromMessage(target) {
       const { chat } = open.state;
-      if (!chat || chat.readOnly || chat.draft) return;
+      if (!chat || chat.readOnly || chat.draft || isComing()) return;
       const isWanted = open.watchWants();
+      isComing = isWanted;
       const forked = await forkAt(chat, target).catch(refusalOf);
       if (!forked.ok) return tellFailure(forked.reason);
       const { id } = forked.value;
@@ -42,8 +48,9 @@ export function createForkActions(deps: ChatActionDeps): ForkActions {
 
     async continueHere() {
       const { chat } = open.state;
-      if (!chat?.readOnly) return;
+      if (!chat?.readOnly || isComing()) return;
       const isWanted = open.watchWants();
+      isComing = isWanted;
       const { id: parentThreadId, forkFromMessageId = parentThreadId, title: words } = chat;
       const forked = await bridge()
         .chat.forkThread({ parentThreadId, forkedFromMessageId: forkFromMessageId, workingDirectory: null })

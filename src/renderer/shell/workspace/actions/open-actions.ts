@@ -11,8 +11,8 @@ export interface OpenActions {
   openSession(session: LocalSession): Promise<void>;
   /** A chat from another device, to be read only. */
   openRemote(thread: RemoteThread): Promise<void>;
-  /** Builds the view of the open chat anew from what there is of it by now, with this text in the composer. */
-  reopenActive(typed?: string): Promise<void>;
+  /** Builds the view of the open chat anew from what there is of it by now. */
+  reopenActive(): Promise<void>;
 }
 
 export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenActions {
@@ -25,7 +25,7 @@ export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenA
   return {
     openSession: (session) => openRecord(recordOfSession(session), readStoredModel(session.id) ?? undefined),
     openRemote: (thread) => openRecord(recordOfThread(thread)),
-    async reopenActive(typed = '') {
+    async reopenActive() {
       const { chat: before } = open.state;
       if (!before || before.draft) return;
       const isWanted = open.watchWants();
@@ -34,7 +34,7 @@ export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenA
       if (!messages || !chat || !isWanted() || open.thread.running) return;
       const { unfinished: _, prefill: __, unread: ___, ...record } = chat;
       const reading = (chat.reading ?? 0) + 1;
-      open.replace({ ...record, ...messages, ...(typed !== '' && { prefill: typed }), reading });
+      open.replace({ ...record, ...messages, reading });
     },
   };
 }

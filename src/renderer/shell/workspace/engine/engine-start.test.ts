@@ -2,22 +2,18 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalSession } from '../../../../shared/chat-session.ts';
 import { refusal } from '../../../../shared/result.ts';
 import { main } from '../../../fake-bridge.ts';
+import { session } from '../../../sidebar/test-chats.ts';
 import { createOpenChat } from '../actions/open-chat.ts';
 import { draftSession } from '../draft-session.ts';
 import { chosenModel, createEngineStart } from './engine-start.ts';
 
 type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
 
-const session = (id: string, more: Partial<LocalSession> = {}): LocalSession => ({
-  ...{ id, title: id, updatedAt: 1, directory: `/chats/${id}`, workingDirectory: null, resolvedWorkingDirectory: null },
-  ...{ projectID: null, parentID: null, legacy: false },
-  ...more,
-});
-
 function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sessions?: LocalSession[] } = {}) {
   main.reset({ answers });
   const open = createOpenChat();
   const opened: string[] = [];
+  const onReady = vi.fn();
   const show = (id: string) => {
     opened.push(id);
     open.show({ ...draftSession(), id });
@@ -30,9 +26,9 @@ function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sess
       reopenActive: async () => void opened.push('again'),
     },
     readSessions: async () => sessions,
-    onReady: () => {},
+    onReady,
   });
-  return { open, opened, start };
+  return { open, opened, onReady, start };
 }
 
 test.each([
@@ -62,6 +58,23 @@ test.each<[string, Answers]>([
   await start.bootstrap();
   expect(start.state.problem).toBeNull();
   expect(opened).toEqual(['new']);
+});
+
+test('what the engine offers is read once at the start, and anew after each restart', async () => {
+  const ready = { status: 'ready', reason: null } as const;
+  const { onReady, start } = prepareStart({
+    answers: {
+      chatEnsureEngine() {
+        start.takeEngine(ready);
+        return ready;
+      },
+    },
+  });
+  await start.bootstrap();
+  expect(onReady).toHaveBeenCalledTimes(1);
+  start.takeEngine({ status: 'restarting', reason: null });
+  start.takeEngine(ready);
+  expect(onReady).toHaveBeenCalledTimes(2);
 });
 
 test('a start never takes away the chat that the person is in', async () => {

@@ -90,7 +90,8 @@ export function createEngineStart({ open, actions, readSessions, onReady }: Engi
       start.set({ engine });
       if (engine.status !== 'ready') return;
       if (start.state.catalog === 'unreachable') void bootstrap();
-      else takeUpWork();
+      // A start that is under way does it itself.
+      else if (start.state.catalog === 'ready') takeUpWork();
     },
   });
 }

@@ -1,6 +1,8 @@
 import type { EngineMessage, SessionRef } from '../../../../shared/chat-session.ts';
+import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
 import type { OutgoingSend } from '../../../turn/following/outgoing-send.ts';
 import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
+import { splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
 import { createdAt, readHistory } from '../../../turn/messages/read-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import type { ChatHistory } from './read-chat-history.ts';
@@ -12,7 +14,15 @@ export function openedMessages(session: SessionRef, history: ChatHistory, send: 
   const { settled, unfinished } = history;
   if (send) return withMessageOnItsWay([...settled, ...(unfinished ?? [])], send);
   const initial = historyToThreadMessages(settled);
-  return unfinished ? { initial, unfinished: { session, entries: unfinished } } : { initial };
+  if (unfinished) return { initial, unfinished: { session, entries: unfinished } };
+  return { initial: splitUnfinishedTurn(settled) ? withLastStopped(initial) : initial };
+}
+
+/** An answer that nobody goes on with ended where the engine did, without a word. */
+function withLastStopped(messages: readonly MessageRecord[]): readonly MessageRecord[] {
+  const last = messages.at(-1);
+  if (last?.role !== 'assistant') return messages;
+  return [...messages.slice(0, -1), { ...last, status: { type: 'incomplete', reason: 'cancelled' } }];
 }
 
 function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {

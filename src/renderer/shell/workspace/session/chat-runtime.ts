@@ -1,4 +1,5 @@
 import type { RefObject } from 'react';
+import { toast } from '../../../kit/toasts/toast-store.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
 import type { ActiveChat } from '../active-chat.ts';
@@ -7,10 +8,10 @@ import { createSessionResolver } from './session-resolver.ts';
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatRuntime(
-  { actions, skills, chosenModel }: WorkspaceServices,
+  { actions, skills, unsent, chosenModel }: WorkspaceServices,
   latest: RefObject<ActiveChat>,
 ): ThreadRuntime {
-  const { initial, prefill } = latest.current;
+  const { initial, prefill = '' } = latest.current;
   const runtime: ThreadRuntime = createThreadRuntime({
     initialMessages: initial,
     adapter: createOpencodeAdapter({
@@ -22,8 +23,19 @@ export function createChatRuntime(
       onSendFailed(text) {
         if (runtime.composer.state.text === '') runtime.composer.setText(text);
       },
+      onSendFailedUnseen(text, reason) {
+        const { current: chat } = latest;
+        if (chat.temporary) return;
+        unsent.bringBack(chat, text);
+        const place = chat.draft ? 'в новом чате' : 'в своём чате';
+        toast({
+          variant: 'destructive',
+          title: `Сообщение не отправлено, его текст ждёт ${place}`,
+          description: reason,
+        });
+      },
     }),
   });
-  if (prefill !== undefined) runtime.composer.setText(prefill);
+  runtime.composer.setText(unsent.textOf(latest.current) || prefill);
   return runtime;
 }

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
@@ -23,13 +23,14 @@ import { useTurnTrouble } from './use-turn-trouble.ts';
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors } = workspace;
+  const { open, actions, start, skills, connectors, unsent } = workspace;
   const latest = useRef(chat);
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
   const [runtime] = useState(() => createChatRuntime(workspace, latest));
-  useEffect(() => runtime.thread.dispose, [runtime]);
+  useLayoutEffect(() => runtime.thread.dispose, [runtime]);
+  useLayoutEffect(() => unsent.hold(runtime.composer, () => latest.current), [unsent, runtime]);
 
   useResumedTurn(runtime, chat.unfinished);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);

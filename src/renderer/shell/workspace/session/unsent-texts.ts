@@ -1,0 +1,69 @@
+import { createRecentMap } from '../../../recent-map.ts';
+import type { Composer } from '../../../thread-runtime/composer.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { sessionIdOf } from '../chat-identities.ts';
+
+/** What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. */
+export interface UnsentTexts {
+  /** What the chat's next view begins with. */
+  textOf(chat: ActiveChat): string;
+  /** The open chat's composer goes on with what waits for it. What stands there waits again once it is let go. */
+  hold(composer: Composer, chat: () => ActiveChat): () => void;
+  /** Brings back the text of a message that got nowhere after its chat was left. */
+  bringBack(chat: ActiveChat, text: string): void;
+}
+
+interface OpenComposer {
+  readonly composer: Composer;
+  readonly chat: () => ActiveChat;
+}
+
+const NEW_CHAT = '';
+
+export function createUnsentTexts(): UnsentTexts {
+  const waiting = createRecentMap<string, string>();
+  let open: OpenComposer | null = null;
+
+  const keep = (chat: ActiveChat, text: string) => {
+    const place = placeOf(chat);
+    if (place !== null) waiting.set(place, joined(waiting.get(place), text));
+  };
+  const handOver = ({ composer, chat }: OpenComposer) => {
+    const place = placeOf(chat());
+    const text = place !== null && waiting.get(place);
+    if (!text) return;
+    waiting.set(place, '');
+    composer.setText(text);
+  };
+
+  return {
+    textOf(chat) {
+      const place = placeOf(chat);
+      if (place === null) return '';
+      // The view that is open still has its text when the next one of the same chat is built.
+      const written = open && placeOf(open.chat()) === place ? open.composer.state.text : '';
+      return joined(waiting.get(place), written);
+    },
+    hold(composer, chat) {
+      open = { composer, chat };
+      handOver(open);
+      return () => {
+        open = null;
+        keep(chat(), composer.state.text);
+      };
+    },
+    bringBack(chat, text) {
+      keep(chat, text);
+      if (open?.composer.state.text === '') handOver(open);
+    },
+  };
+}
+
+/** Null for a temporary chat that isn't made yet: nothing of it stays. */
+function placeOf(chat: ActiveChat): string | null {
+  return sessionIdOf(chat) ?? (chat.temporary ? null : NEW_CHAT);
+}
+
+function joined(...texts: readonly (string | undefined)[]): string {
+  return texts.filter(Boolean).join('\n\n');
+}
