@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { main } from '../fake-bridge.ts';
 import { Toaster } from '../kit/toasts/toaster.tsx';
+import { main } from '../testing/fake-bridge.ts';
 import { AnswerMarkdown } from './answer-markdown.tsx';
 
 const SAMPLE = `## Итоги *квартала*

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { BoxReply } from '../../shared/box-reply.ts';
-import { main } from '../fake-bridge.ts';
+import { main } from '../testing/fake-bridge.ts';
 import { createConnectorList } from './connector-list.ts';
 
 const reply = (...connectors: unknown[]): BoxReply => ({ outcome: 'response', status: 200, body: { connectors } });

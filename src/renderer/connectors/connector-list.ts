@@ -1,5 +1,5 @@
 import { bridge } from '../bridge.ts';
-import { createObservable, type Observable } from '../observable.ts';
+import { createObservable, type Observable } from '../state/observable.ts';
 import type { ConnectorView } from './connector-view.ts';
 import { readConnectors } from './read-connectors.ts';
 

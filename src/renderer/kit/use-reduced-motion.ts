@@ -1,4 +1,4 @@
-import { useMediaQuery } from '../use-media-query.ts';
+import { useMediaQuery } from './use-media-query.ts';
 
 /** Whether the person has asked the system for fewer movements. */
 export function useReducedMotion(): boolean {

@@ -7,9 +7,9 @@ import { returnToComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { toast } from '../kit/toasts/toast-store.ts';
+import { openShortcutsDialog } from '../shortcuts/shortcuts-dialog-state.ts';
+import { useMenuCommand } from '../shortcuts/use-menu-command.ts';
 import { usePerson } from './person/use-person.ts';
-import { openShortcutsDialog } from './shortcuts/shortcuts-dialog-state.ts';
-import { useMenuCommand } from './shortcuts/use-menu-command.ts';
 
 /** Under the person's name, or the server's address until that is known. */
 export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {

@@ -1,7 +1,7 @@
 import { QueryClient, QueryObserver } from '@tanstack/react-query';
 import { afterEach, expect, test, vi } from 'vitest';
 import { success } from '../../shared/result.ts';
-import { main } from '../fake-bridge.ts';
+import { main } from '../testing/fake-bridge.ts';
 import { createLiveStore } from '../turn/live/live-store.ts';
 import { keepSessionsFresh } from './keep-sessions-fresh.ts';
 import { localSessionsQuery } from './queries/local-sessions.ts';

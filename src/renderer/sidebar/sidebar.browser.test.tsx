@@ -8,7 +8,7 @@ import type { ThreadGroupView } from '../../contract/thread-groups.ts';
 import type { LocalSession } from '../../shared/chat-session.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import { refusal, success } from '../../shared/result.ts';
-import { main } from '../fake-bridge.ts';
+import { main } from '../testing/fake-bridge.ts';
 import { useOwnDevice } from './queries/own-device.ts';
 import { useServerThreads } from './queries/server-threads.ts';
 import { useThreadGroups } from './queries/thread-groups.ts';

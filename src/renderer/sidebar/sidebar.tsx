@@ -3,10 +3,10 @@ import { type ReactNode, useEffect } from 'react';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { engineIndicator } from '../shell/engine/engine-state.ts';
-import { chordLabel } from '../shell/shortcuts/chord-label.ts';
-import { CHORDS } from '../shell/shortcuts/chords.ts';
-import type { ChatTarget } from '../shell/workspace/chat-target.ts';
+import { chordLabel } from '../shortcuts/chord-label.ts';
+import { CHORDS } from '../shortcuts/chords.ts';
 import { useLiveStore } from '../turn/live/live-provider.tsx';
+import type { ChatTarget } from './chat-target.ts';
 import { ChatList } from './list/chat-list.tsx';
 
 export interface SidebarProps {

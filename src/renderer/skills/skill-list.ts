@@ -1,6 +1,6 @@
 import { bridge } from '../bridge.ts';
 import type { ComposerSkill } from '../composer/skills/composer-skill.ts';
-import { createObservable, type Observable } from '../observable.ts';
+import { createObservable, type Observable } from '../state/observable.ts';
 import { keepPlaces, placeSkills } from './place-skills.ts';
 
 /** The skills that the engine has. */

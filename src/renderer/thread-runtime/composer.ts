@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/message-of.ts';
-import { createObservable, type Observable } from '../observable.ts';
+import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment, AttachmentAdapter } from './attachment.ts';
 import type { Thread } from './thread.ts';
 

@@ -1,4 +1,4 @@
-import { createObservable, type Observable } from '../observable.ts';
+import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment } from './attachment.ts';
 import { createMessageTree } from './message-tree.ts';
 import type { MessageRecord, ThreadMessage } from './thread-message.ts';

@@ -5,7 +5,7 @@ import type { Thread, ThreadAdapter } from '../thread-runtime/thread.ts';
 import type { MessageRecord } from '../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
-import { ForkProvider } from './message/fork-action.tsx';
+import { ForkProvider } from './rows/fork-action.tsx';
 import { Thread as ThreadView } from './thread.tsx';
 import { text } from './view/test-parts.ts';
 

@@ -4,6 +4,7 @@ import type { ComposerSkill } from '../composer/skills/composer-skill.ts';
 import { TemporaryWelcome } from '../composer/temporary/temporary-welcome.tsx';
 import type { ConnectorView } from '../connectors/connector-view.ts';
 import { Button } from '../kit/button.tsx';
+import { keepBelowToasts } from '../kit/toasts/toast-floor.ts';
 import { useThread } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
 import { type LiveTurn, NOTHING_LIVE } from './feed/live-turn.ts';
@@ -52,7 +53,7 @@ export function Thread({
         <main className="relative flex min-h-0 flex-1 flex-col">
           <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
           {empty ? <Welcome temporary={temporary} /> : <Feed connectors={connectors} skills={skills} live={live} />}
-          <div className="relative shrink-0 px-4">
+          <div ref={keepBelowToasts} className="relative shrink-0 px-4">
             <div className={`${FADE} bottom-full bg-linear-to-t`} />
             <div className="mx-auto max-w-column">
               {!readOnly && <Composer2 {...composer} />}

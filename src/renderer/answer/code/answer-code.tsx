@@ -1,7 +1,7 @@
 import { memo, useMemo, useRef } from 'react';
 import { CopyButton } from '../../kit/clipboard/copy-button.tsx';
 import { copyToClipboard } from '../../kit/clipboard/copy-text.ts';
-import { useSeen } from '../../use-seen.ts';
+import { useSeen } from '../../kit/use-seen.ts';
 import { useLater } from '../later.ts';
 import { grammarOf } from './grammars.ts';
 import { type CodeChunk, createCodeReader } from './read-code.ts';

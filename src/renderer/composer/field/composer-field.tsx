@@ -1,8 +1,8 @@
 import { type ClipboardEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react';
 import { toast } from '../../kit/toasts/toast-store.ts';
 import { useComposer, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
-import { SkillAwareText } from '../../turn/message/skill-aware-text.tsx';
 import type { ComposerSkill } from '../skills/composer-skill.ts';
+import { SkillAwareText } from '../skills/skill-aware-text.tsx';
 import { hasSomethingToSend } from '../something-to-send.ts';
 import { GrowingField } from './growing-field.tsx';
 

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { createObservable } from '../../observable.ts';
+import { createObservable } from '../../state/observable.ts';
 
 const TOAST_LIMIT = 3;
 const REMOVE_AFTER_DISMISS_MS = 1000;

@@ -2,13 +2,15 @@ import { DismissableLayer } from 'radix-ui/internal';
 import { type FocusEvent, type KeyboardEvent, useRef } from 'react';
 import { useKeyPress } from '../use-key-press.ts';
 import { Toast } from './toast.tsx';
+import { useToastFloor } from './toast-floor.ts';
 import { useToasts } from './toast-store.ts';
 
 const HOTKEY = 'F8';
 
-/** Draws the toasts beside the side panel, over everything else. */
+/** Draws the toasts beside the side panel and above the composer, over everything else. */
 export function Toaster() {
   const toasts = useToasts();
+  const floor = useToastFloor();
   const region = useRef<HTMLDivElement>(null);
   const focusedBefore = useRef<HTMLElement>(null);
 
@@ -40,7 +42,8 @@ export function Toaster() {
       aria-live="polite"
       onFocus={rememberFocus}
       onKeyDown={leaveOnEscape}
-      className="pointer-events-none fixed right-(--side-panel-width,0px) bottom-0 z-60 flex w-full flex-col gap-2 p-4 sm:max-w-96"
+      style={{ bottom: floor }}
+      className="pointer-events-none fixed right-(--side-panel-width,0px) z-60 flex w-full flex-col gap-2 p-4 sm:max-w-96"
     >
       {toasts.map((record) => (
         <Toast key={record.id} record={record} onLeave={returnFocus} />

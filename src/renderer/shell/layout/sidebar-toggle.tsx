@@ -1,7 +1,7 @@
 import PanelLeft from 'lucide-react/icons/panel-left';
+import { chordLabel } from '../../shortcuts/chord-label.ts';
+import { CHORDS } from '../../shortcuts/chords.ts';
 import { CornerButton } from '../corner-button.tsx';
-import { chordLabel } from '../shortcuts/chord-label.ts';
-import { CHORDS } from '../shortcuts/chords.ts';
 
 export function SidebarToggle({ open, onToggle }: { open: boolean; onToggle: () => void }) {
   return (

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
 import { bridge } from '../../bridge.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
-import { modalOpen } from '../shortcuts/modal-open.ts';
-import { shortcutOfEvent } from '../shortcuts/shortcut-of-event.ts';
+import { modalOpen } from '../../shortcuts/modal-open.ts';
+import { shortcutOfEvent } from '../../shortcuts/shortcut-of-event.ts';
 
 const MAXIMIZED_BELOW = 740;
 

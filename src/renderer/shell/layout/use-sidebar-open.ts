@@ -1,9 +1,9 @@
 import { useState } from 'react';
+import { useMediaQuery } from '../../kit/use-media-query.ts';
+import { CHORDS } from '../../shortcuts/chords.ts';
+import { useMenuCommand } from '../../shortcuts/use-menu-command.ts';
+import { useShortcut } from '../../shortcuts/use-shortcut.ts';
 import { sidebarView, useSidebarView } from '../../sidebar/view/sidebar-view-store.ts';
-import { useMediaQuery } from '../../use-media-query.ts';
-import { CHORDS } from '../shortcuts/chords.ts';
-import { useMenuCommand } from '../shortcuts/use-menu-command.ts';
-import { useShortcut } from '../shortcuts/use-shortcut.ts';
 
 const NARROW_WINDOW = '(max-width: 767.98px)';
 /** In a narrower window the sidebar makes room for a side panel that opens. */

@@ -1,8 +1,8 @@
-import { CHORDS } from '../shortcuts/chords.ts';
-import { SHORTCUTS_DIALOG_MARK } from '../shortcuts/shortcuts-dialog.tsx';
-import { closeShortcutsDialog } from '../shortcuts/shortcuts-dialog-state.ts';
-import { useMenuCommand } from '../shortcuts/use-menu-command.ts';
-import { useShortcut } from '../shortcuts/use-shortcut.ts';
+import { CHORDS } from '../../shortcuts/chords.ts';
+import { SHORTCUTS_DIALOG_MARK } from '../../shortcuts/shortcuts-dialog.tsx';
+import { closeShortcutsDialog } from '../../shortcuts/shortcuts-dialog-state.ts';
+import { useMenuCommand } from '../../shortcuts/use-menu-command.ts';
+import { useShortcut } from '../../shortcuts/use-shortcut.ts';
 
 /** What the keys and the application menu do wherever one is; what isn't given leaves its keys alone. */
 export interface WorkspaceActions {

@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
+import { AppMenuButton } from '../../shortcuts/app-menu-button.tsx';
 import { sidebarView } from '../../sidebar/view/sidebar-view-store.ts';
-import { AppMenuButton } from '../shortcuts/app-menu-button.tsx';
 import { SIDEBAR_WIDTH, sidebarWidth } from './panel-widths.ts';
 import { ResizableHandle } from './resizable-handle.tsx';
 import { SidebarToggle } from './sidebar-toggle.tsx';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
-import { AppMenuButton } from '../shortcuts/app-menu-button.tsx';
+import { AppMenuButton } from '../../shortcuts/app-menu-button.tsx';
 import { PasswordForm } from './password-form.tsx';
 import { ServerLine } from './server-line.tsx';
 import { ServerNotice } from './server-notice.tsx';

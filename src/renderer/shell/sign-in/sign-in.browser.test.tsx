@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { FakeAnswers } from '../../../bridge/fake-main-process.ts';
 import type { ServerSwitch, SessionState, SignInResult, SignInScreen } from '../../../shared/session-state.ts';
-import { main } from '../../fake-bridge.ts';
-import { messageField, openApp } from '../../open-app.tsx';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
 
 const SIGNED_OUT: SessionState = {
   authenticated: false,

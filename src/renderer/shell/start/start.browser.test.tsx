@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { main } from '../../fake-bridge.ts';
 import { toast } from '../../kit/toasts/toast-store.ts';
 import { Toaster } from '../../kit/toasts/toaster.tsx';
-import { messageField, openApp } from '../../open-app.tsx';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
 import { ErrorBoundary } from './error-boundary.tsx';
 
 const info = { appVersion: '1.0.0', engineVersion: '1.0.0', contractNotice: 'Обновите сервер.' };

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx';
-import { useSelected } from '../../use-selected.ts';
+import { useSelected } from '../../state/use-selected.ts';
 import { EngineRetryButton } from '../engine/engine-retry-button.tsx';
 import { engineStall, idlePane } from '../engine/engine-state.ts';
 import { useWorkspace } from './workspace-context.ts';

@@ -1,7 +1,7 @@
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
+import { useSelected } from '../../state/use-selected.ts';
 import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
 import { useLiveStore } from '../../turn/live/live-provider.tsx';
-import { useSelected } from '../../use-selected.ts';
 import { EngineFailurePane } from '../engine/engine-failure-pane.tsx';
 import type { ActiveChat } from './active-chat.ts';
 import { viewIdentity } from './chat-identities.ts';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { refusal, success } from '../../../shared/result.ts';
-import { main } from '../../fake-bridge.ts';
-import { messageField, openApp } from '../../open-app.tsx';
 import { session } from '../../sidebar/test-chats.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });

@@ -3,9 +3,9 @@ import { type FocusEvent, type KeyboardEvent, useCallback, useState } from 'reac
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { moveActiveIndex } from '../../composer/model-picker/move-active-index.ts';
 import { Button } from '../../kit/button.tsx';
-import type { ChatTarget } from '../../shell/workspace/chat-target.ts';
 import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
 import { useLiveStore } from '../../turn/live/live-provider.tsx';
+import type { ChatTarget } from '../chat-target.ts';
 import { localSessionsQuery } from '../queries/local-sessions.ts';
 import { mergeThreadRows } from '../rows/merge-thread-rows.ts';
 import { ChatRow } from './chat-row.tsx';

@@ -1,6 +1,6 @@
 import { memo, type PointerEvent } from 'react';
-import type { ChatTarget } from '../../shell/workspace/chat-target.ts';
 import { useLiveView } from '../../turn/live/live-provider.tsx';
+import type { ChatTarget } from '../chat-target.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { openTargetOf } from './open-target-of.ts';
 import { rowStatus } from './row-status.ts';

@@ -1,4 +1,4 @@
-import type { ChatTarget } from '../../shell/workspace/chat-target.ts';
+import type { ChatTarget } from '../chat-target.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 
 /** A chat that is on this device and on the server opens from here. */

@@ -2,8 +2,8 @@ import { InfiniteQueryObserver, type QueryClient, QueryObserver } from '@tanstac
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, success } from '../../../shared/result.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
-import { main } from '../../fake-bridge.ts';
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
+import { main } from '../../testing/fake-bridge.ts';
 import { createLiveStore } from '../../turn/live/live-store.ts';
 import { session, thread } from '../test-chats.ts';
 import { wasDeletedHere } from './deleted-here.ts';

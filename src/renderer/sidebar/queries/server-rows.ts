@@ -1,7 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import { copied } from './fetch-marks.ts';
 import { SERVER_THREADS_KEY, type ServerThreads } from './server-threads.ts';
 

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import { createObservable, type Observable } from '../../observable.ts';
-import { useSelected } from '../../use-selected.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
+import { useSelected } from '../../state/use-selected.ts';
 import { newestFolders, readPersistedView, type SidebarView } from './read-sidebar-view.ts';
 import { readWidth } from './read-width.ts';
 import type { SectionView } from './section-view.ts';

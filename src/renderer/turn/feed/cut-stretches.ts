@@ -1,4 +1,4 @@
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 
 const STRETCH_LENGTH = 10;

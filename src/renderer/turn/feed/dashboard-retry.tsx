@@ -2,7 +2,7 @@ import RotateCw from 'lucide-react/icons/rotate-cw';
 import { requestModelPicker } from '../../composer/model-picker/model-picker-request.ts';
 import { Button } from '../../kit/button.tsx';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
-import { useReload } from '../message/use-reload.ts';
+import { useReload } from '../rows/use-reload.ts';
 
 /** What the person can do about a dashboard that couldn't be built, while nothing has followed it. */
 export function DashboardRetry() {

@@ -1,7 +1,7 @@
 import ArrowUpRight from 'lucide-react/icons/arrow-up-right';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
-import { createRecentMap } from '../../recent-map.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
 import type { StepRun } from '../view/turn-view.ts';
 import { Chevron, RowHead } from './row-head.tsx';
 import { SiteIcon } from './step-icons.tsx';

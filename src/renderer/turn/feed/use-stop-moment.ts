@@ -1,5 +1,5 @@
 import { useRef } from 'react';
-import { createRecentMap } from '../../recent-map.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
 
 /** When answers were seen to stop, by their ids: the engine doesn't tell it of all of them. */

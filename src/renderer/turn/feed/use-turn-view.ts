@@ -1,5 +1,5 @@
 import type { ConnectorView } from '../../connectors/connector-view.ts';
-import { createRecentMap } from '../../recent-map.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
 import { messageFinishedAt, messageSentAt } from '../messages/message-times.ts';
 import { thinkingElapsed, useThinkingWake } from '../status/use-thinking-wake.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { main } from '../../fake-bridge.ts';
+import { main } from '../../testing/fake-bridge.ts';
 import { keepTurnActivity } from './keep-turn-activity.ts';
 import { createTurnActivity, turnActivity } from './turn-activity.ts';
 

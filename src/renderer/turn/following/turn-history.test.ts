@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { main } from '../../fake-bridge.ts';
+import { main } from '../../testing/fake-bridge.ts';
 import { caughtUpTurn, settledTurn } from './turn-history.ts';
 
 const SESSION = { sessionID: 'session-1', directory: '/chats/session-1' };

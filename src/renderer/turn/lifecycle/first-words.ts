@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { createObservable } from '../../observable.ts';
-import { useSelected } from '../../use-selected.ts';
+import { createObservable } from '../../state/observable.ts';
+import { useSelected } from '../../state/use-selected.ts';
 
 export interface FirstWords {
   /** The title that the engine gave the chat at first. */

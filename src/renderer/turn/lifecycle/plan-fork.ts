@@ -1,5 +1,5 @@
-import type { ForkTarget } from '../message/fork-action.tsx';
 import type { EngineMessageRef } from '../messages/engine-message-order.ts';
+import type { ForkTarget } from '../rows/fork-action.tsx';
 import { deliveredQuestions } from './delivered-questions.ts';
 
 export interface ForkPlan {

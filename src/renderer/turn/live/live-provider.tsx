@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useState
 import type { PermissionRequest } from '../../permissions/permission-request.ts';
 import type { QuestionRequest } from '../../permissions/question-request.ts';
 import { visiblePermission, visibleQuestion } from '../../permissions/request-queue.ts';
-import { useSelected } from '../../use-selected.ts';
+import { useSelected } from '../../state/use-selected.ts';
 import { feedLiveStore } from './feed-live-store.ts';
 import { type LiveView, liveViewOf } from './live-state.ts';
 import { createLiveStore, type LiveStore, type LiveStoreState } from './live-store.ts';

@@ -1,5 +1,5 @@
 import { type KinshipUpdate, type SessionKin, SessionKinship } from '../../../shared/session-kinship.ts';
-import { createObservable, type Observable } from '../../observable.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
 import { EMPTY_LIVE_STATE, type LiveState } from './live-state.ts';
 import { type LiveAction, reduceLive } from './reduce-live.ts';
 

@@ -1,4 +1,4 @@
-import { createRecentMap } from '../../recent-map.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
 
 interface Signal {
   readonly signal: string;

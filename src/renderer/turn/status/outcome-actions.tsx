@@ -1,7 +1,7 @@
 import { useContext } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { useThread } from '../../thread-runtime/use-thread.ts';
-import { useReload } from '../message/use-reload.ts';
+import { useReload } from '../rows/use-reload.ts';
 import type { TurnView } from '../view/turn-view.ts';
 import { ReportProblemContext } from './report-problem-context.ts';
 

@@ -2,7 +2,7 @@ import '../../theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { emulateMedia } from '../../emulate-media.ts';
+import { emulateMedia } from '../../testing/emulate-media.ts';
 import type { RunRequest } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';

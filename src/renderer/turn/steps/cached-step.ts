@@ -1,4 +1,4 @@
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import type { TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { buildStep, type StepPlace } from './tool-step.ts';
 import type { TurnStep } from './turn-step.ts';

@@ -1,5 +1,5 @@
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { readOnce } from '../../read-once.ts';
+import { readOnce } from '../../state/read-once.ts';
 import type { MessagePart, MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { recordsOf } from '../messages/engine-record.ts';
 import { text } from './wording/described-call.ts';

@@ -1,5 +1,5 @@
 import { personReasons, unbuiltReason } from '../../dashboards/person-reasons.ts';
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import type { SpecFold } from './spec-folds.ts';
 import type { TurnStep } from './turn-step.ts';

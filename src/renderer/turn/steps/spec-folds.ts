@@ -1,7 +1,7 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../shared/dashboard-of-call.ts';
 import { shownVersion } from '../../dashboards/shown-version.ts';
-import { readOnce } from '../../read-once.ts';
+import { readOnce } from '../../state/read-once.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import type { TurnState } from '../view/turn-view.ts';
 

@@ -1,4 +1,4 @@
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import { closedRun } from './step-runs.ts';
 import type { FeedItem, StepRun } from './turn-view.ts';
 

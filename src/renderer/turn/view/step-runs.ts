@@ -1,4 +1,4 @@
-import { sameItems } from '../../same-items.ts';
+import { sameItems } from '../../state/same-items.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import { capitalized } from '../steps/wording/phrases.ts';
 import { turnSummary } from './turn-summary.ts';

@@ -1,5 +1,5 @@
 import { isTurnDraft, shownVersion } from '../../dashboards/shown-version.ts';
-import { readOnce } from '../../read-once.ts';
+import { readOnce } from '../../state/read-once.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 import type { TurnArtifact } from './turn-view.ts';
 

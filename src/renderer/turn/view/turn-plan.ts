@@ -1,4 +1,4 @@
-import { readOnce } from '../../read-once.ts';
+import { readOnce } from '../../state/read-once.ts';
 import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { recordsOf } from '../messages/engine-record.ts';
 import { text } from '../steps/wording/described-call.ts';

@@ -1,4 +1,4 @@
-import { readOnce } from '../../read-once.ts';
+import { readOnce } from '../../state/read-once.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { text } from '../steps/wording/described-call.ts';
 import { shortened } from '../steps/wording/phrases.ts';

@@ -1,5 +1,5 @@
+import type { ChatTarget } from '../../../sidebar/chat-target.ts';
 import { sessionIdOf, sidebarActiveId } from '../chat-identities.ts';
-import type { ChatTarget } from '../chat-target.ts';
 import { storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { createDraftActions, type DraftActions } from './draft-actions.ts';

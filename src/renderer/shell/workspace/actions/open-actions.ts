@@ -1,6 +1,6 @@
 import type { LocalSession } from '../../../../shared/chat-session.ts';
+import type { ChatTarget } from '../../../sidebar/chat-target.ts';
 import type { ActiveChat } from '../active-chat.ts';
-import type { ChatTarget } from '../chat-target.ts';
 import { type ChatRecord, readMessages } from '../opening/read-chat.ts';
 import { readStoredModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';

@@ -1,4 +1,4 @@
-import { createObservable, type Observable } from '../../../observable.ts';
+import { createObservable, type Observable } from '../../../state/observable.ts';
 import type { ActiveChat } from '../active-chat.ts';
 
 export interface OpenChatState {

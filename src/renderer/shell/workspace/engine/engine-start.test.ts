@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocalSession } from '../../../../shared/chat-session.ts';
 import { refusal } from '../../../../shared/result.ts';
-import { main } from '../../../fake-bridge.ts';
 import { session } from '../../../sidebar/test-chats.ts';
+import { main } from '../../../testing/fake-bridge.ts';
 import { createOpenChat } from '../actions/open-chat.ts';
 import { draftSession } from '../draft-session.ts';
 import { chosenModel, createEngineStart } from './engine-start.ts';

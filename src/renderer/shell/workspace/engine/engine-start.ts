@@ -3,7 +3,7 @@ import type { LocalSession } from '../../../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../../../shared/engine-state.ts';
 import { bridge } from '../../../bridge.ts';
 import { type CatalogStatus, visibleSelection } from '../../../composer/model-picker/model-choice.ts';
-import { createObservable, type Observable } from '../../../observable.ts';
+import { createObservable, type Observable } from '../../../state/observable.ts';
 import type { ChatActions } from '../actions/chat-actions.ts';
 import type { OpenChat } from '../actions/open-chat.ts';
 import { readStoredModel } from '../stored-model.ts';

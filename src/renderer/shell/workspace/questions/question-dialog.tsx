@@ -1,6 +1,6 @@
 import { focusComposer } from '../../../composer/focus-composer.ts';
 import { ConfirmDialog } from '../../../kit/dialogs/confirm-dialog.tsx';
-import { useSelected } from '../../../use-selected.ts';
+import { useSelected } from '../../../state/use-selected.ts';
 import type { Questions } from './questions.ts';
 
 export function QuestionDialog({ questions }: { questions: Questions }) {

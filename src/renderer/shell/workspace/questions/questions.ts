@@ -1,4 +1,4 @@
-import { createObservable, type Observable } from '../../../observable.ts';
+import { createObservable, type Observable } from '../../../state/observable.ts';
 
 /** What the person decides before something goes on. */
 export interface Question {

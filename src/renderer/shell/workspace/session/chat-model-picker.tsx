@@ -1,5 +1,5 @@
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
-import { useSelected } from '../../../use-selected.ts';
+import { useSelected } from '../../../state/use-selected.ts';
 import { chosenModel } from '../engine/engine-start.ts';
 import { useWorkspace } from '../workspace-context.ts';
 

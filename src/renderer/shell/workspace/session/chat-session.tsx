@@ -1,14 +1,14 @@
 import { useLayoutEffect, useRef, useState } from 'react';
+import { useMenuCommand } from '../../../shortcuts/use-menu-command.ts';
+import { useSelected } from '../../../state/use-selected.ts';
 import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
 import { usePendingDecision } from '../../../turn/live/live-provider.tsx';
-import { ForkProvider } from '../../../turn/message/fork-action.tsx';
+import { ForkProvider } from '../../../turn/rows/fork-action.tsx';
 import { Thread } from '../../../turn/thread.tsx';
-import { useSelected } from '../../../use-selected.ts';
 import { engineStall } from '../../engine/engine-state.ts';
-import { useMenuCommand } from '../../shortcuts/use-menu-command.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { sessionIdOf } from '../chat-identities.ts';
 import { isReady } from '../engine/engine-start.ts';

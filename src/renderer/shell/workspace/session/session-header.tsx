@@ -1,8 +1,8 @@
 import { focusComposer } from '../../../composer/focus-composer.ts';
 import { ComposerTemporaryToggle } from '../../../composer/temporary/temporary-toggle.tsx';
+import { chordLabel } from '../../../shortcuts/chord-label.ts';
+import { CHORDS } from '../../../shortcuts/chords.ts';
 import { useThread } from '../../../thread-runtime/use-thread.ts';
-import { chordLabel } from '../../shortcuts/chord-label.ts';
-import { CHORDS } from '../../shortcuts/chords.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { useWorkspace } from '../workspace-context.ts';
 import { ChatHeader } from './chat-header.tsx';

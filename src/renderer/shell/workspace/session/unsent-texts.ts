@@ -1,4 +1,4 @@
-import { createRecentMap } from '../../../recent-map.ts';
+import { createRecentMap } from '../../../state/recent-map.ts';
 import type { Composer } from '../../../thread-runtime/composer.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { sessionIdOf } from '../chat-identities.ts';

@@ -1,5 +1,5 @@
-import { createObservable } from '../../observable.ts';
-import { useSelected } from '../../use-selected.ts';
+import { createObservable } from '../state/observable.ts';
+import { useSelected } from '../state/use-selected.ts';
 
 const dialog = createObservable({ open: false });
 

@@ -1,6 +1,6 @@
 import { Fragment, useEffect, useId } from 'react';
-import { returnToComposer } from '../../composer/focus-composer.ts';
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../../kit/dialogs/dialog.tsx';
+import { returnToComposer } from '../composer/focus-composer.ts';
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialogs/dialog.tsx';
 import { CHORDS } from './chords.ts';
 import { type ShortcutSection, shortcutSections } from './shortcut-sections.ts';
 import { closeShortcutsDialog, toggleShortcutsDialog, useShortcutsDialog } from './shortcuts-dialog-state.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { MenuCommand } from '../../../shared/menu-commands.ts';
-import { bridge } from '../../bridge.ts';
+import type { MenuCommand } from '../../shared/menu-commands.ts';
+import { bridge } from '../bridge.ts';
 import { modalOpen } from './modal-open.ts';
 import type { BindingOptions } from './use-shortcut.ts';
 

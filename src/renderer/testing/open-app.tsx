@@ -1,10 +1,10 @@
-import './theme.css';
+import '../theme.css';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { OverlayScrollbar } from '../kit/scrollbars/overlay-scrollbar.tsx';
+import { Toaster } from '../kit/toasts/toaster.tsx';
+import { App } from '../shell/start/app.tsx';
 import { main } from './fake-bridge.ts';
-import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
-import { Toaster } from './kit/toasts/toaster.tsx';
-import { App } from './shell/start/app.tsx';
 
 /** Draws the whole interface for a test, over a main process that answers as told. */
 export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): Promise<void> {

@@ -1,7 +1,7 @@
 import { type MouseEvent, useMemo } from 'react';
-import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
-import { splitSkillText } from '../../composer/skills/skill-tokens.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import type { ComposerSkill } from './composer-skill.ts';
+import { splitSkillText } from './skill-tokens.ts';
 
 interface SkillAwareTextProps {
   readonly text: string;

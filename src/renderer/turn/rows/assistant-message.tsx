@@ -13,11 +13,11 @@ export function AssistantMessage(context: TurnContext) {
     <MessageRow aria-label="Ассистент" data-assistant-message="">
       <AssistantParts key={id} {...context} />
       {/* As under a question, the picker stands at the message's edge. */}
-      <div className="-mx-2 flex flex-row-reverse justify-end">
+      <div className="-mx-2 flex">
+        {!running && <BranchPicker />}
         <ActionBar className="group-last/row:group-last/stretch:opacity-100 group-data-running/feed:invisible">
           {!running && <AssistantMessageActions />}
         </ActionBar>
-        {!running && <BranchPicker />}
       </div>
     </MessageRow>
   );

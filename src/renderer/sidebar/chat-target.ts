@@ -1,4 +1,4 @@
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/chat-session.ts';
 
 /** A chat that the person picks from a list. */
 export type ChatTarget =

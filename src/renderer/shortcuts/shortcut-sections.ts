@@ -1,4 +1,4 @@
-import { BROWSER_SHORTCUT_KEYS } from '../../../shared/browser-shortcuts.ts';
+import { BROWSER_SHORTCUT_KEYS } from '../../shared/browser-shortcuts.ts';
 import { type ChordLabel, chordLabel, rangeLabel } from './chord-label.ts';
 import { CHORDS, type Chord, NTH_CHAT_CHORDS, nextChatChords, ON_MAC, previousChatChords } from './chords.ts';
 

@@ -1,7 +1,7 @@
 import Menu from 'lucide-react/icons/menu';
 import type { MouseEvent } from 'react';
-import { bridge } from '../../bridge.ts';
-import { CornerButton } from '../corner-button.tsx';
+import { bridge } from '../bridge.ts';
+import { CornerButton } from '../shell/corner-button.tsx';
 
 /** Opens the application menu: no system shows one of ours in a bar of its own. */
 export function AppMenuButton() {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { messageField } from '../../open-app.tsx';
+import { messageField } from '../../testing/open-app.tsx';
 import { answered, asked, openThread } from '../open-thread.tsx';
 import { read, text } from '../view/test-parts.ts';
 import { readClock, subscribeToClock } from './page-clock.ts';
@@ -14,13 +14,13 @@ test('a changed question is answered anew, and the old one stays in the picker w
   await openThread(CHAT);
   await userEvent.click(questions.first().getByRole('button', { name: 'Изменить' }));
   await userEvent.keyboard(' и два{Enter}');
-  await expect.element(questions).toHaveTextContent('Раз и два2 / 2');
+  await expect.element(questions).toHaveTextContent(/^Раз и два.*2 \/ 2$/);
   await expect.element(answers).toHaveTextContent('Новый ответ');
   await expect.element(messageField).toHaveFocus();
 
   await userEvent.click(button('Предыдущий вариант'));
   await expect.element(questions.last()).toHaveTextContent('Два');
-  await expect.element(questions.first()).toHaveTextContent('Раз1 / 2');
+  await expect.element(questions.first()).toHaveTextContent(/^Раз.*1 \/ 2$/);
 });
 
 test('the buttons of the picker keep their place and the focus, whatever the variants bring', async () => {

@@ -1,5 +1,5 @@
-import { browserShortcutOf } from '../../../shared/browser-shortcuts.ts';
-import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
+import { browserShortcutOf } from '../../shared/browser-shortcuts.ts';
+import type { BrowserShortcut } from '../../shared/browser-thread.ts';
 import { ON_MAC } from './chords.ts';
 
 /** The key of the built-in browser that was pressed, if it is one. */

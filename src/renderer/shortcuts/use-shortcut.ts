@@ -1,4 +1,4 @@
-import { useKeyPress } from '../../kit/use-key-press.ts';
+import { useKeyPress } from '../kit/use-key-press.ts';
 import { type Chord, matchesChord } from './chords.ts';
 import { modalOpen } from './modal-open.ts';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
+import { SkillAwareText } from '../../composer/skills/skill-aware-text.tsx';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
 import { ActionBar } from './action-bar.tsx';
 import { BranchPicker } from './branch-picker.tsx';
 import { UserMessageActions } from './message-actions.tsx';
 import { MessageRow } from './message-row.tsx';
-import { SkillAwareText } from './skill-aware-text.tsx';
 import { UserEditComposer } from './user-edit-composer.tsx';
 
 /** What stands in the person's place: their own words, or a note that the application wrote. */
@@ -33,11 +33,11 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
             )}
           </p>
           {/* The picker stands at the message's edge, where the actions beside it can't move it. */}
-          <div className="-mx-2 flex flex-row-reverse">
-            <BranchPicker />
+          <div className="-mx-2 flex">
             <ActionBar>
               <UserMessageActions onEdit={() => setEditing(true)} />
             </ActionBar>
+            <BranchPicker />
           </div>
         </>
       )}

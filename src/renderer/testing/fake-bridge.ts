@@ -1,10 +1,10 @@
-import { createBridge } from '../bridge/bridge.ts';
-import { createFakeMainProcess, type FakeAnswers } from '../bridge/fake-main-process.ts';
-import type { ChatResult } from '../shared/chat-result.ts';
-import type { EngineMessage } from '../shared/chat-session.ts';
-import type { RelayedEvent } from '../shared/engine-event.ts';
-import type { EngineStatus } from '../shared/engine-state.ts';
-import type { ServerCheck, SessionState, SignInResult } from '../shared/session-state.ts';
+import { createBridge } from '../../bridge/bridge.ts';
+import { createFakeMainProcess, type FakeAnswers } from '../../bridge/fake-main-process.ts';
+import type { ChatResult } from '../../shared/chat-result.ts';
+import type { EngineMessage } from '../../shared/chat-session.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { EngineStatus } from '../../shared/engine-state.ts';
+import type { ServerCheck, SessionState, SignInResult } from '../../shared/session-state.ts';
 
 const SESSION = { id: 'session-1', directory: '/chats/session-1' };
 

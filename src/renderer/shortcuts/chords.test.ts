@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { BROWSER_SHORTCUT_KEYS, browserShortcutOf } from '../../../shared/browser-shortcuts.ts';
+import { BROWSER_SHORTCUT_KEYS, browserShortcutOf } from '../../shared/browser-shortcuts.ts';
 import { chordLabel, rangeLabel } from './chord-label.ts';
 import { CHORDS, matchesChord, NTH_CHAT_CHORDS, nextChatChords } from './chords.ts';
 
