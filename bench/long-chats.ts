@@ -18,9 +18,7 @@ export async function benchLongChats(): Promise<Figure[]> {
   const model = await serveDictatedModel();
   const app = await launchApp({ env: { ...model.env, STAND_CHATS: '5,500' } });
   const { page } = app;
-  await page.getByLabel('Почта').fill(app.email);
-  await page.getByLabel('Пароль').fill(app.password);
-  await page.keyboard.press('Enter');
+  await app.signIn();
   await page.getByText('500 вопросов подряд').first().waitFor();
   await pause(SETTLING_MS);
 

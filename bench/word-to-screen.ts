@@ -5,11 +5,9 @@ const WORDS = 150;
 
 /** From the model writing a word to the frame that shows it, as a ratio to the time of one frame. */
 export async function benchWordToScreen(): Promise<Figure[]> {
-  const { page, email, password, quit } = await launchApp();
+  const { page, signIn, quit } = await launchApp();
 
-  await page.getByLabel('Почта').fill(email);
-  await page.getByLabel('Пароль').fill(password);
-  await page.keyboard.press('Enter');
+  await signIn();
   await page.getByRole('textbox', { name: 'Сообщение' }).fill(`засеки ${WORDS}`);
   const measured = page.evaluate(watchWords, WORDS);
   await page.keyboard.press('Enter');

@@ -42,11 +42,11 @@ interface Announcement {
 export interface RunningApp {
   /** The interface page itself, driven beside the program. */
   readonly page: Page;
-  readonly email: string;
-  readonly password: string;
   readonly dataFolder: string;
   /** The person's home folder, as the program sees it. */
   readonly home: string;
+  /** Signs the person in whom the practice server has told of. */
+  signIn(): Promise<void>;
   /** The application's log so far. */
   log(): string;
   /** What the program has handed to the system's other programs: addresses, files and folders. */
@@ -97,9 +97,14 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
   const processes = () => descendantsOf(program.pid ?? 0);
 
   return {
-    ...announced,
     page,
+    dataFolder: announced.dataFolder,
     home,
+    async signIn() {
+      await page.getByLabel('Почта').fill(announced.email);
+      await page.getByLabel('Пароль').fill(announced.password);
+      await page.keyboard.press('Enter');
+    },
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
     opened: opener.opened,
     quit() {

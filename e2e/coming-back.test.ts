@@ -3,19 +3,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Bridge } from '../src/bridge/bridge.ts';
 import { launchApp, type RunningApp } from './app.ts';
-
-declare const orvanta: Bridge;
+import { chatInEngine } from './chat-in-engine.ts';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-data-'));
 let app: RunningApp;
 
 const start = async () => {
   app = await launchApp({ dataFolder });
-  await app.page.getByLabel('Почта').fill(app.email);
-  await app.page.getByLabel('Пароль').fill(app.password);
-  await app.page.keyboard.press('Enter');
+  await app.signIn();
   await messageField(app.page).waitFor();
 };
 const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
@@ -25,21 +21,6 @@ const ask = async (page: Page, text: string) => {
   await page.keyboard.press('Enter');
   await page.getByText('Пишу ответ…').waitFor();
 };
-
-/** The chat's last answer, as the engine has it. */
-const answerInEngine = (page: Page) =>
-  page.evaluate(async () => {
-    const sessions = await orvanta.chat.listSessions();
-    const session = sessions.ok && sessions.value.at(-1);
-    if (!session) return '';
-    const history = await orvanta.chat.loadMessages({ sessionID: session.id, directory: session.directory ?? '' });
-    return history.ok
-      ? history.value
-          .at(-1)
-          ?.parts.map(({ text = '' }) => text)
-          .join('')
-      : '';
-  });
 
 beforeAll(start);
 
@@ -60,7 +41,7 @@ test('a chat that is left and opened again in the middle of an answer loses and 
   }
   await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
   const paragraphs = await answer(page).locator('p:not([role] *)').allTextContents();
-  expect(paragraphs.join('\n\n')).toBe((await answerInEngine(page))?.trimEnd());
+  expect(paragraphs.join('\n\n')).toBe((await chatInEngine(page)).lastText.trimEnd());
 });
 
 test('after a crash in the middle of an answer the same chat opens, with what was written of it', async () => {

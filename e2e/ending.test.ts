@@ -30,19 +30,17 @@ const PATIENCE = { timeout: 10_000, interval: 50 };
 
 const isEngine = isProcess('engine');
 
-async function signIn({ page, email, password, log }: RunningApp) {
-  await page.getByLabel('Почта').fill(email);
-  await page.getByLabel('Пароль').fill(password);
+async function startEngine({ signIn, log }: RunningApp) {
   const isReady = () => log().split('Engine is ready').length;
   const readyBefore = isReady();
-  await page.keyboard.press('Enter');
+  await signIn();
   await vi.waitFor(() => expect(isReady()).toBe(readyBefore + 1), PATIENCE);
 }
 
 test.concurrent.each(ENDINGS)('%s leaves nothing that outlives the next start', async (_, end) => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-ending-'));
   const app = await launchApp({ dataFolder });
-  await signIn(app);
+  await startEngine(app);
   const processes = app.processes();
   expect(processes.filter(isEngine)).toHaveLength(1);
 
@@ -55,7 +53,7 @@ test.concurrent.each(ENDINGS)('%s leaves nothing that outlives the next start', 
   const leftEngine = processes.find(isAlive);
   const next = await launchApp({ dataFolder });
   if (leftEngine) {
-    await signIn(next);
+    await startEngine(next);
     expect(next.log()).toContain(`Killed an orphaned engine process ${leftEngine.pid}`);
     expect(next.processes().filter(isEngine)).toHaveLength(1);
     await vi.waitFor(() => expect(isAlive(leftEngine)).toBe(false), PATIENCE);

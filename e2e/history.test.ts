@@ -2,18 +2,14 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Bridge } from '../src/bridge/bridge.ts';
 import { launchApp, type RunningApp } from './app.ts';
-
-declare const orvanta: Bridge;
+import { chatInEngine } from './chat-in-engine.ts';
 
 let app: RunningApp;
 
 beforeAll(async () => {
-  app = await launchApp();
-  await app.page.getByLabel('Почта').fill(app.email);
-  await app.page.getByLabel('Пароль').fill(app.password);
-  await app.page.keyboard.press('Enter');
+  app = await launchApp({ env: { STAND_CHATS: '500' } });
+  await app.signIn();
 });
 
 afterAll(() => app.quit());
@@ -32,16 +28,6 @@ const answerTo = (question: string) => asked(question).locator('xpath=following:
 const press = (name: string, place: Page | Locator = app.page) =>
   place.getByRole('button', { name, exact: true }).click();
 
-/** The latest chat, as the engine has it. */
-const chatInEngine = () =>
-  app.page.evaluate(async () => {
-    const sessions = await orvanta.chat.listSessions();
-    const { id: sessionID = '', title = '', directory } = (sessions.ok && sessions.value[0]) || {};
-    const history = await orvanta.chat.loadMessages({ sessionID, directory: directory ?? '' });
-    const questions = history.ok ? history.value.filter(({ info }) => info.role === 'user') : [];
-    return { title, folder: directory ?? '', questions: questions.map(({ parts }) => parts[0]?.text) };
-  });
-
 /** Neither a message nor the history reaches a chat in whose folder somebody has laid rules for the agent. */
 const closeFolder = (folder: string) => {
   const rules = join(folder, 'AGENTS.md');
@@ -49,7 +35,46 @@ const closeFolder = (folder: string) => {
   return () => rmSync(rules);
 };
 
+test('a chat of 500 questions opens at its end, and the line one reads stays while an answer streams', async () => {
+  const { page } = app;
+  const feed = page.getByRole('log');
+  const toEnd = () => feed.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
+  await page.getByText(/^500\. /).waitFor();
+  expect(await toEnd()).toBeLessThan(2);
+  expect(await page.getByRole('article').count()).toBe(1000);
+
+  await messageField().fill('Длинно 5000');
+  await page.keyboard.press('Enter');
+  const answer = page.getByRole('article', { name: 'Ассистент' }).last();
+  await expect.poll(async () => (await answer.textContent())?.length).toBeGreaterThan(100);
+  expect(await toEnd()).toBeLessThan(2);
+
+  await feed.hover();
+  await page.mouse.wheel(0, -300);
+  await expect.poll(toEnd).toBeGreaterThan(200);
+  // The wheel's own movement ends first.
+  await expect.poll(() => answer.evaluate(staysWhileGrowing), { timeout: 30_000 }).toBe(true);
+
+  await feed.press('End');
+  await expect.poll(toEnd).toBeLessThan(2);
+  await press('Остановить');
+  await rest();
+});
+
+/** Runs in the page: whether an answer's first line is painted in one place until two more lines have come. */
+async function staysWhileGrowing(answer: Element): Promise<boolean> {
+  const topOf = () => answer.querySelector('p')!.getBoundingClientRect().top;
+  const top = topOf();
+  for (const height = answer.clientHeight; answer.clientHeight < height + 50; ) {
+    await new Promise(requestAnimationFrame);
+    if (topOf() !== top) return false;
+  }
+  return true;
+}
+
 test('an edit takes back what followed, in the chat and in the engine', async () => {
+  await app.page.keyboard.press('Control+N');
+  await app.page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
   for (const question of ['Длинно 1', 'Длинно 2', 'Длинно 3']) await ask(question);
   await press('Изменить', asked('Длинно 2'));
   await app.page.keyboard.type('0');
@@ -58,11 +83,11 @@ test('an edit takes back what followed, in the chat and in the engine', async ()
   await rest();
   const left = ['Длинно 1', 'Длинно 20'];
   expect(await shown()).toEqual(left);
-  expect(await chatInEngine()).toMatchObject({ title: 'Длинно 1', questions: left });
+  expect(await chatInEngine(app.page)).toMatchObject({ title: 'Длинно 1', questions: left });
 });
 
 test('an answer is written anew in its own place, past a message that never reached the engine', async () => {
-  const { folder } = await chatInEngine();
+  const { folder } = await chatInEngine(app.page);
   const open = closeFolder(folder);
   await ask('Длинно 3');
   await expect.poll(() => messageField().inputValue()).toBe('Длинно 3');
@@ -74,11 +99,11 @@ test('an answer is written anew in its own place, past a message that never reac
   await app.page.getByText('2 / 2').waitFor();
   await rest();
   expect(await shown()).toEqual(['Длинно 1', 'Длинно 20', 'Длинно 3', 'Длинно 3']);
-  expect(await chatInEngine()).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3'] });
+  expect(await chatInEngine(app.page)).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3'] });
 });
 
 test('a chat whose history couldn’t be read goes on with all of it', async () => {
-  const { folder } = await chatInEngine();
+  const { folder } = await chatInEngine(app.page);
   const open = closeFolder(folder);
   await app.page.keyboard.press('Control+N');
   await press('Длинно 1');
@@ -86,12 +111,12 @@ test('a chat whose history couldn’t be read goes on with all of it', async () 
   open();
   await press('Повторить');
   await ask('Длинно 4');
-  expect(await chatInEngine()).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3', 'Длинно 4'] });
+  expect(await chatInEngine(app.page)).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3', 'Длинно 4'] });
 });
 
 test('a branch is a chat of its own, with what came before it', async () => {
   await press('Создать ветку', answerTo('Длинно 1'));
   await app.page.getByRole('heading', { name: 'Длинно 1 (ветка #1)' }).waitFor();
   expect(await shown()).toEqual(['Длинно 1']);
-  expect(await chatInEngine()).toMatchObject({ title: 'Длинно 1 (ветка #1)', questions: ['Длинно 1'] });
+  expect(await chatInEngine(app.page)).toMatchObject({ title: 'Длинно 1 (ветка #1)', questions: ['Длинно 1'] });
 });

@@ -1,11 +1,9 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { Bridge } from '../src/bridge/bridge.ts';
 import { launchApp, type RunningApp } from './app.ts';
+import { chatInEngine } from './chat-in-engine.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
-
-declare const orvanta: Bridge;
 
 let server: OwnServer;
 let app: RunningApp;
@@ -63,10 +61,7 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
 
 test('steps are gathered under what they did, and a failed one stands alone with its reason', async () => {
   const { page } = app;
-  const folder = await page.evaluate(async () => {
-    const sessions = await orvanta.chat.listSessions();
-    return (sessions.ok && sessions.value[0]?.directory) || '';
-  });
+  const { folder } = await chatInEngine(page);
   for (const name of ['план.md', 'итоги.md']) writeFileSync(join(folder, name), 'Продажи растут');
   const calls = [
     ...['план.md', 'итоги.md', 'нет.md'].map((filePath) => `вызови read ${JSON.stringify({ filePath })}`),
@@ -90,7 +85,7 @@ test('an engine that dies costs one sentence, and the next message starts it ane
   await page.keyboard.press('Enter');
   await statusLine('Пишу ответ…').waitFor();
   app.kill('engine');
-  await statusLine('ассистент остановился посреди ответа').waitFor();
+  await statusLine('Ассистент остановился посреди ответа').waitFor();
   expect(await page.getByText(question, { exact: true }).isVisible()).toBe(true);
 
   await message.fill(question);

@@ -36,7 +36,8 @@ function writeEngineLauncher() {
   return launcher;
 }
 
-await buildWhatChanged();
+// Many that start side by side must not build side by side, whatever is edited meanwhile: tests build once.
+if (!env.ORVANTA_BUILT) await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
 const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
 // Another can be chosen in the window, as in a build for people.

@@ -24,7 +24,7 @@ const box = () => document.querySelector('[data-composer]')!;
 
 /** An answer goes on until it is stopped. */
 async function openComposer(props: Partial<Parameters<typeof Composer2>[0]> = {}, beside?: ReactNode, text = '') {
-  const { thread, composer } = createThreadRuntime({
+  const runtime = createThreadRuntime({
     adapter: {
       async *run({ signal }) {
         await new Promise((resolve) => signal.addEventListener('abort', resolve));
@@ -32,9 +32,10 @@ async function openComposer(props: Partial<Parameters<typeof Composer2>[0]> = {}
       },
     },
   });
+  const { thread, composer } = runtime;
   composer.setText(text);
   const view = (change: typeof props) => (
-    <ThreadRuntimeProvider value={{ thread, composer }}>
+    <ThreadRuntimeProvider value={runtime}>
       {beside}
       <div style={{ width: 500 }}>
         <Composer2 skills={SKILLS} disabled={false} placeholder="" {...props} {...change} />

@@ -262,18 +262,25 @@ test('a list of commands is searched and used by keyboard', async () => {
   await expect.element(page.getByRole('option', { name: 'План продаж' })).not.toBeInTheDocument();
 });
 
-test('a tooltip opens for the pointer that rests, and describes its button', async () => {
+test('a tooltip opens for the pointer that rests, describes its button, and gives way to what it covers', async () => {
+  const search = page.getByRole('button', { name: 'Поиск' });
+  const press = vi.fn();
   await render(
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button aria-label="Поиск" />
-      </TooltipTrigger>
-      <TooltipContent>Найти в чате</TooltipContent>
-    </Tooltip>,
+    <div className="flex w-20 flex-col">
+      <Tooltip>
+        <TooltipTrigger asChild>
+          <Button aria-label="Поиск" />
+        </TooltipTrigger>
+        <TooltipContent side="bottom">Найти в чате</TooltipContent>
+      </Tooltip>
+      <Button onClick={press}>Чат</Button>
+    </div>,
   );
-  await userEvent.hover(page.getByRole('button'));
+  await userEvent.hover(search);
   await expect.element(page.getByRole('tooltip')).toHaveTextContent('Найти в чате');
-  await expect.element(page.getByRole('button')).toHaveAccessibleDescription('Найти в чате');
+  await expect.element(search).toHaveAccessibleDescription('Найти в чате');
+  await userEvent.click(opener, { timeout: 1000 });
+  expect(press).toHaveBeenCalledOnce();
 });
 
 test('what a caller sets holds over a piece’s default, and a size of the theme is no colour', () => {

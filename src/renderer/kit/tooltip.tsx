@@ -16,7 +16,8 @@ export const TooltipTrigger = createPiece(Primitive.Trigger, 'tooltip-trigger');
 
 export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
   return (
-    <Primitive.Provider delayDuration={DELAY_MS}>
+    // One that stayed under the pointer would keep it from what lies below.
+    <Primitive.Provider delayDuration={DELAY_MS} disableHoverableContent>
       <Primitive.Root {...props} />
     </Primitive.Provider>
   );

@@ -22,11 +22,11 @@ export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
           size="small"
           title={label}
           // The name comes in a moment; what stands for it must not flash before.
-          className={`max-w-full min-w-0 px-1.5 text-muted-foreground ${known ? '' : 'animate-late'}`}
+          className={`max-w-full min-w-0 px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${known ? '' : 'animate-late'}`}
         >
           <span
             aria-hidden="true"
-            className="flex size-6 shrink-0 items-center justify-center rounded-full bg-muted text-caption text-foreground"
+            className="flex size-6 shrink-0 items-center justify-center rounded-full bg-border text-caption text-foreground"
           >
             {initials || <User size={14} />}
           </span>

@@ -7,7 +7,12 @@ export function CornerButton({ label, keys, ...props }: ComponentProps<'button'>
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button size="icon" aria-label={label} className="text-muted-foreground hover:text-foreground" {...props} />
+        <Button
+          size="icon"
+          aria-label={label}
+          className="text-muted-foreground hover:bg-border/50 hover:text-foreground"
+          {...props}
+        />
       </TooltipTrigger>
       <TooltipContent>
         {label} ({keys})

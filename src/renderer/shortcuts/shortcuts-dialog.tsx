@@ -17,6 +17,7 @@ export function ShortcutsDialog() {
     <Dialog open={open} onOpenChange={closeShortcutsDialog}>
       <DialogContent
         aria-describedby={undefined}
+        onOpenAutoFocus={focusWhole}
         onCloseAutoFocus={returnToComposer}
         {...{ [SHORTCUTS_DIALOG_MARK]: '' }}
       >
@@ -31,6 +32,12 @@ export function ShortcutsDialog() {
       </DialogContent>
     </Dialog>
   );
+}
+
+/** There is nothing to press in it but the button that closes it, which would stand out more than the list. */
+function focusWhole(event: Event): void {
+  event.preventDefault();
+  if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus();
 }
 
 function Section({ title, entries }: ShortcutSection) {

@@ -10,7 +10,7 @@ import type { ChatTarget } from './chat-target.ts';
 import { ChatList } from './list/chat-list.tsx';
 
 export interface SidebarProps {
-  /** The open chat, if lists know it: they know nothing of drafts and temporary chats. */
+  /** The chat that is open or opening, if lists know it: they know nothing of drafts and temporary chats. */
   readonly activeId: string | null;
   readonly engine: PublicEngineState;
   readonly onOpen: (target: ChatTarget) => void;

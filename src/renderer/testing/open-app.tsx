@@ -22,4 +22,4 @@ export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): P
   );
 }
 
-export const messageField = page.getByRole('textbox', { name: 'Сообщение' });
+export const messageField = page.getByRole('textbox', { name: 'Сообщение', exact: true });

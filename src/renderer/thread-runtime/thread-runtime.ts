@@ -3,10 +3,14 @@ import { type Composer, createComposer } from './composer.ts';
 import { createThread, type Thread, type ThreadAdapter } from './thread.ts';
 import type { MessageRecord } from './thread-message.ts';
 
+/** What the person has begun to change in earlier messages, by keys that only their view knows. */
+export type Edits = Map<string, string>;
+
 /** One open chat: its messages, the answer that is being written, and what is about to be sent. */
 export interface ThreadRuntime {
   readonly thread: Thread;
   readonly composer: Composer;
+  readonly edits: Edits;
 }
 
 interface ThreadRuntimeOptions {
@@ -14,13 +18,19 @@ interface ThreadRuntimeOptions {
   /** Without it the composer takes no files, but finished attachments all the same. */
   readonly attachments?: AttachmentAdapter;
   readonly initialMessages?: readonly MessageRecord[];
+  /** Nothing can be asked here. */
+  readonly readOnly?: boolean;
+  /** Those of the chat's last view. */
+  readonly edits?: Edits;
 }
 
 export function createThreadRuntime({
   adapter,
   attachments,
   initialMessages = [],
+  readOnly = false,
+  edits = new Map(),
 }: ThreadRuntimeOptions): ThreadRuntime {
-  const thread = createThread(adapter, initialMessages);
-  return { thread, composer: createComposer(thread, attachments ?? null) };
+  const thread = createThread(adapter, initialMessages, readOnly);
+  return { thread, composer: createComposer(thread, attachments ?? null), edits };
 }

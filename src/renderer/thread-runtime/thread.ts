@@ -54,7 +54,7 @@ export interface Thread extends Observable<ThreadState> {
   switchVariant(messageId: string, index: number): void;
   /**
    * Whether the newest conversation holds the message that stands so many places before this one. What follows an older
-   * variant is only there to be read.
+   * variant is only there to be read, and so is all of a read-only thread.
    */
   goesOn(messageId: string, placesBefore: number): boolean;
   /** Puts other messages in the place of all. */
@@ -71,7 +71,11 @@ export function detached(signal: AbortSignal): boolean {
   return signal.reason === DETACHED;
 }
 
-export function createThread(adapter: ThreadAdapter, initialMessages: readonly MessageRecord[]): Thread {
+export function createThread(
+  adapter: ThreadAdapter,
+  initialMessages: readonly MessageRecord[],
+  readOnly: boolean,
+): Thread {
   let tree = createMessageTree(initialMessages.map(asThreadMessage));
   const thread = createObservable<ThreadState>({ messages: tree.shown(), running: false });
   let run = new AbortController();
@@ -143,7 +147,7 @@ export function createThread(adapter: ThreadAdapter, initialMessages: readonly M
       tree.choose(messageId, index);
       show();
     }),
-    goesOn: (messageId: string, placesBefore: number) => tree.inNewest(messageId, placesBefore),
+    goesOn: (messageId: string, placesBefore: number) => !readOnly && tree.inNewest(messageId, placesBefore),
     reset: whenIdle((messages: readonly MessageRecord[]) => {
       tree = createMessageTree(messages.map(asThreadMessage));
       show();

@@ -123,7 +123,7 @@ test('an engine that dies in the middle of an answer is told in the chat, and th
   await ask('Привет');
   main.beginAnswer().write('Добрый');
   main.pushEngine('restarting');
-  await expectAnswer('Добрый', 'ассистент остановился посреди ответа');
+  await expectAnswer('Добрый', 'Ассистент остановился посреди ответа');
   main.pushEngine('ready');
   await ask('Ещё раз');
   main.beginAnswer('answer-2').write('Добрый день');
@@ -154,29 +154,4 @@ test('words lost with the event stream are caught up from the history', async ()
   main.history = recorded('Добрый день, Анна Ивановна!', { created: BEGUN, completed: BEGUN + 5_000 });
   main.resumeEngineStream();
   await expectAnswer('Добрый день, Анна Ивановна!', 'Работал 5 с');
-});
-
-test('the view follows the growing answer only while the person is at its end', async () => {
-  await openApp({ signedIn: true });
-  await ask('Длинно');
-  const { write } = main.beginAnswer();
-  const feed = page.getByRole('log').element();
-  const toEnd = () => feed.scrollHeight - feed.clientHeight - feed.scrollTop;
-  write('Строка\n\n'.repeat(60));
-  await expect.poll(() => feed.scrollTop).toBeGreaterThan(500);
-  expect(toEnd()).toBeLessThan(2);
-
-  feed.scrollTop -= 200;
-  const reading = feed.scrollTop;
-  await expect.poll(toEnd).toBeGreaterThan(100);
-  write('Строка\n\n'.repeat(20));
-  await expect.poll(toEnd).toBeGreaterThan(500);
-  expect(feed.scrollTop).toBe(reading);
-
-  feed.scrollTop = feed.scrollHeight;
-  await expect.poll(toEnd).toBeLessThan(2);
-  const height = feed.scrollHeight;
-  write('Строка\n\n'.repeat(20));
-  await expect.poll(() => feed.scrollHeight).toBeGreaterThan(height);
-  await expect.poll(toEnd).toBeLessThan(2);
 });

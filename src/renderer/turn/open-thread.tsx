@@ -22,14 +22,14 @@ async function* answer(): ReturnType<ThreadAdapter['run']> {
 /** Draws one chat for a test. */
 export async function openThread(
   messages: readonly MessageRecord[],
-  { run = answer, onFork = null, ...inputs }: OpenThreadOptions = {},
+  { run = answer, onFork = null, readOnly = false, ...inputs }: OpenThreadOptions = {},
 ): Promise<{ thread: Thread; unmount: () => Promise<void> }> {
-  const runtime = createThreadRuntime({ adapter: { run }, initialMessages: messages });
+  const runtime = createThreadRuntime({ adapter: { run }, initialMessages: messages, readOnly });
   const { unmount } = await render(
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={onFork}>
         <div className="flex h-dvh flex-col">
-          <ThreadView disabled={false} placeholder="" {...inputs} />
+          <ThreadView disabled={false} placeholder="" readOnly={readOnly} {...inputs} />
         </div>
       </ForkProvider>
     </ThreadRuntimeProvider>,

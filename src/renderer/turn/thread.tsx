@@ -23,8 +23,8 @@ interface ThreadProps extends ComponentProps<typeof Composer2>, Partial<LiveTurn
   readonly onReportProblem?: (context: string) => void;
 }
 
-/** What is scrolled out of view fades there. */
-const FADE = 'pointer-events-none absolute inset-x-0 h-6 from-background';
+/** What is scrolled out of view fades there. In a zoomed window it would reach over the line beside it. */
+const FADE = 'pointer-events-none absolute inset-x-px h-6 from-background';
 
 const NO_SKILLS: readonly ComposerSkill[] = [];
 const NO_CONNECTORS: readonly ConnectorView[] = [];

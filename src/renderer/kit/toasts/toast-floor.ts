@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react';
 import { createObservable } from '../../state/observable.ts';
+import { useSelected } from '../../state/use-selected.ts';
 
 const floor = createObservable({ height: 0 });
 
@@ -15,5 +15,5 @@ export function keepBelowToasts(element: HTMLElement | null): (() => void) | und
 }
 
 export function useToastFloor(): number {
-  return useSyncExternalStore(floor.subscribe, () => floor.state.height);
+  return useSelected(floor, (state) => state.height);
 }

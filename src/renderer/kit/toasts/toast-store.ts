@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from 'react';
 import { createObservable } from '../../state/observable.ts';
+import { useSelected } from '../../state/use-selected.ts';
 
 const TOAST_LIMIT = 3;
 const REMOVE_AFTER_DISMISS_MS = 1000;
@@ -44,5 +44,5 @@ export function removeToast(id: string): void {
 
 /** The newest first. */
 export function useToasts(): readonly ToastRecord[] {
-  return useSyncExternalStore(store.subscribe, () => store.state.toasts);
+  return useSelected(store, (state) => state.toasts);
 }

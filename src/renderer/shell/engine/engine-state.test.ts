@@ -12,10 +12,14 @@ test('an engine that was given up for now counts as an error and as a stall; one
 });
 
 test.each([
-  ['сбой', 'стоит', false, 'retry'],
-  [null, 'стоит', true, 'retry-engine'],
-  [null, null, false, 'none'],
-  [null, null, true, 'new-chat'],
-])('with the problem %s, the stall %s and a ready engine (%s) one can %s', (problem, stall, engineReady, action) => {
-  expect(idlePane({ problem, stall, engineReady }).action).toBe(action);
-});
+  ['сбой', 'стоит', false, false, 'retry'],
+  [null, 'стоит', false, true, 'retry-engine'],
+  [null, null, false, false, 'none'],
+  [null, null, true, true, 'none'],
+  [null, null, false, true, 'new-chat'],
+])(
+  'with the problem %s, the stall %s, a chat on its way (%s) and a ready engine (%s) one can %s',
+  (problem, stall, opening, engineReady, action) => {
+    expect(idlePane({ problem, stall, opening, engineReady }).action).toBe(action);
+  },
+);

@@ -30,13 +30,16 @@ export interface IdlePane {
 interface IdleReasons {
   readonly problem: string | null;
   readonly stall: string | null;
+  /** One is being opened. */
+  readonly opening: boolean;
   readonly engineReady: boolean;
 }
 
 /** What stands in the place of a chat while none is open. */
-export function idlePane({ problem, stall, engineReady }: IdleReasons): IdlePane {
+export function idlePane({ problem, stall, opening, engineReady }: IdleReasons): IdlePane {
   if (problem !== null) return { message: problem, action: 'retry' };
   if (stall !== null) return { message: stall, action: 'retry-engine' };
+  if (opening) return { message: 'Открываю чат…', action: 'none' };
   if (!engineReady) return { message: 'Запускаю ассистента…', action: 'none' };
   return { message: 'Чат не открыт. Начните новый — спрашивать ничего не будут.', action: 'new-chat' };
 }

@@ -6,17 +6,21 @@ import { useWorkspace } from './workspace-context.ts';
 
 /** In the place of a chat while none is open. */
 export function IdlePane() {
-  const { actions, start } = useWorkspace();
+  const { open, actions, start } = useWorkspace();
+  const opening = useSelected(open, (state) => state.opening !== null);
   const { engine, starting, problem } = useSelected(start, (state) => state);
   const engineReady = engine.status === 'ready' && !starting;
-  const { message, action } = idlePane({ problem, stall: engineStall(engine), engineReady });
+  const { message, action } = idlePane({ problem, stall: engineStall(engine), opening, engineReady });
   return (
     <main className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
       <p
         role={problem === null ? 'status' : 'alert'}
-        className={`max-w-prose text-balance ${action === 'none' ? 'animate-late text-muted-foreground' : ''}`}
+        className={`max-w-prose text-balance ${action === 'none' ? 'text-muted-foreground' : ''}`}
       >
-        {message}
+        {/* Each waits a little before it is seen: the next may come at once. */}
+        <span key={message} className={action === 'none' ? 'animate-late' : ''}>
+          {message}
+        </span>
       </p>
       {action === 'retry' && (
         <Button look="primary" onClick={() => void start.bootstrap()}>

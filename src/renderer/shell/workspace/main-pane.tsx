@@ -7,6 +7,7 @@ import type { ActiveChat } from './active-chat.ts';
 import { viewIdentity } from './chat-identities.ts';
 import { chatTitle } from './chat-title.ts';
 import { IdlePane } from './idle-pane.tsx';
+import { OpeningNotice } from './opening-notice.tsx';
 import { ChatSession } from './session/chat-session.tsx';
 import { UnreadChat } from './unread-chat.tsx';
 import { useWorkspace } from './workspace-context.ts';
@@ -20,7 +21,8 @@ export function MainPane() {
     <>
       {failed && <EngineFailurePane onRetry={() => void start.bootstrap()} />}
       {/* What is being written there outlives the failure. */}
-      <div hidden={failed} className="flex min-h-0 flex-1 flex-col">
+      <div hidden={failed} className="relative flex min-h-0 flex-1 flex-col">
+        {chat && <OpeningNotice />}
         {chat ? <ChatView key={viewIdentity(chat)} chat={chat} /> : <IdlePane />}
       </div>
     </>

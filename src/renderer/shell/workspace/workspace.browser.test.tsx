@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { refusal, success } from '../../../shared/result.ts';
 import { session } from '../../sidebar/test-chats.ts';
@@ -61,8 +61,7 @@ test('a chat is found again where the person left it', async () => {
   const topOf = () => Math.round(asked.element().getBoundingClientRect().top);
   asked.element().scrollIntoView();
   feed.element().scrollTop += 100;
-  // What has come into view is drawn first.
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.poll(() => feed.element().querySelectorAll('article:empty').length).toBe(0);
   const left = topOf();
 
   await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
@@ -70,6 +69,57 @@ test('a chat is found again where the person left it', async () => {
   await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
   await expect.poll(topOf).toBe(left);
+});
+
+test('steps that the person has opened are open again when they come back to the chat', async () => {
+  const read = {
+    id: 'call-1',
+    messageID: 'answer-1',
+    type: 'tool',
+    tool: 'read',
+    callID: 'call-1',
+    state: { status: 'completed', input: { filePath: 'план.md' }, output: 'Март', time: { start: 1, end: 2 } },
+  };
+  await openApp({ signedIn: true, sessionStatus: success('idle'), answers: { chatListSessions } });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Прочитай{Enter}');
+  await expect.poll(() => main.prompts.length).toBe(1);
+  const { write, finish } = main.beginAnswer();
+  main.event('message.part.updated', { part: read });
+  write('Готово');
+  finish();
+  await userEvent.click(button('Прочитал 1 файл'));
+  await expect.element(button('Прочитал «план.md»')).toBeVisible();
+
+  const { info, parts } = written('Готово', { created: 1, completed: 2 });
+  main.history = [question, { info, parts: [...parts, read] }];
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(button('Прочитал «план.md»')).toBeVisible();
+});
+
+test('a chat that takes long to open is marked at once, and told of after a second', async () => {
+  await openApp({ signedIn: true, sessionStatus: success('idle'), answers: { chatListSessions } });
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  let read = () => {};
+  main.answers.chatLoadMessages = () =>
+    new Promise((resolve) => {
+      read = () => resolve(success([]));
+    });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const row = sidebar.getByRole('button', { name: 'Письмо' });
+  await userEvent.click(row);
+  await expect.element(row).toHaveAttribute('aria-current', 'true');
+  const notice = page.getByText('Открываю чат…');
+  vi.advanceTimersByTime(900);
+  expect(notice.query()).toBeNull();
+  vi.advanceTimersByTime(100);
+  await expect.element(notice).toBeVisible();
+  read();
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  expect(notice.query()).toBeNull();
 });
 
 test('what is being written stays in its chat, while somebody else writes there and while it is left', async () => {
@@ -80,7 +130,9 @@ test('what is being written stays in its chat, while somebody else writes there 
     sessionStatus: success('idle'),
     answers: { chatListSessions },
   });
-  await expect.element(messageField).toHaveFocus();
+  await userEvent.click(button('Изменить'));
+  await userEvent.keyboard(' Точнее');
+  await userEvent.click(messageField);
   await userEvent.keyboard('Поло');
   const reading = new Promise<void>((resolve) => {
     readOn = resolve;
@@ -95,13 +147,18 @@ test('what is being written stays in its chat, while somebody else writes there 
   await userEvent.keyboard('вина');
   readOn();
   await expect.element(answer).toHaveTextContent('От задачи');
+  const edited = page.getByRole('textbox', { name: 'Изменить сообщение' });
+  await expect.element(edited).toHaveValue('Как дела? Точнее');
   await expect.element(messageField).toHaveValue('Половина');
+  await expect.element(messageField).toHaveFocus();
 
   await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
   await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
   await expect.element(messageField).toHaveValue('');
+  expect(edited.query()).toBeNull();
   await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
   await expect.element(messageField).toHaveValue('Половина');
+  await expect.element(edited).toHaveValue('Как дела? Точнее');
 });
 
 test('a message that can’t be sent after its chat was left is told of, and its words wait there', async () => {

@@ -23,7 +23,7 @@ export function Workspace({ state }: { state: SessionState }) {
   const { open, actions, start, questions } = useWorkspace();
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
-  const activeId = useSelected(open, ({ chat }) => sidebarActiveId(chat));
+  const activeId = useSelected(open, ({ chat, opening }) => opening ?? sidebarActiveId(chat));
   const isOpen = useSelected(open, ({ chat }) => chat !== null);
   const isTemporary = useSelected(open, ({ chat }) => chat?.temporary ?? false);
 

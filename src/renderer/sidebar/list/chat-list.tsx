@@ -28,7 +28,7 @@ export function ChatList({ activeId, engineReady, onOpen }: ChatListProps) {
   };
 
   return (
-    <nav aria-label="Чаты" className="min-h-0 flex-1 overflow-y-auto px-2 py-1">
+    <nav aria-label="Чаты" className="min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] p-2">
       <ul onKeyDown={moveFocus} onBlur={leave}>
         {rows?.map((row) => (
           <ChatRow

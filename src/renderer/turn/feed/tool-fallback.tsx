@@ -21,6 +21,7 @@ export const ToolFallback = memo(function ToolFallback({ step, part, inRun = fal
   const { jump, closed } = useJump(browser?.tabId ?? null);
   const content = stepContent(step, part);
   const failure = failureLine(step);
+  const underLabel = inRun ? 'pr-2 pl-7.75' : 'pr-3 pl-8.75';
   const press = () => {
     if (content) setOpen(!open);
     if (!open) jump?.();
@@ -47,9 +48,9 @@ export const ToolFallback = memo(function ToolFallback({ step, part, inRun = fal
         {jump && <ClosedTab closed={closed} />}
         {!inRun && content && <Chevron open={open} upright className="ml-auto" />}
       </RowHead>
-      {failure && <p className={`pb-2 text-small ${inRun ? 'pl-8' : 'px-3'}`}>{failure}</p>}
+      {failure && <p className={`pb-2 text-small ${underLabel}`}>{failure}</p>}
       {open && content && (
-        <div className={inRun ? 'py-2 pr-2 pl-8' : 'px-3 pt-1 pb-3'}>
+        <div className={`${underLabel} ${inRun ? 'py-2' : 'pt-1 pb-3'}`}>
           <StepDetails {...content} />
         </div>
       )}

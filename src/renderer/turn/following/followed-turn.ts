@@ -13,7 +13,7 @@ import { CONNECTION_LOST_MARKERS, readTurnTrouble } from './turn-trouble.ts';
 
 const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta', 'message.part.removed']);
 
-const ENGINE_LOST_FAILURE = 'ассистент остановился посреди ответа. Отправьте сообщение ещё раз — он запустится заново.';
+const ENGINE_LOST_FAILURE = 'Ассистент остановился посреди ответа. Отправьте сообщение ещё раз — он запустится заново.';
 const SERVER_GONE_FAILURE = 'нет связи с сервером Orvanta';
 
 /** How long the engine may go on trying to reach the model's server. */

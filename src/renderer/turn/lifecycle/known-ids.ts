@@ -3,7 +3,7 @@ import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-m
 /** Messages read anew go on in the place of those that are shown, with what the person has opened there. */
 export function withKnownIds(
   fresh: readonly MessageRecord[],
-  shown: readonly ThreadMessage[],
+  shown: readonly Pick<ThreadMessage, 'id' | 'role'>[],
 ): readonly MessageRecord[] {
   const knownIds = fresh.map(({ role }, index) => (shown[index]?.role === role ? shown[index].id : null));
   const taken = new Set(knownIds);

@@ -1,4 +1,4 @@
-import { StrictMode } from 'react';
+import { StrictMode, useLayoutEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import type { CompactionState, EngineMessage } from '../../../shared/chat-session.ts';
@@ -123,14 +123,22 @@ test('a summary that the person has asked for is shown once it is written', asyn
   expect(ids().slice(0, 2)).toEqual(shown);
 });
 
-test('an answer that was under way goes on below the last message, once', async () => {
+test('an answer that was under way goes on below the last message, once and from the first frame on', async () => {
   const { info, parts } = entry('half an answer', 'assistant');
   const unfinished = { info: { ...info, time: { created: 1000 } }, parts };
   const { runtime, texts } = openChat([...TURN, entry('question 2', 'user'), unfinished]);
   main.sessionStatus = { ok: true, value: 'busy' };
   const turn = { session: SESSION, entries: [unfinished] };
-  await renderHook(() => useResumedTurn(runtime, turn), { wrapper: StrictMode });
+  const seenFirst = vi.fn();
+  await renderHook(
+    () => {
+      useResumedTurn(runtime, turn);
+      useLayoutEffect(() => void requestAnimationFrame(() => seenFirst(texts())), []);
+    },
+    { wrapper: StrictMode },
+  );
   await expect.poll(texts).toEqual(['question', 'answer', 'half an answer']);
+  expect(seenFirst.mock.calls[0]).toEqual([texts()]);
   expect(runtime.thread.state.running).toBe(true);
   runtime.thread.dispose();
 });

@@ -29,6 +29,11 @@ test.each([
   expect(planFork({ index, messages }, ENGINE)).toEqual(plan);
 });
 
+test('after an edit that took nothing back, the last answer still ends a branch of all', () => {
+  const messages = [REFUSED, ANSWER, QUESTION, ANSWER];
+  expect(planFork({ index: 3, messages }, ENGINE)).toEqual(WHOLE_CHAT);
+});
+
 test('there is no branch at a question that is still on its way, nor at its answer', () => {
   const messages = [QUESTION, ANSWER, QUESTION, ANSWER, QUESTION, ANSWER];
   expect(planFork({ index: 4, messages }, ENGINE)).toBeNull();

@@ -13,8 +13,10 @@ export function planFork({ index, messages }: ForkTarget, engine: readonly Engin
   if (!clicked) return null;
   const questions = engine.filter(({ role }) => role === 'user');
   const before = deliveredQuestions(messages.slice(0, index));
+  if (before > questions.length) return null;
   const next = questions[before];
-  if (next) return { messageID: next.id };
-  const isAfterAll = clicked.role === 'assistant' || clicked.undelivered === true;
-  return isAfterAll && before === questions.length ? {} : null;
+  // The engine may hold an earlier question that the thread doesn't show: one that an edit failed to take back.
+  const isLastAnswer = clicked.role === 'assistant' && deliveredQuestions(messages.slice(index)) === 0;
+  if (next && !isLastAnswer) return { messageID: next.id };
+  return isLastAnswer || clicked.undelivered ? {} : null;
 }

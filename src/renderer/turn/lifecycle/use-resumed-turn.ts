@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { resumeSend } from '../following/follow-send.ts';
 import { resumeTurn } from '../following/resume-turn.ts';
@@ -7,11 +7,12 @@ import type { TurnToResume } from './turn-to-resume.ts';
 /** Goes on with the answer that was under way when the chat was opened. */
 export function useResumedTurn({ thread, composer }: ThreadRuntime, turn: TurnToResume | undefined): void {
   const resumed = useRef<TurnToResume>(undefined);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!turn || resumed.current === turn) return;
-    // A view that is set up twice in a row lets go of the first answer at once.
-    const timer = setTimeout(() => {
-      if (thread.state.running) return;
+    let left = false;
+    // The first frame shows the answer. A view that is set up twice in a row lets go of the first one at once.
+    queueMicrotask(() => {
+      if (left || thread.state.running) return;
       resumed.current = turn;
       const restore = (text: string) => {
         if (composer.state.text === '') composer.setText(text);
@@ -22,6 +23,8 @@ export function useResumedTurn({ thread, composer }: ThreadRuntime, turn: TurnTo
         run: outgoing ? resumeSend(outgoing, restore) : resumeTurn(session, entries),
       });
     });
-    return () => clearTimeout(timer);
+    return () => {
+      left = true;
+    };
   }, [thread, composer, turn]);
 }

@@ -94,6 +94,8 @@ test('a chat of another device can be read, and continued here', async () => {
   await openThread(CHAT, { readOnly: true, onContinueHere });
   await userEvent.click(button('Продолжить здесь'));
   expect(onContinueHere).toHaveBeenCalled();
+  await expect.element(questions.last().getByRole('button', { name: 'Скопировать' })).toBeInTheDocument();
+  for (const name of ['Изменить', 'Сгенерировать заново']) expect(button(name).query()).toBeNull();
   expect(messageField.query()).toBeNull();
 });
 

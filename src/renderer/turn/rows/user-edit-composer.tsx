@@ -4,6 +4,7 @@ import { focusComposer } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
 import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { userText } from '../following/prompt-parts.ts';
+import { editKey } from './edit-key.ts';
 import { takeFromComposer } from './take-from-composer.ts';
 
 /** Stands in the place of a message while the person changes it. */
@@ -11,17 +12,25 @@ export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   const runtime = useThreadRuntime();
   const running = useThread((state) => state.running);
   const message = useMessage((state) => state);
-  const [text, setText] = useState(() => userText(message.content));
+  const { thread, edits } = runtime;
+  const [key] = useState(() => editKey(thread, message));
+  const [kept] = useState(() => edits.get(key));
+  const [text, setText] = useState(() => kept ?? userText(message.content));
   const savable = !running && text.trim() !== '';
 
+  const write = (changed: string) => {
+    setText(changed);
+    edits.set(key, changed);
+  };
   const end = () => {
+    edits.delete(key);
     onEnd();
     focusComposer();
   };
   const save = () => {
     if (!savable) return;
     takeFromComposer(runtime, message);
-    runtime.thread.edit(message.id, text);
+    thread.edit(message.id, text);
     end();
   };
   const onKeyDown = (event: KeyboardEvent) => {
@@ -35,12 +44,13 @@ export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   return (
     <div className="mb-4 flex w-4/5 flex-col gap-2 rounded-box border border-border bg-card p-3 shadow-raised has-[textarea:focus]:border-field-border">
       <GrowingField
-        autoFocus
+        // Whoever comes back to the chat goes on in the composer.
+        autoFocus={kept === undefined}
         aria-label="Изменить сообщение"
         rows={1}
         value={text}
         onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => write(event.target.value)}
         onKeyDown={onKeyDown}
         className="px-1"
       />

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
 import { SkillAwareText } from '../../composer/skills/skill-aware-text.tsx';
-import { useMessage } from '../../thread-runtime/use-thread.ts';
+import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { ActionBar } from './action-bar.tsx';
 import { BranchPicker } from './branch-picker.tsx';
+import { editKey } from './edit-key.ts';
 import { UserMessageActions } from './message-actions.tsx';
 import { MessageRow } from './message-row.tsx';
 import { UserEditComposer } from './user-edit-composer.tsx';
@@ -15,8 +16,10 @@ export function UserMessage({ skills }: { skills: readonly ComposerSkill[] }) {
 }
 
 function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
-  const content = useMessage((message) => message.content);
-  const [editing, setEditing] = useState(false);
+  const { thread, edits } = useThreadRuntime();
+  const message = useMessage((state) => state);
+  // A long chat has many who ask.
+  const [editing, setEditing] = useState(() => edits.size > 0 && edits.has(editKey(thread, message)));
   return (
     <MessageRow aria-label="Вы" data-user-message="" className="items-end">
       {editing ? (
@@ -27,7 +30,7 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
             data-find-text=""
             className="max-w-4/5 rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
           >
-            {content.map((part, index) =>
+            {message.content.map((part, index) =>
               // biome-ignore lint/suspicious/noArrayIndexKey: a sent message never changes
               part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
             )}

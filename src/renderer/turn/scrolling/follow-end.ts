@@ -1,5 +1,4 @@
-/** As near as this counts as the end: zoomed pages scroll by fractions. */
-const END_TOLERANCE_PX = 2;
+import { isAtEnd } from './at-end.ts';
 
 export interface FollowedEnd {
   goToEnd(): void;
@@ -14,7 +13,6 @@ export function followEnd(list: HTMLElement): FollowedEnd {
   const stop = new AbortController();
   const { signal } = stop;
   const isOpening = watchOpening(list, signal);
-  const atEnd = () => list.scrollHeight - list.scrollTop - list.clientHeight < END_TOLERANCE_PX;
   let following = true;
   let { scrollTop: lastTop, scrollHeight: lastHeight } = list;
 
@@ -28,12 +26,12 @@ export function followEnd(list: HTMLElement): FollowedEnd {
     lastHeight = list.scrollHeight;
     // What one opens stays under the pointer.
     if (isOpening() && grown > 0) following = false;
-    if (following || (grown < 0 && atEnd())) goToEnd();
+    if (following || (grown < 0 && isAtEnd(list))) goToEnd();
   });
   const onScroll = () => {
     const { scrollTop } = list;
-    if (scrollTop > lastTop) following ||= atEnd();
-    else if (scrollTop < lastTop) following &&= atEnd();
+    if (scrollTop > lastTop) following ||= isAtEnd(list);
+    else if (scrollTop < lastTop) following &&= isAtEnd(list);
     lastTop = scrollTop;
   };
   const onWheel = ({ deltaY, ctrlKey, target }: WheelEvent) => {

@@ -38,7 +38,7 @@ function growingAnswer() {
   };
 }
 
-test('a turn of the wheel leaves the end of a growing answer at once, and the End key goes back to it', async () => {
+test('the end of a growing answer is followed until one leaves it, and again from when one is back', async () => {
   const { run, grow } = growingAnswer();
   const { thread, feed, toEnd } = await openFeed([asked('Давно'), answered([text('Да')])], { run });
   thread.append({ text: 'Ещё' });
@@ -53,6 +53,17 @@ test('a turn of the wheel leaves the end of a growing answer at once, and the En
   feed.focus();
   await userEvent.keyboard('{End}');
   await expect.poll(toEnd).toBeLessThan(2);
+  await grow();
+  expect(toEnd()).toBeLessThan(2);
+
+  // As by the scrollbar.
+  feed.scrollTop -= 200;
+  const reading = feed.scrollTop;
+  await nextFrame();
+  await grow();
+  expect(feed.scrollTop).toBe(reading);
+  feed.scrollTop = feed.scrollHeight;
+  await nextFrame();
   await grow();
   expect(toEnd()).toBeLessThan(2);
 });

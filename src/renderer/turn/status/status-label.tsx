@@ -14,7 +14,7 @@ export function StatusLabel({ label, title, wraps }: StatusLabelProps) {
   const { current, leaving, generation } = useCrossFade(label);
   const look = wraps ? 'block py-1 wrap-anywhere' : 'block truncate py-1';
   return (
-    <span className="relative max-w-full min-w-0">
+    <span className="max-w-full min-w-0">
       <span
         key={generation}
         data-status-label=""
@@ -28,7 +28,7 @@ export function StatusLabel({ label, title, wraps }: StatusLabelProps) {
           key={`leaving-${generation}`}
           aria-hidden="true"
           data-status-leaving=""
-          className="turn-label-leaving pointer-events-none absolute inset-0 truncate py-1"
+          className="turn-label-leaving pointer-events-none absolute inset-x-0 top-0 truncate py-1"
         >
           {leaving}
         </span>

@@ -29,9 +29,11 @@ export function StatusRow({ view, status, startedAt, now, cancels = false }: Sta
   // Whoever watched a turn is told that it went wrong, not that it went well: the answer says so itself.
   const speaks = running || (sawRunning && view.state !== 'done');
 
-  const label = useHeldLabel(status);
+  const { label, kind } = useHeldLabel(status);
   const announced = useThrottled(speaks ? label : '', ANNOUNCE_MS);
   const failed = status.kind === 'failed';
+  // Advice is of no use when its end is cut off.
+  const wraps = failed || kind === 'worried' || status.wraps === true;
   return (
     <div
       data-turn-status={status.kind}
@@ -41,8 +43,9 @@ export function StatusRow({ view, status, startedAt, now, cancels = false }: Sta
       className={mergeClasses('flex gap-2 text-small text-muted-foreground', failed && 'text-destructive')}
     >
       <StatusMark mark={status.mark} />
-      <div className="flex min-w-0 flex-1 flex-wrap gap-x-3">
-        <StatusLabel label={label} title={view.detail ?? label} wraps={failed || status.wraps === true} />
+      {/* A label that leaves has all of this room, however short the next one is. */}
+      <div className="relative flex min-w-0 flex-1 flex-wrap gap-x-3">
+        <StatusLabel label={label} title={view.detail ?? label} wraps={wraps} />
         {view.status.kind === 'failed' && <OutcomeActions view={view} />}
       </div>
       {view.status.timer && startedAt !== null && <StatusTimer elapsedMs={Math.max(0, now - startedAt)} />}

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 
 const LABEL_EXIT_MS = 150;
 
@@ -15,7 +15,8 @@ export function useCrossFade(label: string): Layers {
   const { current, generation } = layers;
   if (label !== current) setLayers({ current: label, leaving: current, generation: generation + 1 });
 
-  useEffect(() => {
+  // Its time runs from the frame that shows it, however busy the page is.
+  useLayoutEffect(() => {
     if (generation === 0) return;
     const timer = setTimeout(() => setLayers((now) => ({ ...now, leaving: null })), LABEL_EXIT_MS);
     return () => clearTimeout(timer);

@@ -54,13 +54,16 @@ const created = (id: string, title: string | null = null): ChatResult<CreatedSes
 
 test('of several chats that are wanted the last one opens, whichever is read first', async () => {
   const readings = new Map<string, (history: readonly EngineMessage[]) => void>();
-  const { open, actions, texts, chat } = openWorkspace({
+  const { open, actions, texts } = openWorkspace({
     chatLoadMessages: ({ sessionID }) =>
       new Promise((resolve) => readings.set(sessionID, (history) => resolve(success(history)))),
   });
   actions.openTarget(target('a'));
   actions.openTarget(target('b'));
+  // Whoever presses once more doesn't wait for longer.
+  actions.openTarget(target('b'));
   await vi.waitFor(() => expect(readings.size).toBe(2));
+  expect(main.received('chatLoadMessages')).toHaveLength(2);
   readings.get('b')!(turn('b'));
   await vi.waitFor(() => expect(texts()).toEqual(['question b', 'answer b']));
   readings.get('a')!(turn('a'));
@@ -70,8 +73,7 @@ test('of several chats that are wanted the last one opens, whichever is read fir
   actions.newChatHere();
   readings.get('c')!(turn('c'));
   await new Promise((resolve) => setTimeout(resolve));
-  expect(chat()).toMatchObject({ draft: true, id: '' });
-  expect(open.state.chat).toBe(chat());
+  expect(open.state).toMatchObject({ chat: { draft: true, id: '' }, opening: null });
 });
 
 test('a chat whose history can’t be read says so, and is there once it can', async () => {

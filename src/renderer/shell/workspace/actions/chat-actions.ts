@@ -26,11 +26,11 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
 
   const openOther = async (target: ChatTarget) => {
     const id = target.kind === 'local' ? target.session.id : target.id;
+    if (id === open.state.opening) return;
     if (id !== sidebarActiveId(open.state.chat)) {
       return target.kind === 'local' ? openActions.openSession(target.session) : openRemote(target);
     }
-    // It stays as it is, instead of another that is on its way.
-    open.want();
+    open.stay();
     if (open.state.chat?.unread) await openActions.reopenActive();
   };
 

@@ -17,7 +17,7 @@ export interface OpenActions {
 
 export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenActions {
   const openRecord = async (record: ChatRecord, modelId?: string | null) => {
-    const isWanted = open.want();
+    const isWanted = open.want(record.id);
     const chat = await withMessages(record);
     if (isWanted()) open.show(chat, modelId);
   };

@@ -5,6 +5,8 @@ export interface OpenChatState {
   readonly chat: ActiveChat | null;
   /** The model that the person has chosen; null while there is none. */
   readonly modelId: string | null;
+  /** Another chat that is wanted and comes later, by its id. */
+  readonly opening: string | null;
 }
 
 export interface ThreadReport {
@@ -21,7 +23,9 @@ export interface OpenChat extends Observable<OpenChatState> {
   replace(chat: ActiveChat): void;
   chooseModel(modelId: string | null): void;
   /** Another chat is wanted, and comes later. Tells whether nothing else has been wanted since. */
-  want(): () => boolean;
+  want(id: string): () => boolean;
+  /** The open chat is wanted after all. */
+  stay(): void;
   /** Tells whether no other chat has been wanted since. */
   watchWants(): () => boolean;
   /** What the chat's view has told last. */
@@ -30,29 +34,30 @@ export interface OpenChat extends Observable<OpenChatState> {
 }
 
 export function createOpenChat(): OpenChat {
-  const open = createObservable<OpenChatState>({ chat: null, modelId: null });
+  const open = createObservable<OpenChatState>({ chat: null, modelId: null, opening: null });
   let thread: ThreadReport = { running: false, started: false };
   let wants = 0;
   const watchWants = () => {
     const latest = wants;
     return () => latest === wants;
   };
-  const want = () => {
+  const change = (state: Partial<OpenChatState>) => {
     wants += 1;
-    return watchWants();
+    open.set(state);
   };
   return {
     get state() {
       return open.state;
     },
     subscribe: open.subscribe,
-    show(chat, modelId = open.state.modelId) {
-      want();
-      open.set({ chat, modelId });
-    },
+    show: (chat, modelId = open.state.modelId) => change({ chat, modelId, opening: null }),
     replace: (chat) => open.set({ chat }),
     chooseModel: (modelId) => open.set({ modelId }),
-    want,
+    want(id) {
+      change({ opening: id });
+      return watchWants();
+    },
+    stay: () => change({ opening: null }),
     watchWants,
     get thread() {
       return thread;

@@ -3,7 +3,9 @@ import { toast } from '../../../kit/toasts/toast-store.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
 import type { ActiveChat } from '../active-chat.ts';
+import { sessionIdOf } from '../chat-identities.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
+import { asLastShown } from './known-messages.ts';
 import { createSessionResolver } from './session-resolver.ts';
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
@@ -11,9 +13,11 @@ export function createChatRuntime(
   { actions, skills, unsent, chosenModel }: WorkspaceServices,
   latest: RefObject<ActiveChat>,
 ): ThreadRuntime {
-  const { initial, prefill = '' } = latest.current;
+  const { initial, readOnly, prefill = '' } = latest.current;
   const runtime: ThreadRuntime = createThreadRuntime({
-    initialMessages: initial,
+    initialMessages: asLastShown(sessionIdOf(latest.current), initial),
+    readOnly,
+    edits: unsent.editsOf(latest.current),
     adapter: createOpencodeAdapter({
       session: createSessionResolver(latest.current, actions.materialize),
       getModelId: chosenModel,

@@ -7,6 +7,7 @@ import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
 import { usePendingDecision } from '../../../turn/live/live-provider.tsx';
 import { ForkProvider } from '../../../turn/rows/fork-action.tsx';
+import { useReadingPlace } from '../../../turn/scrolling/use-reading-place.ts';
 import { Thread } from '../../../turn/thread.tsx';
 import { engineStall } from '../../engine/engine-state.ts';
 import type { ActiveChat } from '../active-chat.ts';
@@ -15,8 +16,8 @@ import { isReady } from '../engine/engine-start.ts';
 import { useWorkspace } from '../workspace-context.ts';
 import { ChatModelPicker } from './chat-model-picker.tsx';
 import { createChatRuntime } from './chat-runtime.ts';
+import { rememberShown } from './known-messages.ts';
 import { SessionHeader } from './session-header.tsx';
-import { useReadingPlace } from './use-reading-place.ts';
 import { useThreadReport } from './use-thread-report.ts';
 import { useTurnTrouble } from './use-turn-trouble.ts';
 
@@ -30,7 +31,8 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   }, [chat]);
   const [runtime] = useState(() => createChatRuntime(workspace, latest));
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
-  useLayoutEffect(() => unsent.hold(runtime.composer, () => latest.current), [unsent, runtime]);
+  useLayoutEffect(() => () => rememberShown(sessionIdOf(latest.current), runtime.thread.state.messages), [runtime]);
+  useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
 
   useResumedTurn(runtime, chat.unfinished);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);

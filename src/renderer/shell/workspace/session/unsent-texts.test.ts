@@ -11,9 +11,9 @@ function openWindow() {
     unsent,
     open(chat: ActiveChat) {
       leave();
-      const { composer } = createThreadRuntime({ adapter: { run: async function* () {} } });
-      leave = unsent.hold(composer, () => chat);
-      return composer;
+      const runtime = createThreadRuntime({ adapter: { run: async function* () {} } });
+      leave = unsent.hold(runtime, () => chat);
+      return runtime.composer;
     },
   };
 }

@@ -1,5 +1,5 @@
 import { createRecentMap } from '../../../state/recent-map.ts';
-import type { Composer } from '../../../thread-runtime/composer.ts';
+import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { sessionIdOf } from '../chat-identities.ts';
 
@@ -7,14 +7,15 @@ import { sessionIdOf } from '../chat-identities.ts';
 export interface UnsentTexts {
   /** What the chat's next view begins with. */
   textOf(chat: ActiveChat): string;
+  /** Changes of earlier messages, which the chat's next view goes on with. */
+  editsOf(chat: ActiveChat): Edits;
   /** The open chat's composer goes on with what waits for it. What stands there waits again once it is let go. */
-  hold(composer: Composer, chat: () => ActiveChat): () => void;
+  hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
   /** Brings back the text of a message that got nowhere after its chat was left. */
   bringBack(chat: ActiveChat, text: string): void;
 }
 
-interface OpenComposer {
-  readonly composer: Composer;
+interface OpenView extends Pick<ThreadRuntime, 'composer' | 'edits'> {
   readonly chat: () => ActiveChat;
 }
 
@@ -22,13 +23,14 @@ const NEW_CHAT = '';
 
 export function createUnsentTexts(): UnsentTexts {
   const waiting = createRecentMap<string, string>();
-  let open: OpenComposer | null = null;
+  const waitingEdits = createRecentMap<string, Edits>();
+  let open: OpenView | null = null;
 
   const keep = (chat: ActiveChat, text: string) => {
     const place = placeOf(chat);
     if (place !== null) waiting.set(place, joined(waiting.get(place), text));
   };
-  const handOver = ({ composer, chat }: OpenComposer) => {
+  const handOver = ({ composer, chat }: OpenView) => {
     const place = placeOf(chat());
     const text = place !== null && waiting.get(place);
     if (!text) return;
@@ -44,12 +46,19 @@ export function createUnsentTexts(): UnsentTexts {
       const written = open && placeOf(open.chat()) === place ? open.composer.state.text : '';
       return joined(waiting.get(place), written);
     },
-    hold(composer, chat) {
-      open = { composer, chat };
+    editsOf(chat) {
+      const id = sessionIdOf(chat);
+      if (id === null) return new Map();
+      return open && sessionIdOf(open.chat()) === id ? open.edits : (waitingEdits.get(id) ?? new Map());
+    },
+    hold({ composer, edits }, chat) {
+      open = { composer, edits, chat };
       handOver(open);
       return () => {
         open = null;
         keep(chat(), composer.state.text);
+        const id = sessionIdOf(chat());
+        if (id !== null) waitingEdits.set(id, edits);
       };
     },
     bringBack(chat, text) {

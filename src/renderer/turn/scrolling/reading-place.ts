@@ -1,3 +1,5 @@
+import { isAtEnd } from './at-end.ts';
+
 /** What stands at the top of a feed. Messages keep their order, while their heights come only as they are drawn. */
 export interface ReadingPlace {
   readonly message: number;
@@ -5,8 +7,6 @@ export interface ReadingPlace {
   readonly above: number;
 }
 
-/** As near as this counts as the end. */
-const END_TOLERANCE_PX = 2;
 /** By then all that is in view has been drawn. */
 const SETTLED_MS = 600;
 
@@ -14,7 +14,7 @@ const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
 
 /** Null at the end, where one is taken anyway. */
 export function readingPlace(feed: HTMLElement): ReadingPlace | null {
-  if (feed.scrollHeight - feed.clientHeight - feed.scrollTop < END_TOLERANCE_PX) return null;
+  if (isAtEnd(feed)) return null;
   const edge = feed.getBoundingClientRect().top;
   const rows = rowsOf(feed);
   // Measuring what is far away makes the page lay it out, so only a few are asked.

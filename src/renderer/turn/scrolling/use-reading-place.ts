@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
-import { createRecentMap } from '../../../state/recent-map.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
 import { holdReadingPlace, type ReadingPlace, readingPlace } from './reading-place.ts';
 
 const places = createRecentMap<string, ReadingPlace | null>();
