@@ -23,7 +23,7 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   const running = useThread((state) => state.running);
   const [cut] = useState(createStretchCutter);
   const stretches = cut(messages);
-  const titles = useMemo(() => threadDocumentTitles(messages), [messages]);
+  const titles = useMemo(() => threadDocumentTitles(stretches), [stretches]);
   const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
   const feed = useRef<HTMLDivElement>(null);
   useFollowedEnd(feed);

@@ -10,7 +10,7 @@ export function ActionBar({ className, children }: { className?: string; childre
       // The list is read out as it grows; the times in it aren't.
       aria-live="off"
       className={mergeClasses(
-        'flex h-8 items-center opacity-0 transition-opacity **:[button]:text-muted-foreground **:[button]:hover:text-foreground group-hover/row:opacity-100 group-has-focus-visible/row:opacity-100',
+        'flex h-8 items-center opacity-0 transition-opacity **:[button]:text-muted-foreground **:[button]:hover:text-foreground group-hover/row:opacity-100 has-focus-visible:opacity-100',
         className,
       )}
     >

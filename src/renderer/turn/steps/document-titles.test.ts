@@ -29,7 +29,9 @@ test('documents are named as the agent last saw them', () => {
 });
 
 test('the titles of a thread make the same text until one changes', () => {
-  const titles = threadDocumentTitles([{ content: first }]);
-  expect(threadDocumentTitles([{ content: first }, { content: [{ type: 'text', text: 'слово' }] }])).toBe(titles);
-  expect(parseDocumentTitles(threadDocumentTitles([{ content: first }, { content: second }])).get('d1')).toBe('Новый');
+  const titles = threadDocumentTitles([[{ content: first }]]);
+  expect(threadDocumentTitles([[{ content: first }, { content: [{ type: 'text', text: 'слово' }] }]])).toBe(titles);
+  expect(parseDocumentTitles(threadDocumentTitles([[{ content: first }], [{ content: second }]])).get('d1')).toBe(
+    'Новый',
+  );
 });

@@ -22,11 +22,15 @@ const titlesOf = readOnce((part: MessagePart): readonly DocumentTitle[] => {
 
 const titlesIn = readOnce((parts: readonly MessagePart[]) => parts.flatMap(titlesOf));
 
+const titlesOfStretch = readOnce((messages: readonly Pick<MessageRecord, 'content'>[]) =>
+  messages.flatMap(({ content }) => titlesIn(content)),
+);
+
 /** Titles of Office documents by their ids, as an answer's calls told them; the latest one holds. */
 export const documentTitles = (parts: readonly MessagePart[]): ReadonlyMap<string, string> => new Map(titlesIn(parts));
 
-/** The same of a whole thread, as a text that changes only when a title does. */
-export const threadDocumentTitles = (messages: readonly Pick<MessageRecord, 'content'>[]): string =>
-  JSON.stringify([...new Map(messages.flatMap(({ content }) => titlesIn(content)))]);
+/** The same of a whole thread in stretches, each read once; as a text that changes only when a title does. */
+export const threadDocumentTitles = (stretches: readonly (readonly Pick<MessageRecord, 'content'>[])[]): string =>
+  JSON.stringify([...new Map(stretches.flatMap(titlesOfStretch))]);
 
 export const parseDocumentTitles = (titles: string): ReadonlyMap<string, string> => new Map(JSON.parse(titles));
