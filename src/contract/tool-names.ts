@@ -1,14 +1,17 @@
 import { isJsonObject } from './json-object.ts';
 
-/** The connectors' server in the engine's configuration; the engine puts its name and "_" before each of its tools. */
+/** The connectors' server in the engine's configuration. */
 export const GATEWAY_SERVER_ID = 'orvanta';
+/** The engine puts it before the name of each of that server's tools. */
+export const GATEWAY_PREFIX = `${GATEWAY_SERVER_ID}_`;
 export const SEARCH_TOOLS_NAME = 'search_tools';
 export const CALL_TOOL_NAME = 'call_tool';
-export const GATEWAY_SEARCH_TOOL = `${GATEWAY_SERVER_ID}_${SEARCH_TOOLS_NAME}`;
-export const GATEWAY_CALL_TOOL = `${GATEWAY_SERVER_ID}_${CALL_TOOL_NAME}`;
+export const GATEWAY_SEARCH_TOOL = `${GATEWAY_PREFIX}${SEARCH_TOOLS_NAME}`;
+export const GATEWAY_CALL_TOOL = `${GATEWAY_PREFIX}${CALL_TOOL_NAME}`;
 
 /** The server of the Office and Blender tools. */
 export const HUB_SERVER_ID = 'hub';
+export const HUB_PREFIX = `${HUB_SERVER_ID}_`;
 export const PRESENTATION_SLIDE_IMAGE = 'presentation_slide_image';
 export const PRESENTATION_ADD_PICTURE = 'presentation_add_picture';
 /** Also the permission that is asked before a script runs. */

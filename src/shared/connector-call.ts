@@ -1,5 +1,5 @@
 import type { JsonObject } from '../contract/json-object.ts';
-import { CALL_TOOL_NAME, GATEWAY_SERVER_ID, SEARCH_TOOLS_NAME } from '../contract/tool-names.ts';
+import { CALL_TOOL_NAME, GATEWAY_PREFIX, SEARCH_TOOLS_NAME } from '../contract/tool-names.ts';
 
 /** Where the metadata of a permission question hold the connector call that it is about. */
 export const CONNECTOR_CALL_METADATA = 'connectorCall';
@@ -15,12 +15,10 @@ export interface ConnectorCall {
 /** A connector's tool is called by its own name, or through the tool that calls any other by name. */
 export type EngineConnectorTool = { readonly via: 'call_tool' } | { readonly via: 'direct'; readonly name: string };
 
-const ENGINE_PREFIX = `${GATEWAY_SERVER_ID}_`;
-
 /** The connector tool that a permission is named after, or null when it is about something else. */
 export function engineConnectorTool(permission: string): EngineConnectorTool | null {
-  if (!permission.startsWith(ENGINE_PREFIX)) return null;
-  const name = permission.slice(ENGINE_PREFIX.length);
+  if (!permission.startsWith(GATEWAY_PREFIX)) return null;
+  const name = permission.slice(GATEWAY_PREFIX.length);
   if (name === '' || name === SEARCH_TOOLS_NAME) return null;
   return name === CALL_TOOL_NAME ? { via: 'call_tool' } : { via: 'direct', name };
 }

@@ -131,19 +131,22 @@ test('an answer that began elsewhere goes on below the message that it answers',
   expect(shown(runtime)).toEqual(['a', 'whole']);
 });
 
-test('a failing adapter ends its answer as failed', async () => {
+test('a failing adapter ends its answer as failed, with what was written so far', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   const runtime = createThreadRuntime({
     adapter: {
-      // biome-ignore lint/correctness/useYield: it fails first
       async *run() {
+        yield { content: [{ type: 'text', text: 'Half' }], status: { type: 'running' } };
         throw new Error('Broken');
       },
     },
   });
   runtime.thread.append({ text: 'a' });
   await vi.waitFor(() => expect(runtime.thread.state.running).toBe(false));
-  expect(runtime.thread.state.messages[1]!.status).toEqual({ type: 'incomplete', reason: 'error' });
+  expect(runtime.thread.state.messages[1]).toMatchObject({
+    content: [{ type: 'text', text: 'Half' }],
+    status: { type: 'incomplete', reason: 'error' },
+  });
 });
 
 const READY = { type: 'requires-action', reason: 'composer-send' } as const;

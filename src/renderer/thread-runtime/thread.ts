@@ -103,7 +103,10 @@ export function createThread(
       }
     } catch (error) {
       console.error(error);
-      if (!detached(signal)) take({ content: [], status: { type: 'incomplete', reason: 'error' } });
+      if (detached(signal)) return;
+      // What has been written stays.
+      tree.change(id, (message) => ({ ...message, status: { type: 'incomplete', reason: 'error' } }));
+      show();
     } finally {
       thread.set({ running: false });
     }

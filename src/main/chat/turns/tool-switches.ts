@@ -1,6 +1,6 @@
 import {
   BROWSER_SCREENSHOT,
-  HUB_SERVER_ID,
+  HUB_PREFIX,
   PRESENTATION_ADD_PICTURE,
   PRESENTATION_SLIDE_IMAGE,
   REPORT_SIGNAL_TOOL,
@@ -20,7 +20,7 @@ export function toolSwitches(abilities: TurnAbilities): Readonly<Record<string, 
   const { seesImages, editsPresentations, temporary, reportsFailures } = abilities;
   return {
     [BROWSER_SCREENSHOT]: seesImages,
-    [`${HUB_SERVER_ID}_${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
+    [`${HUB_PREFIX}${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
     [PRESENTATION_ADD_PICTURE]: editsPresentations,
     ...(temporary && { [SHOW_ARTIFACT]: false }),
     ...(!reportsFailures && { [REPORT_SIGNAL_TOOL]: false }),

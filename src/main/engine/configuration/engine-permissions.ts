@@ -1,7 +1,7 @@
 import {
   BLENDER_RUN_PYTHON,
   BROWSER_SITE,
-  GATEWAY_SERVER_ID,
+  GATEWAY_PREFIX,
   LIBRARY_FILE_PERMISSION,
   LOCAL_FILE_UPLOAD_PERMISSION,
   SPREADSHEET_OVERWRITE_PERMISSION,
@@ -27,6 +27,6 @@ export function renderPermissions(secretFileNames: readonly string[]): Permissio
     [LIBRARY_FILE_PERMISSION]: 'ask',
     [LOCAL_FILE_UPLOAD_PERMISSION]: 'ask',
     [SPREADSHEET_OVERWRITE_PERMISSION]: 'ask',
-    [`${GATEWAY_SERVER_ID}_*`]: 'ask',
+    [`${GATEWAY_PREFIX}*`]: 'ask',
   };
 }

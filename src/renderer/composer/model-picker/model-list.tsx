@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { ModelOption } from './model-option.tsx';
-import { moveActiveIndex } from './move-active-index.ts';
 
 const LIST_ID = 'model-picker-list';
 const optionId = (index: number) => `${LIST_ID}-option-${index}`;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { modelMenuNotice, modelTriggerLabel, visibleSelection } from './model-choice.ts';
-import { moveActiveIndex } from './move-active-index.ts';
 
 const MODELS = [
   { id: 'a', name: 'Быстрая' },

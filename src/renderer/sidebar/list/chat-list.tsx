@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { type FocusEvent, type KeyboardEvent, useCallback, useState } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { moveActiveIndex } from '../../composer/model-picker/move-active-index.ts';
 import { Button } from '../../kit/button.tsx';
+import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
 import { useLiveStore } from '../../turn/live/live-provider.tsx';
 import type { ChatTarget } from '../chat-target.ts';

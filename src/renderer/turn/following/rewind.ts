@@ -2,8 +2,8 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { bridge } from '../../bridge.ts';
 import { refusalOf } from '../../refusal-of.ts';
+import { deliveredQuestions } from '../../thread-runtime/delivered-questions.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { deliveredQuestions } from '../lifecycle/delivered-questions.ts';
 import { userMessageIds } from '../messages/engine-message-order.ts';
 import { stopEngine } from './stop-engine.ts';
 

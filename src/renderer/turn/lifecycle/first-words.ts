@@ -1,6 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { createObservable } from '../../state/observable.ts';
+import { readStored, writeStored } from '../../state/stored-text.ts';
 import { useSelected } from '../../state/use-selected.ts';
 
 export interface FirstWords {
@@ -27,20 +28,12 @@ function remember(sessionID: string, birth: string, words: string): void {
   const others = [...store.state.known].filter(([id]) => id !== sessionID);
   const known = new Map([...others, [sessionID, { birth, words }] as const].slice(-MAX_REMEMBERED));
   store.set({ known });
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(known)));
-  } catch {
-    // A full storage costs the names of new chats, after a restart only.
-  }
+  writeStored(STORAGE_KEY, JSON.stringify(Object.fromEntries(known)));
 }
 
 function readKnown(): KnownWords {
-  try {
-    const stored = Object.entries(jsonObjectIn(localStorage.getItem(STORAGE_KEY) ?? '') ?? {});
-    return new Map(stored.flatMap(([id, value]) => (isFirstWords(value) ? [[id, value]] : [])));
-  } catch {
-    return new Map();
-  }
+  const stored = Object.entries(jsonObjectIn(readStored(STORAGE_KEY) ?? '') ?? {});
+  return new Map(stored.flatMap(([id, value]) => (isFirstWords(value) ? [[id, value]] : [])));
 }
 
 function isFirstWords(value: unknown): value is FirstWords {

@@ -1,9 +1,9 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { bridge } from '../../bridge.ts';
+import { deliveredQuestions } from '../../thread-runtime/delivered-questions.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
-import { deliveredQuestions } from './delivered-questions.ts';
 import { withKnownIds } from './known-ids.ts';
 
 /**

@@ -1,4 +1,5 @@
-import { GATEWAY_CALL_TOOL, GATEWAY_SERVER_ID } from '../../../contract/tool-names.ts';
+import { GATEWAY_CALL_TOOL, GATEWAY_PREFIX } from '../../../contract/tool-names.ts';
+import { connectorToolOf } from '../../../shared/connector-tool-name.ts';
 import type { MessagePart, ToolCallArtifact, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from './engine-record.ts';
 
@@ -26,8 +27,8 @@ export function toolCallPart(part: EngineRecord, fallbackId: string): ToolCallPa
 /** The connectors' tools are all called through one, which names the connector and its tool in its arguments. */
 function calledTool(toolName: string, args: EngineRecord): Pick<ToolCallPart, 'toolName' | 'args'> {
   const name = toolName === GATEWAY_CALL_TOOL ? textOf(args.name) : null;
-  if (name === null || name.indexOf('-') < 1) return { toolName, args };
-  return { toolName: `${GATEWAY_SERVER_ID}_${name}`, args: recordOf(args.arguments) ?? {} };
+  if (name === null || !connectorToolOf(name)) return { toolName, args };
+  return { toolName: `${GATEWAY_PREFIX}${name}`, args: recordOf(args.arguments) ?? {} };
 }
 
 function toolArtifact(state: EngineRecord, interrupted: boolean, step: string | null): ToolCallArtifact {

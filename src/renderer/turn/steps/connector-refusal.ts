@@ -1,4 +1,4 @@
-import { type ConnectorToolName, connectorToolOf } from './connector-tool-name.ts';
+import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-tool-name.ts';
 
 export interface ConnectorRefusal extends ConnectorToolName {
   readonly kind: 'not_connected' | 'not_approved' | 'access_refused' | 'refresh_failed';

@@ -1,5 +1,4 @@
-import { HUB_SERVER_ID } from '../../../contract/tool-names.ts';
-import { GATEWAY_PREFIX } from './connector-tool-name.ts';
+import { GATEWAY_PREFIX, HUB_PREFIX } from '../../../contract/tool-names.ts';
 import type { ToolWording, WordingContext } from './tool-wording.ts';
 import { APPLICATION_TOOLS } from './wording/application-tools.ts';
 import { BROWSER_TOOLS } from './wording/browser-tools.ts';
@@ -28,7 +27,7 @@ export function describeTool(
 export const hasBrowserLabel = (toolName: string) => Object.hasOwn(BROWSER_TOOLS, toolName);
 
 function describeOtherTool(toolName: string): ToolWording {
-  const name = spelled(withoutPrefix(withoutPrefix(toolName, GATEWAY_PREFIX), `${HUB_SERVER_ID}_`));
+  const name = spelled(withoutPrefix(withoutPrefix(toolName, GATEWAY_PREFIX), HUB_PREFIX));
   return {
     ...phrased(['Использую инструмент', 'Использовал инструмент'], name),
     object: null,

@@ -1,10 +1,10 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
-import { GATEWAY_SERVER_ID } from '../../../../contract/tool-names.ts';
+import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
 import { chatOf } from '../engine/chat-of.ts';
 import { addRules, type EngineClient, type PermissionRule, readConversation } from '../engine/engine-conversations.ts';
 import { SESSION_CHECK_MS } from './session-check.ts';
 
-const CONNECTORS_ASK: PermissionRule = { permission: `${GATEWAY_SERVER_ID}_*`, pattern: '*', action: 'ask' };
+const CONNECTORS_ASK: PermissionRule = { permission: `${GATEWAY_PREFIX}*`, pattern: '*', action: 'ask' };
 
 const FOREIGN_SUBTASK_REFUSED =
   'This task_id is not a subtask of this chat. Continue only subtasks started in this chat, or start a new one without task_id.';

@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
+import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
+import { connectorToolOf } from '../../../../shared/connector-tool-name.ts';
 import type { ConnectorView } from '../../../connectors/connector-view.ts';
-import { connectorToolOf, GATEWAY_PREFIX } from '../connector-tool-name.ts';
 import type { ToolWording } from '../tool-wording.ts';
 import { type DescribedCall, firstArgument } from './described-call.ts';
 import { facts, phrased, type Verbs } from './phrases.ts';

@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../../../contract/json-object.ts';
 import {
   BLENDER_RUN_PYTHON,
-  HUB_SERVER_ID,
+  HUB_PREFIX,
   PRESENTATION_SLIDE_IMAGE,
   SPREADSHEET_OVERWRITE_PERMISSION,
 } from '../../../../contract/tool-names.ts';
@@ -74,7 +74,7 @@ const workbookEdit = aDocument({
   also: { 'Что меняю': 'undoLabel' },
 });
 
-const hub = (tool: string) => `${HUB_SERVER_ID}_${tool}`;
+const hub = (tool: string) => `${HUB_PREFIX}${tool}`;
 
 export const DOCUMENT_STATUS = hub('document_status');
 export const SPREADSHEET_STATUS = hub('spreadsheet_status');

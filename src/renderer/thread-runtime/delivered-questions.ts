@@ -1,4 +1,4 @@
-import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import type { ThreadMessage } from './thread-message.ts';
 
 /** How many of the engine's questions these messages hold: one that never got there has none. */
 export function deliveredQuestions(messages: readonly Pick<ThreadMessage, 'role' | 'undelivered'>[]): number {

@@ -1,6 +1,4 @@
-import { GATEWAY_SERVER_ID } from '../../../contract/tool-names.ts';
-
-export const GATEWAY_PREFIX = `${GATEWAY_SERVER_ID}_`;
+import { GATEWAY_PREFIX } from '../contract/tool-names.ts';
 
 export interface ConnectorToolName {
   readonly slug: string;
