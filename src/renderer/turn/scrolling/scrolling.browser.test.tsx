@@ -48,7 +48,8 @@ test('the end of a growing answer is followed until one leaves it, and again fro
   const line = page.getByText('Строка').nth(34);
   const top = topOf(line);
   await grow();
-  expect(topOf(line)).toBe(top);
+  // The browser puts it back by whole pixels.
+  expect(Math.abs(topOf(line) - top)).toBeLessThan(2);
 
   feed.focus();
   await userEvent.keyboard('{End}');
