@@ -64,6 +64,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: ['e2e/build-first.ts'],
           isolate: false,
+          // Each test runs a dozen processes: more at a time take as long, and each of them takes longer.
+          maxWorkers: '50%',
           sequence: { groupOrder: 2 },
           testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },

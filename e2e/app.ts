@@ -10,7 +10,8 @@ import { descendantsOf, type RunningProcess } from './process-tree.ts';
 const START_LIMIT_MS = 30_000;
 const COMMAND_MARKS = {
   main: 'dist/main/main.js',
-  browser: '--remote-debugging-pipe',
+  // Its renderers are given most of its other flags.
+  browser: '--app=',
   engine: 'dist/stand-ins/engine.js',
   server: 'dist/stand-ins/box.js',
 };
