@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { descriptionField } from './catalogue-entries.ts';
+import { connectorAuthModes } from './connector-states.ts';
 import { checkHttpAddress } from './http-address.ts';
 import { personalAccessSchema, personalValuesSchema } from './personal-access.ts';
 import { scopeRefSchema } from './scopes.ts';
@@ -7,8 +8,6 @@ import { scopeRefSchema } from './scopes.ts';
 /** How the organisation's server talks to the outside service. */
 export const connectorTransports = ['stdio', 'http', 'sse'] as const;
 /** With the server's own credentials for everybody, or with each person's own connection. */
-export const connectorAuthModes = ['shared', 'per_user'] as const;
-export const connectorConnectionStatuses = ['active', 'expired', 'revoked', 'key_rejected', 'needs_update'] as const;
 /** Only reads data; changes data; deletes or publishes. */
 export const connectorToolGroups = ['read', 'write', 'destructive'] as const;
 export const toolDecisions = ['allow', 'ask', 'block'] as const;

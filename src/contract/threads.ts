@@ -12,6 +12,7 @@ import {
   storableText,
   wholeNumber,
 } from './fields.ts';
+import { sortDirections, threadListSorts } from './thread-order.ts';
 import { THREAD_SECTION_GROUP_PREFIX, THREAD_SECTION_PRESET_PREFIX } from './thread-section-prefixes.ts';
 
 export const THREAD_LIST_LIMIT_DEFAULT = 50;
@@ -71,9 +72,6 @@ export const threadReadQuerySchema = z.object({
     .transform((text) => text === 'true'),
 });
 export type ThreadReadQuery = z.infer<typeof threadReadQuerySchema>;
-
-export const threadListSorts = ['last_turn', 'created', 'title'] as const;
-export const sortDirections = ['asc', 'desc'] as const;
 
 export const threadListSectionKinds = ['pinned', 'ungrouped', 'all'] as const;
 

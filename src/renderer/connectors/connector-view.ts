@@ -1,3 +1,5 @@
+import type { ConnectorAuthMode, ConnectorConnectionStatus } from '../../contract/connector-states.ts';
+
 /** An outside service as the person may use it. */
 export interface ConnectorView {
   readonly id: string;
@@ -5,10 +7,10 @@ export interface ConnectorView {
   readonly slug: string;
   readonly name: string;
   readonly description: string | null;
-  readonly authMode: 'shared' | 'per_user';
+  readonly authMode: ConnectorAuthMode;
   readonly tools: readonly ConnectorTool[];
   readonly connection: {
-    readonly status: 'active' | 'expired' | 'revoked' | 'key_rejected' | 'needs_update' | 'not_connected';
+    readonly status: ConnectorConnectionStatus | 'not_connected';
     readonly connectedAt: string | null;
     readonly expiresAt: string | null;
   };

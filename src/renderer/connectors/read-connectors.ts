@@ -1,10 +1,7 @@
+import { connectorConnectionStatuses } from '../../contract/connector-states.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
 import type { ConnectorTool, ConnectorView } from './connector-view.ts';
-
-type ConnectionStatus = ConnectorView['connection']['status'];
-
-const STATUSES: readonly ConnectionStatus[] = ['active', 'expired', 'revoked', 'key_rejected', 'needs_update'];
 
 /** The connectors that the server lets the person use; null when its answer can't be read. */
 export function readConnectors(body: unknown): readonly ConnectorView[] | null {
@@ -25,7 +22,7 @@ function readConnector(value: unknown): ConnectorView | null {
     authMode: authMode === 'shared' ? 'shared' : 'per_user',
     tools: Array.isArray(tools) ? tools.flatMap((tool) => readTool(tool) ?? []) : [],
     connection: {
-      status: STATUSES.find((known) => known === status) ?? 'not_connected',
+      status: connectorConnectionStatuses.find((known) => known === status) ?? 'not_connected',
       connectedAt: firstText(connectedAt),
       expiresAt: firstText(expiresAt),
     },

@@ -84,6 +84,17 @@ test('the list of keys opens and closes by its own, and holds the others back', 
   await expect.element(chat).toBeVisible();
 });
 
+test('whoever looks a key up while changing a message goes on there', async () => {
+  await openChat();
+  await userEvent.click(page.getByRole('button', { name: 'Изменить' }));
+  const edit = page.getByRole('textbox', { name: 'Изменить сообщение' });
+  await expect.element(edit).toHaveFocus();
+  await userEvent.keyboard('{Control>}/{/Control}');
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(edit).toHaveFocus();
+});
+
 test('a sign-out from the application menu that fails is told', async () => {
   await openApp({ signedIn: true, answers: { authLogout: () => Promise.reject(new Error('No answer')) } });
   await expect.element(messageField).toHaveFocus();

@@ -18,12 +18,10 @@ export function createSkillList(): SkillList {
       const { chat } = bridge();
       const running = await chat.skills();
       if (!running.ok || mine !== latest) return;
+      // The server may take long to tell where they live, and the next message may name one.
+      list.set({ skills: keepPlaces(running.value, list.state.skills) });
       const placements = await chat.skillPlacements();
-      if (mine !== latest) return;
-      const skills = placements.ok
-        ? placeSkills(running.value, placements.value)
-        : keepPlaces(running.value, list.state.skills);
-      list.set({ skills });
+      if (placements.ok && mine === latest) list.set({ skills: placeSkills(running.value, placements.value) });
     },
   });
 }

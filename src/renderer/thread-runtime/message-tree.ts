@@ -54,6 +54,8 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
       branches.set(message.id, added);
       next.push(added);
       parentOf(added).shown = added;
+      // The newest conversation goes through an older variant again, which whoever draws that one has to learn.
+      if (parent && parent !== last && !newestOnes().has(parent)) parent.message = { ...parent.message };
       last = added;
       newest = null;
       if (next.length === 1) return;

@@ -1,9 +1,9 @@
-import type { connectorConnectionStatuses } from '../../../src/contract/connectors.ts';
+import type { ConnectorConnectionStatus } from '../../../src/contract/connector-states.ts';
 import type { BoxParts } from '../box-parts.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
 export interface Connection {
-  readonly status: (typeof connectorConnectionStatuses)[number];
+  readonly status: ConnectorConnectionStatus;
   readonly connectedAt: string;
 }
 

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { canonicalize } from '../../../src/contract/canonical-json.ts';
+import { connectorAuthModes } from '../../../src/contract/connector-states.ts';
 import {
   type ConnectorOAuthInput,
-  connectorAuthModes,
   connectorConfigSchema,
   connectorCreateSchema,
   connectorTransports,

@@ -1,4 +1,5 @@
-import type { ConnectorConfig, connectorAuthModes, connectorTransports } from '../../../src/contract/connectors.ts';
+import type { ConnectorAuthMode } from '../../../src/contract/connector-states.ts';
+import type { ConnectorConfig, connectorTransports } from '../../../src/contract/connectors.ts';
 import type { PersonalAccess } from '../../../src/contract/personal-access.ts';
 import { accessOf } from '../access/access-of.ts';
 import { type Entry, openCatalogue } from '../access/catalogue.ts';
@@ -30,7 +31,7 @@ export interface ConnectorDetails {
   readonly description: string | null;
   readonly transport: (typeof connectorTransports)[number];
   readonly config: ConnectorConfig;
-  readonly authMode: (typeof connectorAuthModes)[number];
+  readonly authMode: ConnectorAuthMode;
   readonly secret: KeptSecret | null;
   readonly oauth: ConnectorOAuth | null;
   readonly personalAccess: PersonalAccess | null;

@@ -1,12 +1,7 @@
 import { z } from 'zod';
 import { jsonObjectSchema } from '../../../src/contract/canonical-json.ts';
-import {
-  connectorAuthModes,
-  connectorConnectionStatuses,
-  connectorToolGroups,
-  toolDecisionInputSchema,
-  toolDecisions,
-} from '../../../src/contract/connectors.ts';
+import { connectorAuthModes, connectorConnectionStatuses } from '../../../src/contract/connector-states.ts';
+import { connectorToolGroups, toolDecisionInputSchema, toolDecisions } from '../../../src/contract/connectors.ts';
 import { countSchema } from '../../../src/contract/fields.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import type { JsonObject } from '../../../contract/json-object.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { chartsOf } from './charts-of.ts';
 import { chartsWithoutCard } from './charts-without-card.ts';
@@ -10,16 +10,9 @@ const SPEC = {
   slices: { 'Продажи по месяцам': { dataset: 'own' } },
   blocks: [{ id: 'b1', kind: 'chart', chart: { type: 'line', slice: 'Продажи по месяцам' } }, { kind: 'text' }],
 };
-/** The dashboard tool's own readers belong to it; these stand for the form in which it keeps its records. */
-const records = {
-  readArtifactReceipt: (metadata: unknown) => {
-    const { artifactId } = asJsonObject(asJsonObject(metadata).artifact);
-    return typeof artifactId === 'string' ? { artifactId } : null;
-  },
-  shownSpecOf: (args: unknown, metadata: unknown) => asJsonObject(metadata).artifactSpec ?? asJsonObject(args).spec,
-  readSpecInput: (input: unknown) =>
-    typeof input === 'string' ? ({ ok: true, value: JSON.parse(input) } as const) : ({ ok: false } as const),
-};
+/** Stands for the dashboard tool's own reader, which belongs to it. */
+const readSpecInput = (input: unknown) =>
+  typeof input === 'string' ? ({ ok: true, value: JSON.parse(input) } as const) : ({ ok: false } as const);
 
 const message = (info: JsonObject, ...parts: JsonObject[]): EngineMessage => ({ info, parts });
 const person = (part: JsonObject) => message({ role: 'user' }, part);
@@ -33,7 +26,7 @@ const compaction = (outcome: JsonObject, part = {}) => [
   message({ role: 'assistant', parentID: 'request', summary: true, ...outcome }),
 ];
 const shown = (artifactId: string, spec: unknown) =>
-  call('show_artifact', { input: { spec }, metadata: { artifact: { artifactId } } });
+  call('show_artifact', { input: { spec }, metadata: { artifact: { artifactId, version: 1, title: 'Продажи' } } });
 
 interface Case {
   readonly history: readonly EngineMessage[];
@@ -45,7 +38,7 @@ interface Case {
 const refused = (cases: Readonly<Record<string, Case>>) =>
   Object.entries(cases).flatMap(([name, { history, slice, ...more }]) => {
     const charts = chartsOf(SPEC).map((chart) => ({ ...chart, card: CARD, slice: slice ?? chart.slice }));
-    const left = chartsWithoutCard({ spec: SPEC, charts, history, records, platform: 'linux', ...more });
+    const left = chartsWithoutCard({ spec: SPEC, charts, history, readSpecInput, platform: 'linux', ...more });
     return left.length > 0 ? [name] : [];
   });
 

@@ -1,5 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
+import { readArtifactReceipt, shownSpecOf } from '../../../shared/artifact-receipt.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { chartsOf, type WrittenChart } from './charts-of.ts';
 import { contextStart } from './context-start.ts';
@@ -8,13 +9,8 @@ import { completedCalls } from './tool-calls.ts';
 
 const READ = 'read';
 
-/** Reads what calls of the dashboard tool have left in the history. */
-interface DashboardRecords {
-  /** Null unless the call has shown a dashboard. */
-  readArtifactReceipt(metadata: unknown): { readonly artifactId: string } | null;
-  shownSpecOf(args: unknown, metadata: unknown): unknown;
-  readSpecInput(input: unknown): { readonly ok: true; readonly value: unknown } | { readonly ok: false };
-}
+/** Reads the dashboard that the model has written. */
+type SpecReader = (input: unknown) => { readonly ok: true; readonly value: unknown } | { readonly ok: false };
 
 /** A chart of a type that has a card: a file that the model should know before it draws one. */
 export interface GatedChart extends WrittenChart {
@@ -28,7 +24,7 @@ interface ChartQuestion {
   readonly history: readonly EngineMessage[];
   /** Absent for a new dashboard. */
   readonly artifactId?: string | undefined;
-  readonly records: DashboardRecords;
+  readonly readSpecInput: SpecReader;
   readonly platform?: NodeJS.Platform;
 }
 
@@ -37,7 +33,7 @@ interface ChartQuestion {
  * dashboard had none of their type before.
  */
 export function chartsWithoutCard(question: ChartQuestion): readonly GatedChart[] {
-  const { spec, charts, history, artifactId, records, platform = process.platform } = question;
+  const { spec, charts, history, artifactId, readSpecInput, platform = process.platform } = question;
   const ignoresCase = platform === 'win32' || platform === 'darwin';
   const comparable = (path: string) => {
     const slashed = path.replaceAll('\\', '/');
@@ -45,7 +41,7 @@ export function chartsWithoutCard(question: ChartQuestion): readonly GatedChart[
   };
   const suggested = suggestedTypes(history);
   const opened = new Set(openedFiles(history).map(comparable));
-  const shown = artifactId === undefined ? new Set() : typesOfDashboard(history, artifactId, records);
+  const shown = artifactId === undefined ? new Set() : typesOfDashboard(history, artifactId, readSpecInput);
   return charts.filter(({ card, type, slice }) => {
     const slices = [sliceKey(slice), passportSliceOf(spec, slice)];
     const isSuggested = slices.some((id) => id !== null && suggested.get(id)?.has(type));
@@ -64,7 +60,7 @@ function openedFiles(history: readonly EngineMessage[]): readonly string[] {
 function typesOfDashboard(
   history: readonly EngineMessage[],
   artifactId: string,
-  { readArtifactReceipt, shownSpecOf, readSpecInput }: DashboardRecords,
+  readSpecInput: SpecReader,
 ): ReadonlySet<string> {
   const types = completedCalls(history, SHOW_ARTIFACT).flatMap(({ input, metadata }) => {
     if (readArtifactReceipt(metadata)?.artifactId !== artifactId) return [];

@@ -1,9 +1,8 @@
 import { PICTURE_DATA_URL_LIMIT } from '../../../shared/data-url.ts';
+import { hashText } from '../../../shared/hash-text.ts';
 
 const LIFTED_FROM_CHARS = 4096;
 const ALT_MAX_CHARS = 1000;
-const FNV_OFFSET = 2_166_136_261;
-const FNV_PRIME = 16_777_619;
 
 const HEAD = 'data:image/(?:png|jpeg|webp|gif);base64,';
 const LINKED_HEAD = new RegExp(`\\]\\((${HEAD})`, 'g');
@@ -69,7 +68,5 @@ function endOfBody(source: string, start: number): number {
 }
 
 function fingerprint(url: string): string {
-  let hash = FNV_OFFSET;
-  for (let index = 0; index < url.length; index += 1) hash = Math.imul(hash ^ url.charCodeAt(index), FNV_PRIME);
-  return `${url.length.toString(36)}-${(hash >>> 0).toString(36)}`;
+  return `${url.length.toString(36)}-${hashText(url).toString(36)}`;
 }

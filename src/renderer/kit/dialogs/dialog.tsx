@@ -42,7 +42,9 @@ export function DialogContent(props: DialogContentProps) {
 function OpenDialog({ showCloseButton = true, onCloseAutoFocus, className, children, ...props }: DialogContentProps) {
   const [origin] = useState(focusOrigin);
   const returnFocus = (event: Event) => {
-    onCloseAutoFocus?.(event);
+    // Whoever was writing goes on there.
+    const wasWriting = origin?.isConnected && origin.matches('input:enabled, textarea:enabled');
+    if (!wasWriting) onCloseAutoFocus?.(event);
     if (event.defaultPrevented) return;
     event.preventDefault();
     if (!focusTaken()) origin?.focus();

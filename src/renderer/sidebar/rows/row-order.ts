@@ -1,9 +1,9 @@
-import type { sortDirections, threadListSorts } from '../../../contract/threads.ts';
+import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import type { SidebarRow } from './sidebar-row.ts';
 
 export interface RowOrder {
-  readonly sort: (typeof threadListSorts)[number];
-  readonly dir: (typeof sortDirections)[number];
+  readonly sort: ThreadListSort;
+  readonly dir: SortDirection;
 }
 
 export const DEFAULT_ORDER: RowOrder = { sort: 'last_turn', dir: 'desc' };

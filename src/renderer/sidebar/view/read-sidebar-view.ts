@@ -1,6 +1,7 @@
 import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
+import { sortDirections, threadListSorts } from '../../../contract/thread-order.ts';
 import { readWidth } from './read-width.ts';
-import type { Direction, Grouping, SectionView, SectionViews, Sort } from './section-view.ts';
+import type { Grouping, SectionView, SectionViews } from './section-view.ts';
 
 /** What is remembered of the sidebar. */
 export interface SidebarView {
@@ -13,16 +14,14 @@ const DAY_BUCKET_TTL_MS = 8 * 24 * 60 * 60 * 1000;
 const FOLDER_BUCKETS_KEPT = 50;
 
 const GROUPINGS: readonly Grouping[] = ['none', 'date', 'status', 'device', 'folder'];
-const SORTS: readonly Sort[] = ['last_turn', 'created', 'title'];
-const DIRECTIONS: readonly Direction[] = ['asc', 'desc'];
 
 const isBoolean = (value: unknown) => typeof value === 'boolean';
 const oneOf = (choices: readonly unknown[]) => (value: unknown) => choices.includes(value);
 
 const VALID: Readonly<Record<Exclude<keyof SectionView, 'collapsedBuckets'>, (value: unknown) => boolean>> = {
   grouping: oneOf(GROUPINGS),
-  sort: oneOf(SORTS),
-  dir: oneOf(DIRECTIONS),
+  sort: oneOf(threadListSorts),
+  dir: oneOf(sortDirections),
   showMeta: isBoolean,
   collapsed: isBoolean,
 };

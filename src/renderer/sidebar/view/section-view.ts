@@ -1,14 +1,12 @@
-import type { sortDirections, threadListSorts } from '../../../contract/threads.ts';
+import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 
 export type Grouping = 'none' | 'date' | 'status' | 'device' | 'folder';
-export type Sort = (typeof threadListSorts)[number];
-export type Direction = (typeof sortDirections)[number];
 
 /** How one section of the chat list looks. */
 export interface SectionView {
   readonly grouping: Grouping;
-  readonly sort: Sort;
-  readonly dir: Direction;
+  readonly sort: ThreadListSort;
+  readonly dir: SortDirection;
   readonly showMeta: boolean;
   /** The whole section is folded. */
   readonly collapsed: boolean;

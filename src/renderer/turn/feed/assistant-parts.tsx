@@ -1,6 +1,5 @@
 import { memo } from 'react';
 import { AnswerMarkdown } from '../../answer/answer-markdown.tsx';
-import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
 import { TurnStatusLine } from '../status/turn-status-line.tsx';
 import type { TurnStep } from '../steps/turn-step.ts';
@@ -13,14 +12,13 @@ import { type TurnContext, useTurnView } from './use-turn-view.ts';
 
 /** An answer: what was done and written, in its order, and how it stands. */
 export function AssistantParts(context: TurnContext) {
-  const message = useMessage((current) => current);
   const { view, placed, startedAt } = useTurnView(context);
   return (
     <>
       {/* Read out only once it is whole. */}
       <div aria-busy={view.state === 'running'} className="mb-1.5 flex flex-col gap-3 text-answer empty:m-0">
         {placed.map(({ key, item }) => (
-          <FeedItemView key={key} placeKey={key} item={item} message={message} />
+          <FeedItemView key={key} placeKey={key} item={item} />
         ))}
         {view.unbuilt && <DashboardRetry />}
       </div>
@@ -32,20 +30,21 @@ export function AssistantParts(context: TurnContext) {
 interface FeedItemProps {
   readonly placeKey: string;
   readonly item: PlacedItem['item'];
-  readonly message: ThreadMessage;
 }
 
-function FeedItemView({ placeKey, item, message }: FeedItemProps) {
+/** Drawn again only when there is something new in its place. */
+const FeedItemView = memo(function FeedItemView({ placeKey, item }: FeedItemProps) {
+  const messageId = useMessage(({ id }) => id);
   switch (item.kind) {
     case 'text':
-      return <AnswerText index={item.index} message={message} />;
+      return <AnswerText index={item.index} />;
     case 'step':
-      return <FeedStep step={item.step} message={message} />;
+      return <FeedStep step={item.step} />;
     case 'group':
       return (
-        <StepRunCard run={item.run} runKey={`${message.id}|${placeKey}`}>
+        <StepRunCard run={item.run} runKey={`${messageId}|${placeKey}`}>
           {item.run.steps.map((step) => (
-            <FeedStep key={step.key} step={step} message={message} inRun />
+            <FeedStep key={step.key} step={step} inRun />
           ))}
         </StepRunCard>
       );
@@ -55,19 +54,19 @@ function FeedItemView({ placeKey, item, message }: FeedItemProps) {
     case 'plan':
       return null;
   }
+});
+
+function AnswerText({ index }: { index: number }) {
+  const part = useMessage(({ content }) => content[index]);
+  const state = useMessage(({ content, status }) =>
+    index === content.length - 1 ? (status?.type ?? 'complete') : 'complete',
+  );
+  return part?.type === 'text' ? (
+    <AnswerMarkdown text={part.text} running={state === 'running'} status={state} />
+  ) : null;
 }
 
-/** Drawn again only when its own text or state changes. */
-const Text = memo(AnswerMarkdown);
-
-function AnswerText({ index, message: { content, status } }: { index: number; message: ThreadMessage }) {
-  const part = content[index];
-  if (part?.type !== 'text') return null;
-  const state = index === content.length - 1 ? (status?.type ?? 'complete') : 'complete';
-  return <Text text={part.text} running={state === 'running'} status={state} />;
-}
-
-function FeedStep({ step, message, inRun = false }: { step: TurnStep; message: ThreadMessage; inRun?: boolean }) {
-  const part = message.content[step.index];
+function FeedStep({ step, inRun = false }: { step: TurnStep; inRun?: boolean }) {
+  const part = useMessage(({ content }) => content[step.index]);
   return part?.type === 'tool-call' ? <ToolFallback step={step} part={part} inRun={inRun} /> : null;
 }

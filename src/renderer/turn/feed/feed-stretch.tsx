@@ -10,6 +10,8 @@ import type { TurnContext } from './use-turn-view.ts';
 
 interface FeedStretchProps extends TurnContext {
   readonly messages: readonly ThreadMessage[];
+  /** The id of the message before them; empty at the beginning. */
+  readonly before: string;
   readonly skills: readonly ComposerSkill[];
   /** The person sees it first. */
   readonly atOnce: boolean;
@@ -19,7 +21,7 @@ interface FeedStretchProps extends TurnContext {
  * A few messages that follow each other. What is far from the view isn't laid out, though it can be found and jumped to.
  * The margin is for rings of focus.
  */
-export const FeedStretch = memo(function FeedStretch({ messages, atOnce, live, ...context }: FeedStretchProps) {
+export const FeedStretch = memo(function FeedStretch({ messages, before, atOnce, live, ...context }: FeedStretchProps) {
   const place = useRef<HTMLDivElement>(null);
   const stage = useStretchStage(place, atOnce);
   return (
@@ -31,7 +33,7 @@ export const FeedStretch = memo(function FeedStretch({ messages, atOnce, live, .
         {messages.map((message, index) => (
           <FeedMessage
             // Variants of a message take turns in one place, whose buttons keep the focus.
-            key={messages[index - 1]?.id ?? ''}
+            key={messages[index - 1]?.id ?? before}
             message={message}
             live={message.status?.type === 'running' ? live : NOTHING_LIVE}
             {...context}

@@ -51,6 +51,7 @@ export function Feed({ connectors, skills, live }: FeedProps) {
             // biome-ignore lint/suspicious/noArrayIndexKey: messages never change their places
             key={index}
             messages={stretch}
+            before={stretches[index - 1]?.at(-1)?.id ?? ''}
             atOnce={index >= stretches.length - SEEN_FIRST}
             skills={skills}
             connectors={connectors}

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import type { ConnectorView } from '../../connectors/connector-view.ts';
 import { createRecentMap } from '../../state/recent-map.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
@@ -52,9 +53,8 @@ export function useTurnView({ connectors, documents, live }: TurnContext): Drawn
 }
 
 function useFeedMemory(messageId: string): FeedMemory {
-  const known = memories.get(messageId);
-  if (known) return known;
-  const memory = feedMemory();
+  // What is on the screen keeps its own, however many answers are drawn at once.
+  const memory = useMemo(() => memories.get(messageId) ?? feedMemory(), [messageId]);
   memories.set(messageId, memory);
   return memory;
 }

@@ -71,7 +71,8 @@ export class FollowedTurn {
     this.#errors.clear();
     this.#serverGoneSince = null;
     this.#seams.begin(recorded);
-    for (const event of recorded) this.#ingest(event);
+    for (const event of recorded) this.#errors.note(event);
+    this.#answer.replay(recorded);
   }
 
   take(event: RelayedEvent): News {
@@ -90,13 +91,9 @@ export class FollowedTurn {
     this.#noteTrouble(event);
     if (!TURN_EVENTS.has(event.type)) return { changed: wentOn };
     this.#serverGoneSince = null;
-    this.#ingest(this.#seams.fit(event));
-    return { changed: true };
-  }
-
-  #ingest(event: RelayedEvent): void {
     this.#errors.note(event);
-    this.#answer.ingest(event);
+    this.#answer.ingest(this.#seams.fit(event));
+    return { changed: true };
   }
 
   #noteTrouble(event: RelayedEvent): void {

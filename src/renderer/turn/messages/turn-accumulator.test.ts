@@ -35,6 +35,11 @@ test.each([
     ['Раз'],
   ],
   [
+    'a second attempt that is shorter than the first takes its place',
+    [message('m'), part('a', { text: 'В марте' }), part('a', { text: 'Раз', time: { start: 1, end: 2 } })],
+    ['Раз'],
+  ],
+  [
     'words that came too early arrive with the next snapshot',
     [message('m'), delta('a', 'Ра'), part('a', { text: 'Ра' }), delta('a', 'з')],
     ['Раз'],
@@ -109,6 +114,12 @@ test('a part is the same object until it changes', () => {
   expect(before.at(-1)).toEqual({ type: 'text', text: 'Два' });
 });
 
+test('what was taken back while nobody listened goes, and what is still there goes on', () => {
+  const turn = folded(message('m'), part('a', { text: 'Раз' }), tool('b', 'pending'), part('c', { text: 'Два' }));
+  turn.replay([message('m'), part('a', { text: 'Раз' }), part('c', { text: 'Два, три' })]);
+  expect(shown(turn)).toEqual(['Раз', 'Два, три']);
+});
+
 test('the turn lasts from its first message to its last, and keeps the size that was told', () => {
   const turn = folded(
     message('a', { time: { created: 20, completed: 30 }, tokens: { total: 7 } }),
@@ -118,6 +129,8 @@ test('the turn lasts from its first message to its last, and keeps the size that
   expect([turn.timing(), turn.usedTokens()]).toEqual([{ startedAt: 10, finishedAt: null }, 7]);
   turn.ingest(message('b', { time: { completed: 40 } }));
   expect(turn.timing()).toEqual({ startedAt: 10, finishedAt: 40 });
+  turn.ingest(summary({ time: { created: 5, completed: 9 } }));
+  expect(turn.timing()).toEqual({ startedAt: 5, finishedAt: 40 });
 });
 
 test('the third summary in a row is one too many, unless a tool has done something', () => {

@@ -28,11 +28,6 @@ interface Summary {
   written: boolean;
 }
 
-interface Stamps {
-  readonly created: number | null;
-  readonly completed: number | null;
-}
-
 export interface TurnTiming {
   readonly startedAt: number | null;
   readonly finishedAt: number | null;
@@ -40,12 +35,13 @@ export interface TurnTiming {
 
 /** Folds one turn's engine events into the content of one assistant message. */
 export class TurnAccumulator {
-  /** Of the engine's answers by their ids, in the order in which they were first seen. */
-  readonly #stamps = new Map<string, Stamps>();
+  /** When each of the engine's answers ended, or null; in the order in which they were first seen. */
+  readonly #ends = new Map<string, number | null>();
   readonly #summaries = new Map<string, Summary>();
   readonly #parts = new Map<string, HeldPart>();
   readonly #places: Place[] = [];
   readonly #compactions = new CompactionRun();
+  #startedAt: number | null = null;
   #usedTokens: number | null = null;
 
   ingest({ type, properties }: RelayedEvent): void {
@@ -53,6 +49,13 @@ export class TurnAccumulator {
     else if (type === 'message.part.updated') this.#updatePart(recordOf(properties.part) ?? {});
     else if (type === 'message.part.removed') this.#removePart(properties);
     else if (type === 'message.updated') this.#updateMessage(recordOf(properties.info) ?? {});
+  }
+
+  /** What the history has of the turn. Parts that it lacks were taken back while nobody listened. */
+  replay(recorded: readonly RelayedEvent[]): void {
+    const known = new Set(recorded.map(({ properties }) => recordOf(properties.part)?.id));
+    for (const partID of this.#parts.keys()) if (!known.has(partID)) this.#removePart({ partID });
+    for (const event of recorded) this.ingest(event);
   }
 
   /** A part that has not changed since the last call is the same object again. */
@@ -66,13 +69,7 @@ export class TurnAccumulator {
   }
 
   timing(): TurnTiming {
-    let startedAt: number | null = null;
-    let finishedAt: number | null = null;
-    for (const { created, completed } of this.#stamps.values()) {
-      if (created !== null) startedAt = Math.min(created, startedAt ?? created);
-      finishedAt = completed;
-    }
-    return { startedAt, finishedAt };
+    return { startedAt: this.#startedAt, finishedAt: [...this.#ends.values()].at(-1) ?? null };
   }
 
   /** What the conversation takes of the model's window, as far as the engine has told. */
@@ -91,6 +88,7 @@ export class TurnAccumulator {
     const time = recordOf(info.time);
     const created = stampOf(time?.created);
     const completed = stampOf(time?.completed);
+    if (created !== null) this.#startedAt = Math.min(created, this.#startedAt ?? created);
     if (info.summary === true) {
       const summary = this.#summaries.get(id) ?? this.#addSummary(id);
       summary.written = completed !== null && !recordOf(info.error);
@@ -98,11 +96,7 @@ export class TurnAccumulator {
       return;
     }
     this.#usedTokens = answerTokens(info) ?? this.#usedTokens;
-    const known = this.#stamps.get(id);
-    this.#stamps.set(id, {
-      created: created ?? known?.created ?? null,
-      completed: completed ?? known?.completed ?? null,
-    });
+    this.#ends.set(id, completed ?? this.#ends.get(id) ?? null);
   }
 
   #updatePart(part: EngineRecord): void {
@@ -114,8 +108,9 @@ export class TurnAccumulator {
     const held = this.#parts.get(id) ?? this.#addPart(id, messageID, part);
     if (!held) return;
     const text = textOf(part.text) ?? held.text;
-    // A late, shorter snapshot must not cut what deltas already grew.
-    const changed = text.length >= held.text.length && text !== held.text;
+    // Deltas may already have grown more than a late snapshot has. One that ended is whole: a second attempt may be shorter.
+    const isWhole = stampOf(recordOf(part.time)?.end) !== null;
+    const changed = (isWhole || text.length >= held.text.length) && text !== held.text;
     if (changed) held.text = text;
     // Of a text, nothing else shows.
     if (changed || part.type !== 'text') held.place.part = null;
@@ -153,7 +148,7 @@ export class TurnAccumulator {
   /** Null for what an answer doesn't show. */
   #addPart(id: string, messageID: string, snapshot: EngineRecord): HeldPart | null {
     const summary = this.#summaries.get(messageID);
-    const shows = summary ? snapshot.type === 'text' : this.#stamps.has(messageID) && SHOWN.has(snapshot.type);
+    const shows = summary ? snapshot.type === 'text' : this.#ends.has(messageID) && SHOWN.has(snapshot.type);
     if (!shows) return null;
     const place = summary?.place ?? this.#addPlace(() => answerPart(held.snapshot, held.text));
     const held: HeldPart = { messageID, place, snapshot, text: '' };

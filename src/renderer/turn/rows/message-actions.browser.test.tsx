@@ -42,6 +42,40 @@ test('the buttons of the picker keep their place and the focus, whatever the var
   await expect.element(answers).toHaveTextContent('Новый ответ');
 });
 
+test('a change that was begun belongs to its variant, and to the place where one was in it', async () => {
+  const { thread } = await openThread([asked('Раз'), answered([text('Один')]), asked('Ещё'), answered([text('Пара')])]);
+  await userEvent.click(questions.first().getByRole('button', { name: 'Изменить' }));
+  await userEvent.keyboard(' и два{Enter}');
+  await expect.element(answers).toHaveTextContent('Новый ответ');
+  thread.append({ text: 'Ещё' });
+  await expect.poll(() => answers.elements().length).toBe(2);
+  await userEvent.click(questions.last().getByRole('button', { name: 'Изменить' }));
+  const field = page.getByRole('textbox', { name: 'Изменить сообщение' });
+  await userEvent.keyboard(' раз{Home}');
+  await userEvent.click(page.getByRole('log'));
+  (field.element() as HTMLElement).focus();
+  await userEvent.keyboard('А ');
+  await expect.element(field).toHaveValue('А Ещё раз');
+
+  await userEvent.click(button('Предыдущий вариант'));
+  await expect.element(answers.last()).toHaveTextContent('Пара');
+  await expect.element(field).not.toBeInTheDocument();
+  await userEvent.click(button('Следующий вариант'));
+  await expect.element(field).toHaveValue('А Ещё раз');
+});
+
+test('an older variant that is answered anew is the one that goes on', async () => {
+  await openThread([asked('Раз'), answered([text('Один')])], { onFork: vi.fn() });
+  await userEvent.click(button('Изменить'));
+  await userEvent.keyboard(' и два{Enter}');
+  await expect.element(answers).toHaveTextContent('Новый ответ');
+  await userEvent.click(button('Предыдущий вариант'));
+  const fork = questions.getByRole('button', { name: 'Создать ветку' });
+  await expect.element(fork).not.toBeInTheDocument();
+  await userEvent.click(button('Сгенерировать заново'));
+  await expect.element(fork).toBeInTheDocument();
+});
+
 test('Escape gives a change up, and a blank text can’t be saved', async () => {
   await openThread(CHAT);
   const edit = () => userEvent.click(questions.last().getByRole('button', { name: 'Изменить' }));

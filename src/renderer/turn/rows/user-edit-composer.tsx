@@ -7,6 +7,11 @@ import { userText } from '../following/prompt-parts.ts';
 import { editKey } from './edit-key.ts';
 import { takeFromComposer } from './take-from-composer.ts';
 
+/** Once: whoever comes back to the window finds the caret where it was. */
+function goToEndOfText(field: HTMLTextAreaElement | null): void {
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
 /** Stands in the place of a message while the person changes it. */
 export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   const runtime = useThreadRuntime();
@@ -44,12 +49,12 @@ export function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   return (
     <div className="mb-4 flex w-4/5 flex-col gap-2 rounded-box border border-border bg-card p-3 shadow-raised has-[textarea:focus]:border-field-border">
       <GrowingField
+        ref={goToEndOfText}
         // Whoever comes back to the chat goes on in the composer.
         autoFocus={kept === undefined}
         aria-label="Изменить сообщение"
         rows={1}
         value={text}
-        onFocus={({ target }) => target.setSelectionRange(text.length, text.length)}
         onChange={(event) => write(event.target.value)}
         onKeyDown={onKeyDown}
         className="px-1"

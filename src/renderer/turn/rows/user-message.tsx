@@ -7,6 +7,7 @@ import { BranchPicker } from './branch-picker.tsx';
 import { editKey } from './edit-key.ts';
 import { UserMessageActions } from './message-actions.tsx';
 import { MessageRow } from './message-row.tsx';
+import { useGoesOn } from './use-goes-on.ts';
 import { UserEditComposer } from './user-edit-composer.tsx';
 
 /** What stands in the person's place: their own words, or a note that the application wrote. */
@@ -20,9 +21,11 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
   const message = useMessage((state) => state);
   // A long chat has many who ask.
   const [editing, setEditing] = useState(() => edits.size > 0 && edits.has(editKey(thread, message)));
+  // In an older variant it can only be read, though a change of the same place or text may wait elsewhere.
+  const goesOn = useGoesOn(1);
   return (
     <MessageRow aria-label="Вы" data-user-message="" className="items-end">
-      {editing ? (
+      {editing && goesOn ? (
         <UserEditComposer onEnd={() => setEditing(false)} />
       ) : (
         <>

@@ -35,10 +35,11 @@ export function followEnd(list: HTMLElement): FollowedEnd {
     lastTop = scrollTop;
   };
   const onWheel = ({ deltaY, ctrlKey, target }: WheelEvent) => {
-    if (deltaY < 0 && !ctrlKey && list.scrollTop > 0 && !scrollsWithin(list, target)) following = false;
+    if (deltaY < 0 && !ctrlKey && list.scrollTop > 0 && !scrollsWithin(list, target, hasRoomAbove)) following = false;
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'End' || event.shiftKey || event.defaultPrevented || isTypedIn(event.target)) return;
+    if (scrollsWithin(list, event.target, hasRoomBelow)) return;
     event.preventDefault();
     goToEnd();
   };
@@ -64,7 +65,7 @@ function watchOpening(list: HTMLElement, signal: AbortSignal): () => boolean {
     opening = false;
   };
   const onClick = ({ target }: MouseEvent) => {
-    if (!(target instanceof Element) || !target.closest('[aria-expanded], [data-variants]')) return;
+    if (!(target instanceof Element) || !target.closest('[aria-expanded], [aria-pressed], [data-variants]')) return;
     opening = true;
     // The frame that shows it, and what it changes in turn.
     requestAnimationFrame(() => requestAnimationFrame(end));
@@ -73,10 +74,14 @@ function watchOpening(list: HTMLElement, signal: AbortSignal): () => boolean {
   return () => opening;
 }
 
-/** Something in the list that is scrolled itself takes the wheel as long as it can. */
-function scrollsWithin(list: HTMLElement, target: EventTarget | null): boolean {
+const hasRoomAbove = ({ scrollTop }: Element) => scrollTop > 0;
+const hasRoomBelow = ({ scrollTop, clientHeight, scrollHeight }: Element) =>
+  scrollTop + clientHeight < scrollHeight - 1;
+
+/** Something in the list that is scrolled itself takes wheel and keys as long as it can. */
+function scrollsWithin(list: HTMLElement, target: EventTarget | null, hasRoom: (element: Element) => boolean): boolean {
   for (let element = target as Element | null; element && element !== list; element = element.parentElement) {
-    if (element.scrollTop > 0 && /auto|scroll/.test(getComputedStyle(element).overflowY)) return true;
+    if (hasRoom(element) && /auto|scroll/.test(getComputedStyle(element).overflowY)) return true;
   }
   return false;
 }

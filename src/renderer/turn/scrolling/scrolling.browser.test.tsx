@@ -99,6 +99,40 @@ test('what one opens at the end of a chat stays under the pointer', async () => 
   expect(topOf(card)).toBe(top);
 });
 
+test('a picture at the end of a chat grows where it stands', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 2000 });
+  const shot = call('navigate', {}, { result: 'ok', artifact: { images: [canvas.toDataURL()] } });
+  const { feed } = await openFeed([asked('Давно'), answered([text('Строка\n\n'.repeat(60)), shot])]);
+  const [card, step] = [button('Открыл страницу').first(), button('Открыл страницу').nth(1)];
+  await userEvent.click(card);
+  await userEvent.click(step);
+  const picture = button(/снимок/i);
+  await expect.element(picture).toBeVisible();
+  feed.scrollTop = feed.scrollHeight;
+  await nextFrame();
+  const top = topOf(picture);
+  (picture.element() as HTMLElement).click();
+  await expect.element(picture).toHaveAttribute('aria-pressed', 'true');
+  await nextFrame();
+  expect(topOf(picture)).toBe(top);
+});
+
+test('End goes to the end of what one reads first, and of the chat from there', async () => {
+  const result = Array.from({ length: 200 }, (_, line) => `Строка ${line}`).join('\n');
+  const { feed, toEnd } = await openFeed([answered([read('f.txt', { result }), text('Дальше\n\n'.repeat(60))])]);
+  feed.scrollTop = 0;
+  await userEvent.click(button('Прочитал 1 файл'));
+  await userEvent.click(button('Прочитал «f.txt»'));
+  await userEvent.click(button('Показать полностью'));
+  const output = page.getByRole('region', { name: 'Вывод шага' }).element() as HTMLElement;
+  output.focus();
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => output.scrollHeight - output.clientHeight - output.scrollTop).toBeLessThan(2);
+  expect(feed.scrollTop).toBe(0);
+  await userEvent.keyboard('{End}');
+  await expect.poll(toEnd).toBeLessThan(2);
+});
+
 test('what changes above the line one reads leaves it where it is', async () => {
   const long = answered([read('f.txt'), text('Раньше\n\n'.repeat(30)), text('Здесь'), text('Дальше\n\n'.repeat(60))]);
   const { thread, feed } = await openFeed([asked('Давно'), long]);

@@ -1,3 +1,5 @@
+import { hashText } from '../../../shared/hash-text.ts';
+
 export const VERB_INTERVAL_MS = 8000;
 
 const VERBS = [
@@ -20,9 +22,6 @@ const VERBS = [
 /** A day of them: a start that a wrong clock has put into the far past mustn't cost millions of steps. */
 const MAX_INTERVALS = 10_800;
 
-const FNV_OFFSET = 2_166_136_261;
-const FNV_PRIME = 16_777_619;
-
 /** How many whole intervals have passed. */
 export function verbInterval(elapsedMs: number): number {
   return Math.max(0, Math.floor(elapsedMs / VERB_INTERVAL_MS));
@@ -33,18 +32,11 @@ export function thinkingVerb(seed: string, elapsedMs: number): string {
   const intervals = Math.min(verbInterval(elapsedMs), MAX_INTERVALS);
   let index = 0;
   for (let interval = 1; interval <= intervals; interval++) {
-    index = (index + 1 + (hashOf(`${seed}#${interval}`) % (VERBS.length - 1))) % VERBS.length;
+    index = (index + 1 + (hashText(`${seed}#${interval}`) % (VERBS.length - 1))) % VERBS.length;
   }
   return VERBS[index]!;
 }
 
 export function isThinkingVerb(label: string): boolean {
   return VERBS.includes(label);
-}
-
-/** FNV-1a. */
-function hashOf(text: string): number {
-  let hash = FNV_OFFSET;
-  for (const sign of text) hash = Math.imul(hash ^ sign.codePointAt(0)!, FNV_PRIME) >>> 0;
-  return hash;
 }

@@ -1,5 +1,8 @@
+import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { type Describe, fixed } from './described-call.ts';
 import { facts, quoted } from './phrases.ts';
+
+const OF_PARTS: RussianForms = ['части', 'частей', 'частей'];
 
 /** The wait for what a message brings along, which is shown as a step. */
 export const filePreparation: Describe = (call) => {
@@ -8,7 +11,7 @@ export const filePreparation: Describe = (call) => {
   switch (stage) {
     case 'assemble':
       return tables === 1 && typeof parts === 'number'
-        ? fixed(`Собираю таблицу из ${partsOf(parts)}…${waited}`, 'Собрал таблицу')(call)
+        ? fixed(`Собираю таблицу из ${parts} ${pluralRu(parts, OF_PARTS)}…${waited}`, 'Собрал таблицу')(call)
         : fixed(`Собираю таблицы…${waited}`, 'Собрал таблицы')(call);
     case 'document':
       return fixed(`Читаю документ…${waited}`, 'Прочитал документ')(call);
@@ -27,6 +30,3 @@ export const filePreparation: Describe = (call) => {
     facts: facts(['Файлы', files.join(', ')]),
   };
 };
-
-/** As it follows «из». */
-const partsOf = (count: number) => `${count} ${count % 10 === 1 && count % 100 !== 11 ? 'части' : 'частей'}`;
