@@ -138,7 +138,8 @@ test('an answer that was under way goes on below the last message, once and from
     { wrapper: StrictMode },
   );
   await expect.poll(texts).toEqual(['question', 'answer', 'half an answer']);
-  expect(seenFirst.mock.calls[0]).toEqual([texts()]);
+  // The texts may be there before the frame is.
+  await expect.poll(() => seenFirst.mock.calls[0]).toEqual([texts()]);
   expect(runtime.thread.state.running).toBe(true);
   runtime.thread.dispose();
 });
