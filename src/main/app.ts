@@ -1,19 +1,19 @@
 import type { Desktop } from '../platform/desktop.ts';
 import type { Window } from '../platform/window.ts';
-import type { AccountBlock } from './server/account/account-block.ts';
-import type { AccountSeat } from './server/account/account-seat.ts';
-import type { AccountSeating } from './shell/account/account-seating.ts';
-import type { BugReports } from './shell/bug-reports/bug-reports.ts';
-import type { Push } from './shell/channels/push.ts';
-import type { ApplicationSwitches } from './shell/local-applications/application-switches.ts';
-import type { Logger } from './shell/log/logger.ts';
-import type { ApplicationMenu } from './shell/menu/application-menu.ts';
-import type { ThemeSetting } from './shell/menu/theme-setting.ts';
+import type { AccountBlock } from './account/account-block.ts';
+import type { AccountSeat } from './account/account-seat.ts';
+import type { AccountSeating } from './account/account-seating.ts';
+import type { BugReports } from './bug-reports/bug-reports.ts';
+import type { Push } from './channels/push.ts';
+import type { Saving } from './files/saving.ts';
+import type { Logger } from './log/logger.ts';
+import type { ApplicationMenu } from './menu/application-menu.ts';
+import type { ThemeSetting } from './menu/theme-setting.ts';
+import type { ApplicationSwitches } from './office/applications/application-switches.ts';
+import type { SettingsStore } from './settings/settings-store.ts';
 import type { Neighbours, SeatedAccount } from './shell/neighbours.ts';
-import type { Saving } from './shell/saving/saving.ts';
-import type { SettingsStore } from './shell/settings/settings-store.ts';
-import type { ReportFatal } from './shell/telemetry/fatal-reporter.ts';
-import type { UpdateController } from './shell/updates/update-controller.ts';
+import type { ReportFatal } from './telemetry/fatal-reporter.ts';
+import type { UpdateController } from './updates/update-controller.ts';
 
 /**
  * What lives once in the main process. `start` fills it step by step: whoever is given the record reads a member when

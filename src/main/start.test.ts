@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { IPC_CHANNELS } from '../bridge/channels.ts';
 import { createFakeDesktop } from '../platform/fake/fake-desktop.ts';
+import { createLogger } from './log/create-logger.ts';
 import { prepare } from './prepare.ts';
-import { createLogger } from './shell/log/create-logger.ts';
-import { RENDERER_ORIGIN } from './shell/window/renderer-location.ts';
 import { start } from './start.ts';
+import { RENDERER_ORIGIN } from './window/renderer-location.ts';
 
 function prepareProgram(packaged = false) {
   const desktop = createFakeDesktop({ folder: mkdtempSync(join(tmpdir(), 'orvanta-start-')), packaged });

@@ -1,23 +1,23 @@
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { engineStart } from './account/engine-start.ts';
+import { createSignInChanges } from './account/sign-in-changes.ts';
+import { createHandlers } from './channels/handlers.ts';
+import { registerChannels } from './channels/register-channels.ts';
 import { thisPerson } from './engine/paths/app-places.ts';
 import { cachedHostNames } from './engine/paths/host-names.ts';
+import { createProgramWindow } from './lifetime/program-window.ts';
+import { createBackgroundSink } from './log/background-sink.ts';
+import { createLogger } from './log/create-logger.ts';
+import { LOGS_DIRECTORY_NAME } from './log/log-layout.ts';
+import { installApplicationMenu } from './menu/application-menu.ts';
+import { createThemeSetting } from './menu/theme-setting.ts';
 import type { Program } from './prepare.ts';
+import { openServerLink } from './server/connection/open-server-link.ts';
 import { DEVICE_ID_FILE_NAME, loadDeviceIdentity } from './server/device-identity.ts';
-import { engineStart } from './shell/account/engine-start.ts';
-import { openServerLink } from './shell/account/open-server-link.ts';
-import { createSignInChanges } from './shell/account/sign-in-changes.ts';
-import { createHandlers } from './shell/channels/handlers.ts';
-import { registerChannels } from './shell/channels/register-channels.ts';
-import { createProgramWindow } from './shell/lifetime/program-window.ts';
-import { createBackgroundSink } from './shell/log/background-sink.ts';
-import { createLogger } from './shell/log/create-logger.ts';
-import { LOGS_DIRECTORY_NAME } from './shell/log/log-layout.ts';
-import { installApplicationMenu } from './shell/menu/application-menu.ts';
-import { createThemeSetting } from './shell/menu/theme-setting.ts';
-import type { DesktopEnv } from './shell/settings/desktop-env.ts';
-import { startUpdates } from './shell/updates/start-updates.ts';
-import { isOwnRendererFrame, rendererLocation } from './shell/window/renderer-location.ts';
+import type { DesktopEnv } from './settings/desktop-env.ts';
+import { startUpdates } from './updates/start-updates.ts';
+import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 
 export interface StartInputs {
   readonly env: DesktopEnv;

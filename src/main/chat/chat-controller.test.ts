@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { documentForModel } from '../../shared/document-for-model.ts';
+import { openTestAccount, type TestAccount } from '../account/test-account.ts';
+import { openTestChat, PATIENCE } from '../account/test-chat.ts';
 import { readLockFile } from '../engine/process/engine-lock.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
-import { openTestAccount, type TestAccount } from '../server/account/test-account.ts';
-import { openTestChat, PATIENCE } from '../server/account/test-chat.ts';
 import { addSkill, administer } from '../server/test-administration.ts';
 import { startTestBox } from '../server/test-box.ts';
 

@@ -3,11 +3,11 @@ import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Refusal, refusal, type Success, success } from '../../shared/result.ts';
+import { isSandbox } from '../data-folder/real-place.ts';
 import { type EngineReply, type EngineRequest, EngineTimeout } from '../engine/connection/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
-import type { Logger } from '../shell/log/logger.ts';
+import type { Logger } from '../log/logger.ts';
 import { carriesAssistantRules } from './folder-rules/carries-assistant-rules.ts';
-import { isSandbox } from './sandbox.ts';
 
 export const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
 const OWN_RULES_CHANGED =

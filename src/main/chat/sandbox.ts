@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
-import { dirname, join, sep } from 'node:path';
-import { resolveDeepestAsync } from '../engine/paths/resolve-deepest.ts';
+import { dirname, join } from 'node:path';
+import { makePrivateDirectory } from '../data-folder/private-files.ts';
+import { isSandbox, liesWithin, placeOf, resolveDeepestAsync } from '../data-folder/real-place.ts';
 import { ownRuleFiles } from '../engine/supervisor/folder-rules.ts';
-import { makePrivateDirectory } from '../shell/data-folder/private-files.ts';
 
 // A chat's own folder, in which the assistant keeps what it creates. Links are followed wherever folders are compared.
 
@@ -19,12 +19,6 @@ export async function copySandbox(chatsRoot: string, source: string, sandbox: st
   if (!(await isSandbox(chatsRoot, source))) return;
   await cp(source, sandbox, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
 }
-
-export async function isSandbox(chatsRoot: string, directory: string): Promise<boolean> {
-  return liesWithin(await placeOf(chatsRoot), await placeOf(directory));
-}
-
-export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
 
 /** Whether a chat that worked there would reach the engine's own files. */
 export async function holdsEngineWorkings(engineRoot: string, directory: string): Promise<boolean> {
@@ -45,9 +39,3 @@ export async function removeAssistantRules(chatsRoot: string, directory: string)
   const rules = await ownRuleFiles(directory);
   await Promise.all(rules.map((path) => rm(path, { recursive: true, force: true })));
 }
-
-/** What tells one folder from another. Never waited for in place: a person's may lie on a machine that doesn't answer. */
-export const placeOf = async (directory: string): Promise<string> => comparable(await resolveDeepestAsync(directory));
-
-/** Where the system ignores case, so do comparisons. */
-export const comparable = (path: string): string => (process.platform === 'win32' ? path.toLowerCase() : path);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type CheckpointDevice, devicePlatforms } from '../../contract/checkpoint.ts';
-import { writeFileAtomic } from '../shell/data-folder/private-files.ts';
-import { readIfPresent } from '../shell/data-folder/read-if-present.ts';
+import { writeFileAtomic } from '../data-folder/private-files.ts';
+import { readIfPresent } from '../data-folder/read-if-present.ts';
 
 export const DEVICE_ID_FILE_NAME = 'device-id';
 

@@ -1,4 +1,4 @@
-import type { Logger } from '../shell/log/logger.ts';
+import type { Logger } from '../log/logger.ts';
 
 /** A logger whose lines a test can read. */
 export function createTestLog(): { readonly logger: Logger; readonly lines: readonly string[] } {

@@ -16,9 +16,9 @@ import type { CursorFrame, Point } from '../../shared/cursor-frame.ts';
 import type { DashboardTarget } from '../../shared/dashboard-requests.ts';
 import type { CellLink, OfficeAddinStatus, OfficeApplication } from '../../shared/local-applications.ts';
 import type { Result } from '../../shared/result.ts';
-import type { AccountSeat, SeatedBlock } from '../server/account/account-seat.ts';
+import type { AccountSeat, SeatedBlock } from '../account/account-seat.ts';
+import type { AccountPaths } from '../data-folder/account-paths.ts';
 import type { ServerLink } from '../server/connection/server-link.ts';
-import type { AccountPaths } from './data-folder/account-paths.ts';
 
 /** An operation that takes a channel's argument and gives its answer. */
 type Operation<Key extends RequestKey> = (argument: Argument<Key>) => Answer<Key> | Promise<Answer<Key>>;

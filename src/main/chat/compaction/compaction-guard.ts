@@ -4,7 +4,7 @@ import type { SessionRef } from '../../../shared/chat-session.ts';
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { turnStatusOf } from '../../../shared/turn-status.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { refusalOf } from '../engine-requests.ts';
 import type { StoppedCompaction } from './compaction.ts';
 

@@ -3,7 +3,7 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { CompactionRequest, EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type Clock, realClock } from '../../time/clock.ts';
 import { type ChatState, countTurn } from '../chat-state.ts';
 import { bodyOf, type EngineRequests, sessionPath } from '../engine-requests.ts';

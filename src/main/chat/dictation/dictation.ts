@@ -9,10 +9,10 @@ import {
 } from '../../../contract/transcription.ts';
 import type { Recording } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
-import type { Logger } from '../../shell/log/logger.ts';
-import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
 
 const TRANSCRIPTION_TIMEOUT_MS = 150_000;
 

@@ -1,11 +1,11 @@
 import type { ChatRefusal, ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { isSandbox } from '../../data-folder/real-place.ts';
 import { type ConfigMismatch, describeMismatches } from '../../engine/configuration/config-mismatch.ts';
 import { ownRuleFiles } from '../../engine/supervisor/folder-rules.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
-import type { Logger } from '../../shell/log/logger.ts';
-import { isSandbox } from '../sandbox.ts';
+import type { Logger } from '../../log/logger.ts';
 import { folderVerdict } from './folder-verdict.ts';
 
 const ENGINE_SILENT = 'Не удалось проверить рабочую папку чата — ассистент сейчас не отвечает. Попробуйте ещё раз.';

@@ -3,11 +3,11 @@ import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { WorkingDirectory, WorkingDirectoryChange } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { resolveDeepestAsync } from '../../engine/paths/resolve-deepest.ts';
+import { isSandbox, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
-import { holdsEngineWorkings, isSandbox } from '../sandbox.ts';
+import { holdsEngineWorkings } from '../sandbox.ts';
 
 const NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
 const ENGINE_WORKINGS =

@@ -2,7 +2,7 @@ import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { success } from '../../../shared/result.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
 import { copySandbox, newSandbox, removeSandbox } from '../sandbox.ts';

@@ -4,11 +4,12 @@ import { coalesced } from '../../../shared/coalesced.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { success } from '../../../shared/result.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { isSandbox, placeOf } from '../../data-folder/real-place.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
-import { isSandbox, placeOf, removeAssistantRules, removeSandbox } from '../sandbox.ts';
+import { removeAssistantRules, removeSandbox } from '../sandbox.ts';
 
 export interface ChatDeletionDeps {
   readonly requests: EngineRequests;

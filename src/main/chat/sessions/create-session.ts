@@ -3,7 +3,7 @@ import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { CreatedSession } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, refusalOf } from '../engine-requests.ts';
 import type { WorkingFolders } from '../folder-rules/working-folders.ts';

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
 import { descendantsOf } from './descendants.ts';

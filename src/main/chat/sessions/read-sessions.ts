@@ -1,8 +1,7 @@
 import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { resolveDeepestAsync } from '../../engine/paths/resolve-deepest.ts';
-import { comparable, liesWithin } from '../sandbox.ts';
+import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 
 /** The engine's records as the window lists them, newest first. */
 export async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Promise<readonly LocalSession[]> {

@@ -1,10 +1,11 @@
 import { readdir, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { placeOf } from '../../data-folder/real-place.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
-import { placeOf, removeSandbox } from '../sandbox.ts';
+import { removeSandbox } from '../sandbox.ts';
 
 interface OrphanSweepDeps {
   readonly requests: EngineRequests;

@@ -1,6 +1,6 @@
 import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ChatState, OutgoingTurn } from '../chat-state.ts';
 import type { TableChoicesStore } from './table-choices-store.ts';
 

@@ -2,8 +2,8 @@ import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-preparation.ts
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
+import type { Logger } from '../../log/logger.ts';
 import { linkedFileIds } from '../../office/attached-documents/linked-file-ids.ts';
-import type { Logger } from '../../shell/log/logger.ts';
 import type { Clock } from '../../time/clock.ts';
 import type { ChatState, OutgoingTurn } from '../chat-state.ts';
 import { untilChosen } from './choose-parts.ts';

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { readStoredJson } from '../../data-folder/stored-json.ts';
+import type { Logger } from '../../log/logger.ts';
 
 const byThreadSchema = z.record(z.string(), z.array(z.string())).default({});
 const storedChoicesSchema = z.object({ chosen: byThreadSchema, links: byThreadSchema });

@@ -4,7 +4,7 @@ import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
 import type { MessageTables } from '../tables/message-tables.ts';

@@ -2,7 +2,7 @@ import type { ChatRefusal } from '../../../shared/chat-result.ts';
 import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, type Success, success } from '../../../shared/result.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 
 const SKILLS_BUSY =
   'Доступ к навыку изменился. Дождитесь ответа в соседнем чате — обновить набор посреди него значит его оборвать.';

@@ -1,7 +1,7 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { firstText } from '../../../shared/first-text.ts';
-import type { LogFields, Logger } from '../../shell/log/logger.ts';
+import type { LogFields, Logger } from '../../log/logger.ts';
 
 const TURN_END_EVENT_TYPE = 'session.idle';
 const STATUS_EVENT_TYPE = 'session.status';

@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { normaliseEngineEvent } from './normalise-engine-event.ts';
 import { openAnswer } from './open-answer.ts';
 import { SseDecoder } from './sse-decoder.ts';

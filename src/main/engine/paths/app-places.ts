@@ -1,7 +1,7 @@
 import { homedir, tmpdir } from 'node:os';
 import { basename } from 'node:path';
+import { resolveDeepest } from '../../data-folder/real-place.ts';
 import type { EngineDirectories } from '../workspace/engine-directories.ts';
-import { resolveDeepest } from './resolve-deepest.ts';
 import { type SensitivePlaces, sensitivePlaces } from './sensitive-places.ts';
 
 /** Whose machine it is. */

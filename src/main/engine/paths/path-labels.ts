@@ -1,8 +1,8 @@
 import { isEngineInstructionFile, sameGuardedName } from '../../../contract/guarded-names.ts';
 import type { PermissionArea, PermissionGuard } from '../../../shared/permission-labels.ts';
+import { pathRules } from '../../data-folder/real-place.ts';
 import type { Places } from './app-places.ts';
 import { maybeSameName, maybeWithin, segmentsOf, within } from './path-names.ts';
-import { pathRules } from './resolve-deepest.ts';
 import { resolvePosix } from './resolve-posix.ts';
 import type { ResolvedPath } from './resolved-path.ts';
 import { hasLaunchSegment, isSecretFileName } from './sensitive-places.ts';

@@ -1,5 +1,5 @@
 import { sameGuardedName } from '../../../contract/guarded-names.ts';
-import { pathRules } from './resolve-deepest.ts';
+import { pathRules } from '../../data-folder/real-place.ts';
 
 type SameName = (one: string, other: string) => boolean;
 

@@ -1,5 +1,5 @@
 import { hasGuardedSuffix, isGuardedName, sameGuardedName } from '../../../contract/guarded-names.ts';
-import { pathRules } from './resolve-deepest.ts';
+import { pathRules } from '../../data-folder/real-place.ts';
 
 interface PlaceList {
   readonly everywhere: readonly string[];

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { resolveDeepestAsync } from './resolve-deepest.ts';
+import { resolveDeepestAsync } from '../../data-folder/real-place.ts';
 
 const SHARE_RESOLVE_TIMEOUT_MS = 3000;
 

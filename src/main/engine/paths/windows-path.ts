@@ -1,5 +1,5 @@
 import { win32 } from 'node:path';
-import { resolveDeepest } from './resolve-deepest.ts';
+import { resolveDeepest } from '../../data-folder/real-place.ts';
 import { type ResolvedPath, UNVERIFIABLE } from './resolved-path.ts';
 
 type SpelledPath =

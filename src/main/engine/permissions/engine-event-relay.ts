@@ -1,10 +1,10 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent, RelayedEvent } from '../../../shared/engine-event.ts';
 import { firstText } from '../../../shared/first-text.ts';
+import { resolveDeepest } from '../../data-folder/real-place.ts';
 import { type Places, realPlaces } from '../paths/app-places.ts';
 import { labelsOf, resolveRequested } from '../paths/path-labels.ts';
 import { within } from '../paths/path-names.ts';
-import { resolveDeepest } from '../paths/resolve-deepest.ts';
 import { behindDrive, windowsPathOf } from '../paths/windows-path.ts';
 
 export interface RelayInputs {

@@ -1,6 +1,6 @@
 import { readFileSync, rmSync } from 'node:fs';
 import { z } from 'zod';
-import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
+import { writeFileAtomic } from '../../data-folder/private-files.ts';
 
 const engineLockSchema = z.object({
   pid: z.int().positive(),

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { killTree } from './kill-tree.ts';
 import { descendantsOf, listWindowsProcesses, type ProcessEntry } from './windows-processes.ts';
 

@@ -4,13 +4,13 @@ import { setImmediate as turnOfLoop } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { type SkillBundleView, skillBundleContentHash } from '../../../contract/skill-bundle.ts';
 import { boxSkillsReader } from '../../server/skills/box-skills-reader.ts';
+import type { SkillSource } from '../../server/skills/skill-source.ts';
 import { addSkill, administer } from '../../server/test-administration.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { provisionSkills } from './provision-skills.ts';
 import { provisionedHashes, readProvisionedSkills, reconcileEnabledSkills } from './provisioned-skills.ts';
-import type { SkillSource } from './skill-source.ts';
 
 const MANIFEST = '.orvanta-provisioned.json';
 const everySkill = () => true;

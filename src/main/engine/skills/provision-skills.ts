@@ -8,12 +8,12 @@ import {
 import { normalizeSkillFrontMatter } from '../../../contract/skill-front-matter.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
+import type { Logger } from '../../log/logger.ts';
+import type { SkillSource } from '../../server/skills/skill-source.ts';
 import type { IsSkillEnabled, ProvisionedSkill } from './provisioned-skills.ts';
 import { hasBundleFiles, isInside, pruneStale, SKILL_FILE } from './skill-folders.ts';
 import { LAYOUT, type ProvisionedFiles, readManifest, writeManifest } from './skill-manifest.ts';
-import type { SkillSource } from './skill-source.ts';
 import { isSystemSkill } from './system-skills.ts';
 
 const FETCH_CONCURRENCY = 6;

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { exists, hasBundleFiles, isInside, pruneStale } from './skill-folders.ts';
 import { readManifest, recoverManifest, writeManifest } from './skill-manifest.ts';
 import { isSystemSkill } from './system-skills.ts';

@@ -1,7 +1,7 @@
 import { access, readdir, rm } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ProvisionedFiles } from './skill-manifest.ts';
 
 export const SKILL_FILE = 'SKILL.md';

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { writeFileAtomicAsync } from '../../shell/data-folder/private-files.ts';
+import { writeFileAtomicAsync } from '../../data-folder/private-files.ts';
 
 /** How a skill's folder is laid out; one of another layout is written again. */
 export const LAYOUT = 2;

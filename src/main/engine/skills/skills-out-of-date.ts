@@ -1,5 +1,5 @@
+import type { OfferedSkill } from '../../server/skills/skill-source.ts';
 import type { IsSkillEnabled, SkillHash } from './provisioned-skills.ts';
-import type { OfferedSkill } from './skill-source.ts';
 
 /**
  * Whether the server's offer has changed since the skills on disk were written. `seen` are the names that it offered

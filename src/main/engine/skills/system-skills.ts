@@ -8,7 +8,7 @@ import presentations from '../../../../resources/agent/presentations-skill.md?ra
 import spreadsheetRules from '../../../../resources/agent/spreadsheet-rules.md?raw';
 import spreadsheets from '../../../../resources/agent/spreadsheets-skill.md?raw';
 import { SYSTEM_SKILL_NAMES } from '../../../contract/system-skill-names.ts';
-import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
+import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
 import { SKILL_FILE } from './skill-folders.ts';
 
 /** The applications whose tools the model has, and is told how to use. */

@@ -1,6 +1,6 @@
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { turnStatusOf } from '../../../shared/turn-status.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 
 const IDLE_WAIT_CAP_MS = 10 * 60_000;
 

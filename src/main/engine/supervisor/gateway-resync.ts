@@ -1,6 +1,6 @@
 import { GATEWAY_SERVER_ID } from '../../../contract/tool-names.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { EngineClient } from '../connection/engine-client.ts';
 import { ENGINE_MCP_PATH } from '../connection/engine-paths.ts';
 

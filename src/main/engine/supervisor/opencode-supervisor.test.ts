@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
-import { makePrivateDirectory } from '../../shell/data-folder/private-files.ts';
+import { makePrivateDirectory } from '../../data-folder/private-files.ts';
 import { writeLockFile } from '../process/engine-lock.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';

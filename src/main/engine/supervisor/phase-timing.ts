@@ -1,4 +1,4 @@
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 
 /** Runs one phase of an engine's start and logs how long it took: a slow start can be read from the log. */
 export type TimePhase = <Value>(name: string, run: () => Promise<Value>) => Promise<Value>;

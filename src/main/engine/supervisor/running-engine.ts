@@ -1,5 +1,5 @@
 import type { Dispose } from '../../../platform/listeners.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { EngineClient } from '../connection/engine-client.ts';
 import type { EngineEventStream } from '../connection/engine-event-stream.ts';
 import { ENGINE_INSTANCE_DISPOSE_PATH } from '../connection/engine-paths.ts';

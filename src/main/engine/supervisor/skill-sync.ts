@@ -1,6 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
+import type { OfferedSkill } from '../../server/skills/skill-source.ts';
 import { type IsSkillEnabled, provisionedHashes } from '../skills/provisioned-skills.ts';
-import type { OfferedSkill } from '../skills/skill-source.ts';
 import { skillsOutOfDate } from '../skills/skills-out-of-date.ts';
 import type { Reprovision } from './reprovisioning.ts';
 import type { SkillProvisioning } from './skill-provisioning.ts';

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { pause } from '../../time/clock.ts';
 import { type RestartLimits, RestartPolicy } from '../process/restart-policy.ts';
 import type { PublishedState } from './published-state.ts';

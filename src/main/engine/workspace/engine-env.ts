@@ -1,5 +1,5 @@
+import { pathRules } from '../../data-folder/real-place.ts';
 import { ENGINE_VARIABLES } from '../engine-names.ts';
-import { pathRules } from '../paths/resolve-deepest.ts';
 import type { EngineDirectories } from './engine-directories.ts';
 import { ripgrepDirAccepted } from './ripgrep-folder.ts';
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import { pathRules } from '../../data-folder/real-place.ts';
 import { ENGINE_PROGRAM } from '../engine-names.ts';
-import { pathRules } from '../paths/resolve-deepest.ts';
 import { installedPackage } from './installed-package.ts';
 
 export interface EngineExecutable {

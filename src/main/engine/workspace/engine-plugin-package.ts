@@ -4,8 +4,8 @@ import { copyFile, cp, mkdir, readdir, readFile, rename, rm, writeFile } from 'n
 import { join } from 'node:path';
 import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { makePrivateDirectoryAsync } from '../../shell/data-folder/private-files.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { makePrivateDirectoryAsync } from '../../data-folder/private-files.ts';
+import type { Logger } from '../../log/logger.ts';
 import { ENGINE_CONFIG_FOLDER } from '../engine-names.ts';
 import { PACKAGE_DESCRIPTION, PACKAGE_FOLDER } from './installed-package.ts';
 

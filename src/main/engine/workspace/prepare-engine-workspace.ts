@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../shell/data-folder/private-files.ts';
+import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
 import type { EngineDirectories } from './engine-directories.ts';
 
 /** A search for a repository that starts in a chat's folder meets this file first, and it names none. */

@@ -3,7 +3,7 @@ import { setImmediate } from 'node:timers/promises';
 import { FILE_MAX_BYTES } from '../../../contract/files.ts';
 import type { DocumentRequest } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
+import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
 import { refusalMessage } from './refusal-message.ts';
 
 const HASH_PIECE_BYTES = 4 * 1024 * 1024;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { decodeLongDataUrl } from '../../shell/saving/decode-long-data-url.ts';
+import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
 import { safeAttachmentName } from './safe-attachment-name.ts';
 
 const NAMES_TRIED = 100;

@@ -11,8 +11,8 @@ import {
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { SignInFailure, SignInResult } from '../../../shared/session-state.ts';
-import type { Logger } from '../../shell/log/logger.ts';
-import { ownHosts, sameSecret } from '../../shell/loopback/loopback-callers.ts';
+import type { Logger } from '../../log/logger.ts';
+import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
 import { SIGN_IN_PAGES, sendSignInPage } from './sign-in-page.ts';
 
 const STATE_BYTES = 32;

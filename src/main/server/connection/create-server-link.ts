@@ -1,7 +1,7 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import { plannedAddressChange, type ServerAddress } from '../../../shared/server-address.ts';
 import type { ServerSwitch, SessionState } from '../../../shared/session-state.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type BrowserSignIn, startBrowserSignIn } from './browser-sign-in.ts';
 import type { SessionTokenStore, SigningSession } from './create-server-session.ts';
 import type { HandshakeKeeper, ServerLink } from './server-link.ts';

@@ -2,7 +2,7 @@ import type { BoxReply } from '../../../shared/box-reply.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { Credentials, SessionState, SignInResult } from '../../../shared/session-state.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type BoxRequest, boxFetch, readJson } from '../box-fetch.ts';
 import { adminRequest } from './admin-operations.ts';
 import { NAMED_READS, type NamedRead } from './named-reads.ts';

@@ -1,6 +1,6 @@
 import { AUTH_SIGN_OUT_PATH, ORIGIN_HEADER, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { parseServerAddress, type ServerAddress } from '../../../shared/server-address.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { boxFetch, readNothing } from '../box-fetch.ts';
 import type { StoredSession } from './token-store.ts';
 

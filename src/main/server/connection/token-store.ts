@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { z } from 'zod';
 import type { SecretStore } from '../../../platform/services/secrets.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { makePrivateDirectory, writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { makePrivateDirectory, writeFileAtomic } from '../../data-folder/private-files.ts';
+import type { Logger } from '../../log/logger.ts';
 
 export const TOKEN_FILE_NAME = 'session-token.bin';
 

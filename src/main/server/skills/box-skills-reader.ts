@@ -8,8 +8,7 @@ import {
 } from '../../../contract/skill-bundle.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
-import type { OfferedSkill } from '../../engine/skills/skill-source.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
 import {
   type CatalogSkill,
@@ -19,6 +18,7 @@ import {
   readShelf,
   type ShelfRecord,
 } from './skill-entries.ts';
+import type { OfferedSkill } from './skill-source.ts';
 
 /** The skills that the server offers the person. A list that it didn't give is a failure, never an empty one. */
 export interface BoxSkillsReader {

@@ -1,6 +1,6 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
-import type { OfferedSkill } from '../../engine/skills/skill-source.ts';
+import type { OfferedSkill } from './skill-source.ts';
 
 /** A skill of the catalogue: of several records of one name, the one that counts for the person. */
 export interface CatalogSkill {

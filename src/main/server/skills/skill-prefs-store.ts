@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
 import { z } from 'zod';
-import { makePrivateDirectory, writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { makePrivateDirectory, writeFileAtomic } from '../../data-folder/private-files.ts';
+import { readStoredJson } from '../../data-folder/stored-json.ts';
+import type { Logger } from '../../log/logger.ts';
 
 const storedChoicesSchema = z.object({ disabled: z.array(z.unknown()), pending: z.unknown() });
 

@@ -1,6 +1,6 @@
 import { coalesced } from '../../../shared/coalesced.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type BoxSkillPrefs, SkillPrefsUnsupported } from './box-skill-prefs.ts';
 import type { SkillChoices, SkillPrefsStore } from './skill-prefs-store.ts';
 

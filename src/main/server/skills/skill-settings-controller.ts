@@ -2,7 +2,7 @@ import type { SkillBundleView } from '../../../contract/skill-bundle.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { SkillFolderRow, SkillRow } from '../../../shared/skill-row.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { BoxSkillsReader } from './box-skills-reader.ts';
 import { shelfRows } from './shelf-rows.ts';
 import type { SkillPrefsSync } from './skill-prefs-sync.ts';

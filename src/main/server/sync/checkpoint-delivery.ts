@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
 import { CHECKPOINT_THREAD_DELETED_STATUS, type CheckpointEnvelope } from '../../../contract/checkpoint.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { CheckpointPoster } from './box-checkpoint-poster.ts';
 import { sliceByMessages } from './checkpoint-envelope.ts';
 

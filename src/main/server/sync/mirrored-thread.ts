@@ -1,6 +1,6 @@
 import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
 import type { JsonObject } from '../../../contract/json-object.ts';
-import { isSandbox } from '../../chat/sandbox.ts';
+import { isSandbox } from '../../data-folder/real-place.ts';
 import { breathe } from './breathe.ts';
 import type { EngineThread } from './engine-thread.ts';
 import { sandboxPathRemover } from './sandbox-paths.ts';

@@ -1,9 +1,9 @@
 import { basename } from 'node:path';
 import { z } from 'zod';
 import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { readStoredJson } from '../../data-folder/stored-json.ts';
+import type { Logger } from '../../log/logger.ts';
 
 /** Chats that the person has deleted and that somebody else still has to delete, in the order of their deletion. */
 export class PendingDeletionsStore {

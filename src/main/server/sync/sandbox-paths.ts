@@ -1,5 +1,5 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { resolveDeepest } from '../../engine/paths/resolve-deepest.ts';
+import { resolveDeepest } from '../../data-folder/real-place.ts';
 
 /** Stands wherever the path of the chats' own folders stood. */
 const CHAT_FILES_LABEL = 'файлы чата';

@@ -2,7 +2,7 @@ import { plantedTemporary } from '../../../contract/chat-metadata.ts';
 import type { CheckpointDevice, ThreadWatermark } from '../../../contract/checkpoint.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { MirrorReader } from './box-mirror-reader.ts';
 import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
 import { buildEnvelope, withMessageTombstones } from './checkpoint-envelope.ts';

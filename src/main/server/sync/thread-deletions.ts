@@ -1,5 +1,5 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ThreadPresence } from '../threads/thread-presence.ts';
 import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
 import { buildTombstone } from './checkpoint-envelope.ts';

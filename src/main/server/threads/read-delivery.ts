@@ -1,6 +1,6 @@
 import { type ThreadMutationRefusalCode, threadBulkPatchResultSchema } from '../../../contract/threads.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { isPassingRefusal } from '../passing-refusal.ts';
 import { refusalCode } from './refusal-code.ts';
 

@@ -2,9 +2,9 @@ import { z } from 'zod';
 import { opencodeIdSchema } from '../../../contract/fields.ts';
 import { type ThreadPatch, threadPatchSchema } from '../../../contract/threads.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../shell/data-folder/private-files.ts';
-import { readStoredJson } from '../../shell/data-folder/stored-json.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { readStoredJson } from '../../data-folder/stored-json.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ThreadPresence } from './thread-presence.ts';
 
 const THREAD_LEDGER_FORMAT = 1;

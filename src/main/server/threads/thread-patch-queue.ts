@@ -3,7 +3,7 @@ import type { InLane } from '../../../shared/lanes.ts';
 import { type Limited, limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ThreadEditOutcome, ThreadEdits } from '../../../shared/thread-list.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { BackOff } from './back-off.ts';
 import type { ThreadWriter } from './box-thread-writer.ts';
 import { type AskedEdit, EditAnswers, QUEUED } from './edit-answers.ts';

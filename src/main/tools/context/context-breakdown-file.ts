@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { readIfPresent } from '../../shell/data-folder/read-if-present.ts';
-import { setAside } from '../../shell/data-folder/stored-json.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { readIfPresent } from '../../data-folder/read-if-present.ts';
+import { setAside } from '../../data-folder/stored-json.ts';
+import type { Logger } from '../../log/logger.ts';
 import { contextSnapshotSchema, countSchema } from './context-snapshot.ts';
 
 const FORMAT_VERSION = 1;

@@ -1,6 +1,6 @@
 import type { ContextBreakdown, NamedTokens } from '../../../shared/context-breakdown.ts';
-import { writeFileAtomicAsync } from '../../shell/data-folder/private-files.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import { writeFileAtomicAsync } from '../../data-folder/private-files.ts';
+import type { Logger } from '../../log/logger.ts';
 import { type ContextBreakdownEntry, encodeFile, encodePair, readContextBreakdowns } from './context-breakdown-file.ts';
 import type { ContextSnapshot } from './context-snapshot.ts';
 import { byConnector, toolTokens } from './tool-tokens.ts';

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { messageOf } from '../../../shared/message-of.ts';
-import { ownHosts, sameSecret } from '../../shell/loopback/loopback-callers.ts';
+import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
 import { createGatewayRelay, type GatewayRelayDeps } from '../gateway/gateway-relay.ts';
 import { answerJson } from './answer-json.ts';
 import { answerClientErrors } from './client-errors.ts';

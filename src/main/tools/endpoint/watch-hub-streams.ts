@@ -1,4 +1,4 @@
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { Route } from './loopback-endpoint.ts';
 
 /** The hub's route, noting each answer that was cut off: an open event stream ends that way, any other answer shouldn't. */

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import type { LogFields } from '../../shell/log/logger.ts';
+import type { LogFields } from '../../log/logger.ts';
 import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 

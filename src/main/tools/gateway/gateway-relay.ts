@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { answerJson } from '../endpoint/answer-json.ts';
 import type { Route } from '../endpoint/loopback-endpoint.ts';
 import { EventSplice } from './event-splice.ts';

@@ -1,6 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 import { answerJson } from '../endpoint/answer-json.ts';
 import { describeRefusal, type GatewayClient, type GatewayRefusal, type GatewayRequest } from './gateway-client.ts';
 import type { ListChangeNotices } from './list-change-notices.ts';

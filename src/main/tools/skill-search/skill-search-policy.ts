@@ -3,7 +3,7 @@ import { clientConfigSchema, clientSupportsSearch } from '../../../contract/clie
 import { SYSTEM_SKILL_NAMES } from '../../../contract/system-skill-names.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { Logger } from '../../shell/log/logger.ts';
+import type { Logger } from '../../log/logger.ts';
 
 const FRESH_MS = 60_000;
 const WAIT_MS = 1000;

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../../shared/message-of.ts';
-import type { Logger } from '../../../shell/log/logger.ts';
+import type { Logger } from '../../../log/logger.ts';
 import { type Clock, pause } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/start-turn.ts';

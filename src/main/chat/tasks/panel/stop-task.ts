@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Refusal } from '../../../../shared/result.ts';
-import type { Logger } from '../../../shell/log/logger.ts';
+import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import type { HeadlessResult } from '../../turns/start-turn.ts';

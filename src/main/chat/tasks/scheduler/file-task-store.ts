@@ -1,7 +1,7 @@
 import { renameSync } from 'node:fs';
-import { writeFileAtomic } from '../../../shell/data-folder/private-files.ts';
-import { readIfPresent } from '../../../shell/data-folder/read-if-present.ts';
-import type { Logger } from '../../../shell/log/logger.ts';
+import { writeFileAtomic } from '../../../data-folder/private-files.ts';
+import { readIfPresent } from '../../../data-folder/read-if-present.ts';
+import type { Logger } from '../../../log/logger.ts';
 import type { TaskStore } from './scheduler.ts';
 import { parseTasks, serializeTasks } from './task-file.ts';
 

@@ -2,7 +2,7 @@ import type { Dispose } from '../../../../platform/listeners.ts';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
 import type { Refusal, Result } from '../../../../shared/result.ts';
-import type { Logger } from '../../../shell/log/logger.ts';
+import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { StartTurn } from '../../turns/start-turn.ts';
 import type { NewTask, ScheduledTask } from '../scheduled-task.ts';

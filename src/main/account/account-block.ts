@@ -1,0 +1,223 @@
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { CheckpointDevice } from '../../contract/checkpoint.ts';
+import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
+import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
+import type { AccountPaths } from '../data-folder/account-paths.ts';
+import { makePrivateDirectory } from '../data-folder/private-files.ts';
+import type { EngineEventRelay } from '../engine/permissions/engine-event-relay.ts';
+import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
+import {
+  createOpencodeSupervisor,
+  type OpencodeSupervisor,
+  type SupervisorOptions,
+} from '../engine/supervisor/opencode-supervisor.ts';
+import { engineDirectories } from '../engine/workspace/engine-directories.ts';
+import type { Logger } from '../log/logger.ts';
+import type { ServerSession } from '../server/connection/server-link.ts';
+import { boxArtifacts } from '../server/library/box-artifacts.ts';
+import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
+import { boxFiles } from '../server/library/box-files.ts';
+import { readBoxState } from '../server/state/read-box-state.ts';
+import { StateWatch } from '../server/state/state-watch.ts';
+import type { AccountServices } from '../shell/neighbours.ts';
+import { type Clock, realClock } from '../time/clock.ts';
+import { type AccountChat, createAccountChat } from './account-chat.ts';
+import { createAccountGate } from './account-gate.ts';
+import type { AccountNotices } from './account-notices.ts';
+import type { SeatedBlock } from './account-seat.ts';
+import { createAccountSkills } from './account-skills.ts';
+import { createAccountTasks } from './account-tasks.ts';
+import { createAgentTools } from './agent-tools.ts';
+import { createChatMirror } from './chat-mirror.ts';
+import { takeApart } from './teardown.ts';
+import { createWindowEvents } from './window-events.ts';
+
+type OfferedHere = Pick<
+  AccountServices,
+  'account' | 'contextBreakdowns' | 'threads' | 'skills' | 'artifacts' | 'files'
+>;
+
+const DISCARD_PATIENCE_MS = 4000;
+
+/** Every service of one signed-in account. */
+export interface AccountBlock extends SeatedBlock, OfferedHere {
+  readonly paths: AccountPaths;
+  readonly engine: OpencodeSupervisor;
+  readonly chat: AccountChat;
+  readonly tasks: TaskPanel;
+  readonly bugReports: BugReportQueue;
+  readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
+  /** Writes what isn't on the disk yet, at once: the process may end. */
+  saveNow(): void;
+}
+
+/** What the device settles for the engine of every account. */
+export type EngineStart = Omit<
+  SupervisorOptions,
+  | 'directories'
+  | 'serverOrigin'
+  | 'tokenEndpoint'
+  | 'readCatalog'
+  | 'readConnectorLimits'
+  | 'skillSource'
+  | 'skillEnabled'
+  | 'logger'
+>;
+
+export interface AccountBlockInputs {
+  readonly userId: string;
+  readonly clientVersion: string;
+  readonly paths: AccountPaths;
+  readonly session: ServerSession;
+  readonly device: CheckpointDevice;
+  readonly bugReports: BugReportQueue;
+  readonly engine: EngineStart;
+  /** The places of this machine by which the paths of permission requests are judged. */
+  readonly relay: EngineEventRelay;
+  readonly grantedFolders: GrantedFolders;
+  readonly notices: AccountNotices;
+  /** By which scheduled prompts run. */
+  readonly clock?: Clock;
+  readonly logger: Logger;
+  /** Of the server by which the engine reaches the application. */
+  readonly endpointLogger: Logger;
+}
+
+/** Builds them in the order in which they need one another; the engine starts when somebody asks for it. */
+export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
+  const { userId, clientVersion, paths, session, device, notices, clock = realClock, logger } = inputs;
+  // Its stores lie there side by side, and each would fail by itself.
+  makePrivateDirectory(dirname(paths.threadLedger));
+  const gate = createAccountGate(session);
+  const directories = engineDirectories(paths.engine);
+  const temporary = new TemporaryChats();
+
+  const skills = createAccountSkills({
+    gate,
+    prefsFile: paths.skillPrefs,
+    reprovision: () => engine.reprovisionSkills(),
+    logger,
+  });
+  const engine = createOpencodeSupervisor({
+    ...inputs.engine,
+    directories,
+    serverOrigin: gate.address.origin,
+    tokenEndpoint: () => tools.endpoint(),
+    readCatalog: () => gate.request('models'),
+    readConnectorLimits: () => gate.request('connectors'),
+    skillSource: skills.reader,
+    skillEnabled: skills.isEnabled,
+    logger,
+  });
+  const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, clock, logger });
+  const tools = createAgentTools({
+    gate,
+    clientVersion,
+    skills: skills.reader,
+    scheduler: tasks.scheduler,
+    clock,
+    contextFile: paths.contextBreakdowns,
+    isTemporary: (sessionID) => temporary.has(sessionID),
+    onContextChanged: notices.contextBreakdownChanged,
+    onAnswer: (sessionID) => chat.clearCompactionFailure(sessionID),
+    logger,
+    endpointLogger: inputs.endpointLogger,
+  });
+  const { contextBreakdowns } = tools;
+  // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
+  const window = createWindowEvents({ engine, relay: inputs.relay, chat: () => chat, notices, logger });
+  const untilTasksEnd = tasks.start();
+  const mirror = createChatMirror({
+    gate,
+    engine,
+    paths,
+    chatsRoot: directories.chats,
+    device,
+    clientVersion,
+    temporary,
+    forgetContext: contextBreakdowns.discard,
+    notices,
+    logger,
+  });
+  const { chat, unsubscribe: untilChatsEnd } = createAccountChat({
+    gate,
+    engine,
+    directories,
+    paths,
+    temporary,
+    grantedFolders: inputs.grantedFolders,
+    mirror,
+    contextBreakdowns,
+    removeTasks: tasks.scheduler.removeSession,
+    onTurnFolder: window.noteFolder,
+    notices,
+    logger,
+  });
+  const unsubscribe = [...window.unsubscribe, ...untilTasksEnd, ...mirror.unsubscribe, ...untilChatsEnd];
+  const stateWatch = new StateWatch({
+    read: () => readBoxState(gate, skills.reader),
+    announce(notice) {
+      notices.stateNotice(notice);
+      if (notice.kind === 'box-lost' || notice.kind === 'box-back') void engine.resyncGateway();
+      if (notice.kind !== 'box-back') return;
+      void mirror.sync.reconcile();
+      mirror.drainEdits();
+    },
+  });
+
+  const dispose = () => {
+    logger.info('Account block: disposing');
+    return takeApart([
+      tasks.stopNotes,
+      chat.stopOutgoing,
+      // The engine ends whatever becomes of it, and the next start finishes what is left.
+      () => Promise.race([chat.discardTemporary(), pause(DISCARD_PATIENCE_MS, null, { ref: false })]),
+      gate.end,
+      tasks.scheduler.dispose,
+      mirror.saveNow,
+      ...unsubscribe,
+      async () => {
+        await engine.dispose();
+        logger.info('Account block: engine stopped');
+      },
+      tools.close,
+      () => logger.info('Account block: disposed'),
+    ]);
+  };
+  let disposing: Promise<void> | null = null;
+
+  return {
+    userId,
+    paths,
+    engine,
+    chat,
+    bugReports: inputs.bugReports,
+    threads: mirror.sidebar,
+    skills: skills.settings,
+    artifacts: boxArtifacts(gate),
+    files: { ...boxFiles(gate), postBytes: gate.postBytes },
+    datasetSnapshots: boxDatasetSnapshots(gate),
+    contextBreakdowns,
+    tasks: tasks.panel,
+    account: { pendingPermissions: window.pendingPermissions, lookAtBoxState: () => stateWatch.look() },
+    suspend(quitting) {
+      gate.close();
+      if (!quitting) tasks.scheduler.pauseAll();
+      void engine.resyncGateway();
+    },
+    resume() {
+      // The server has refused whatever was sent meanwhile.
+      if (gate.open()) void mirror.sync.reconcile();
+      tasks.scheduler.resumeAll();
+      void engine.resyncGateway();
+      mirror.drainEdits();
+    },
+    saveNow: mirror.saveNow,
+    dispose() {
+      disposing ??= dispose();
+      return disposing;
+    },
+  };
+}

@@ -1,0 +1,102 @@
+import { createChatController } from '../chat/chat-controller.ts';
+import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
+import { createDictation } from '../chat/dictation/dictation.ts';
+import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
+import type { AccountPaths } from '../data-folder/account-paths.ts';
+import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
+import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
+import type { EngineDirectories } from '../engine/workspace/engine-directories.ts';
+import type { Logger } from '../log/logger.ts';
+import { createConvertibleDocuments } from '../office/attached-documents/convertible-documents.ts';
+import { createDocumentReader } from '../office/attached-documents/document-reader.ts';
+import { threadFiles } from '../server/library/thread-files.ts';
+import { boxThreadsReader } from '../server/threads/box-threads-reader.ts';
+import { createFailureReporterSwitch } from '../telemetry/failure-reporter-switch.ts';
+import type { ContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
+import type { AccountGate } from './account-gate.ts';
+import type { AccountNotices } from './account-notices.ts';
+import type { ChatMirror } from './chat-mirror.ts';
+
+interface AccountChatDeps {
+  readonly gate: AccountGate;
+  readonly engine: OpencodeSupervisor;
+  readonly directories: EngineDirectories;
+  readonly paths: AccountPaths;
+  readonly temporary: TemporaryChats;
+  readonly grantedFolders: GrantedFolders;
+  readonly mirror: ChatMirror;
+  readonly contextBreakdowns: ContextBreakdownStore;
+  /** The chat's scheduled prompts go with it. */
+  removeTasks(sessionID: string): void;
+  onTurnFolder(directory: string): void;
+  readonly notices: AccountNotices;
+  readonly logger: Logger;
+}
+
+export type AccountChat = ReturnType<typeof createAccountChat>['chat'];
+
+/** The account's chats, what people bring into them, and what is done for them when the engine comes up. */
+export function createAccountChat(deps: AccountChatDeps) {
+  const { gate, engine, directories, paths, mirror, contextBreakdowns, notices, logger } = deps;
+  const guard = createCompactionGuard({
+    abort: (session) => chat.abort(session),
+    settle: (task) => chat.settleCompactionTask(task),
+    logger,
+  });
+  const chat = createChatController({
+    engine,
+    engineRoot: directories.root,
+    chatsRoot: directories.chats,
+    temporary: deps.temporary,
+    grantedFolders: deps.grantedFolders,
+    hasSessionToken: () => gate.getToken() !== null,
+    readCatalog: () => gate.request('models'),
+    readFromBox: gate.get,
+    ...threadFiles(gate),
+    choices: new TableChoicesStore(paths.tableChoices, logger),
+    boxThreads: boxThreadsReader(gate),
+    recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
+      mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
+    engineDeletions: mirror.engineDeletions,
+    async deleteThread(sessionID) {
+      deps.removeTasks(sessionID);
+      contextBreakdowns.discard(sessionID);
+      await mirror.sync.deleteThread(sessionID);
+    },
+    onTemporaryDiscarded: contextBreakdowns.discard,
+    onCompactionChanged: notices.contextBreakdownChanged,
+    onReverted: contextBreakdowns.forget,
+    onTurnFolder: deps.onTurnFolder,
+    onTurnStart: guard.turnStarted,
+    onBoxSeen: notices.boxSeen,
+    failureReporterAllowed: createFailureReporterSwitch({ read: () => gate.request('clientConfig'), logger }).allowed,
+    logger,
+  });
+
+  let wasReady = false;
+  const onReady = () => {
+    void chat.finishDeletions();
+    void chat.releaseAbandonedLinks();
+    if (!wasReady) void chat.discardLeftOver().then(chat.sweepOrphanSandboxes);
+    wasReady = true;
+  };
+  const documents = createDocumentReader(gate);
+  return {
+    chat: {
+      ...chat,
+      ...createDictation({ ...gate, logger }),
+      convertibleDocuments: createConvertibleDocuments({ ...gate, logger }),
+      readDocument: documents.read,
+      storeDocument: documents.store,
+      filePreparation: documents.preparation,
+      cancelDocument: documents.cancel,
+    },
+    unsubscribe: [
+      engine.onStateChange(({ status }) => {
+        if (status === 'ready') onReady();
+      }),
+      engine.onEvent(guard.handle),
+    ],
+  };
+}

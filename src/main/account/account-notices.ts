@@ -1,0 +1,40 @@
+import type { ThreadMutationRefusalCode } from '../../contract/threads.ts';
+import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { PublicEngineState } from '../../shared/engine-state.ts';
+import type { TaskNotice } from '../../shared/scheduled-task.ts';
+import type { StateNotice } from '../../shared/state-notice.ts';
+import type { ThreadSynced } from '../../shared/thread-list.ts';
+
+/** How the services of an account tell the window and the rest of the program what has happened. */
+export interface AccountNotices {
+  engineState(state: PublicEngineState & { readonly generation: number }): void;
+  engineEvent(event: RelayedEvent): void;
+  /** The engine's events flow again after a gap. */
+  engineResumed(): void;
+  contextBreakdownChanged(sessionID: string): void;
+
+  tasksChanged(): void;
+  /** A scheduled task waits for the person's consent, or no longer. */
+  taskConsentWaiting(sessionID: string, waiting: boolean): void;
+  taskNotice(notice: TaskNotice): void;
+  /** For a notice that a person who looks elsewhere should see too. */
+  systemTaskNotice(notice: TaskNotice): void;
+  windowFocused(): boolean;
+
+  threadSynced(threadId: string, cause: ThreadSynced['cause']): void;
+  threadRefused(threadId: string, code: ThreadMutationRefusalCode, fields: readonly string[]): void;
+  threadDeletedElsewhere(threadId: string): void;
+  /** It is known now which chats the server holds. */
+  presenceLearned(): void;
+
+  artifactSaved(): void;
+  filesLinked(threadId: string): void;
+  browserReads(snapshot: BrowserReadsSnapshot): void;
+
+  stateNotice(notice: StateNotice): void;
+  /** The server is about to be asked something: a good moment to look at it. */
+  boxSeen(): void;
+  /** The server refused the session. */
+  unauthorized(): void;
+}

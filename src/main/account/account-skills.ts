@@ -1,0 +1,41 @@
+import type { Logger } from '../log/logger.ts';
+import { boxSkillPrefs } from '../server/skills/box-skill-prefs.ts';
+import { type BoxSkillsReader, boxSkillsReader } from '../server/skills/box-skills-reader.ts';
+import { SkillPrefsStore } from '../server/skills/skill-prefs-store.ts';
+import { SkillPrefsSync } from '../server/skills/skill-prefs-sync.ts';
+import { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
+import type { AccountGate } from './account-gate.ts';
+
+interface AccountSkillsDeps {
+  readonly gate: AccountGate;
+  /** Where the person's choices are kept. */
+  readonly prefsFile: string;
+  /** Brings the engine the skills that are switched on. */
+  reprovision(): Promise<void>;
+  readonly logger: Logger;
+}
+
+/** What the server offers the person, and what they want of it. */
+export interface AccountSkills {
+  readonly reader: BoxSkillsReader;
+  readonly settings: SkillSettingsController;
+  /** Whether the engine is to have it. */
+  isEnabled(name: string): boolean;
+}
+
+export function createAccountSkills({ gate, prefsFile, reprovision, logger }: AccountSkillsDeps): AccountSkills {
+  const reader = boxSkillsReader(gate, logger);
+  let switchedOff: ReadonlySet<string> = new Set();
+  const settings = new SkillSettingsController({
+    reader,
+    prefs: new SkillPrefsSync(new SkillPrefsStore(prefsFile, logger), boxSkillPrefs(gate), logger),
+    offline: {
+      set(names) {
+        switchedOff = new Set(names);
+      },
+    },
+    reprovision,
+    logger,
+  });
+  return { reader, settings, isEnabled: (name) => !switchedOff.has(name) };
+}

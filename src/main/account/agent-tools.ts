@@ -1,0 +1,90 @@
+import { messageOf } from '../../shared/message-of.ts';
+import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
+import type { Logger } from '../log/logger.ts';
+import type { BoxSkillsReader } from '../server/skills/box-skills-reader.ts';
+import type { Clock } from '../time/clock.ts';
+import { type ContextBreakdownStore, createContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
+import { createContextRoute } from '../tools/context/context-route.ts';
+import type { LoopbackEndpoint } from '../tools/endpoint/loopback-endpoint.ts';
+import { startTokenEndpoint, type TokenEndpointDeps } from '../tools/endpoint/start-token-endpoint.ts';
+import { skillSearchPolicy } from '../tools/skill-search/skill-search-policy.ts';
+import { createSkillsRoute } from '../tools/skill-search/skills-route.ts';
+import { createTasksRoute } from '../tools/tasks/tasks-route.ts';
+import type { AccountGate } from './account-gate.ts';
+import { takeApart } from './teardown.ts';
+
+const GATEWAY_BASE_PATH = '/v1/mcp';
+
+interface AgentToolsDeps {
+  readonly gate: AccountGate;
+  readonly clientVersion: string;
+  readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
+  readonly scheduler: Scheduler;
+  readonly clock: Clock;
+  /** Where the context sizes are kept. */
+  readonly contextFile: string;
+  readonly isTemporary: (sessionID: string) => boolean;
+  readonly onContextChanged: (sessionID: string) => void;
+  /** The chat's model has answered. */
+  readonly onAnswer: (sessionID: string) => void;
+  readonly logger: Logger;
+  /** Takes what happens to the endpoint's connections. */
+  readonly endpointLogger: Logger;
+}
+
+/** What the engine reaches in the application: the tools, and what it must ask before it works. */
+export interface AgentTools {
+  /** One that could not listen is started anew when it is asked for again. */
+  endpoint(): Promise<LoopbackEndpoint>;
+  readonly contextBreakdowns: ContextBreakdownStore;
+  close(): Promise<void>;
+}
+
+export function createAgentTools(deps: AgentToolsDeps): AgentTools {
+  const { gate, clientVersion, skills, contextFile, isTemporary, onContextChanged, logger, endpointLogger } = deps;
+  const contextBreakdowns = createContextBreakdownStore({
+    filePath: contextFile,
+    isTemporary,
+    onChanged: onContextChanged,
+    onAnswer: deps.onAnswer,
+    logger,
+  });
+  const searchPolicy = skillSearchPolicy({
+    read: () => gate.request('clientConfig'),
+    listOffered: skills.listOffered,
+    clientVersion,
+    logger,
+  });
+  const offered: TokenEndpointDeps = {
+    context: createContextRoute(contextBreakdowns),
+    skills: createSkillsRoute(searchPolicy),
+    tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),
+    getToken: gate.getToken,
+    gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
+    clientVersion,
+    onToolsList: contextBreakdowns.setConnectorTools,
+    onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
+    log: endpointLogger,
+  };
+  let listening: Promise<LoopbackEndpoint> | null = null;
+  const listen = () => {
+    const started = startTokenEndpoint(offered);
+    started.then(
+      ({ url }) => logger.info(`Loopback token endpoint listening on ${url}`),
+      (error: unknown) => {
+        listening = null;
+        logger.error(`Loopback token endpoint failed to start: ${messageOf(error)}`);
+      },
+    );
+    return started;
+  };
+  listening = listen();
+  return {
+    endpoint() {
+      listening ??= listen();
+      return listening;
+    },
+    contextBreakdowns,
+    close: () => takeApart([async () => (await listening?.catch(() => null))?.close(), contextBreakdowns.flush]),
+  };
+}

@@ -1,0 +1,69 @@
+import type { Dispose } from '../../platform/listeners.ts';
+import type { ChatResult } from '../../shared/chat-result.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import { refusal, success } from '../../shared/result.ts';
+import type { ChatController } from '../chat/chat-controller.ts';
+import type { EngineEventRelay } from '../engine/permissions/engine-event-relay.ts';
+import { EngineFolders } from '../engine/permissions/engine-folders.ts';
+import { inEngineOrder } from '../engine/permissions/in-engine-order.ts';
+import { pendingPermissionEvents } from '../engine/permissions/pending-permission-events.ts';
+import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
+import type { Logger } from '../log/logger.ts';
+import { ConnectorCallEnrichment } from '../tools/gateway/connector-call-enrichment.ts';
+import type { AccountNotices } from './account-notices.ts';
+
+interface WindowEventsDeps {
+  readonly engine: Pick<OpencodeSupervisor, 'onStateChange' | 'onEvent' | 'onResumed'>;
+  readonly relay: EngineEventRelay;
+  /** Asked for once the engine works. */
+  readonly chat: () => Pick<ChatController, 'loadMessages' | 'pendingPermissions'>;
+  readonly notices: Pick<AccountNotices, 'engineState' | 'engineEvent' | 'engineResumed'>;
+  readonly logger: Logger;
+}
+
+/** What the window learns of the engine's work: events in their order, and the requests that it missed. */
+export interface WindowEvents {
+  pendingPermissions(): Promise<ChatResult<readonly RelayedEvent[]>>;
+  /** Requests may wait in that folder from now on. */
+  noteFolder(directory: string): void;
+  readonly unsubscribe: readonly Dispose[];
+}
+
+export function createWindowEvents({ engine, relay, chat, notices, logger }: WindowEventsDeps): WindowEvents {
+  const folders = new EngineFolders();
+  const connectorCalls = new ConnectorCallEnrichment({
+    async readMessages(sessionID, directory) {
+      const loaded = await chat().loadMessages({ sessionID, directory });
+      return loaded.ok ? loaded.value : null;
+    },
+  });
+  const deliver = inEngineOrder<RelayedEvent>(
+    (event) => connectorCalls.route(event, notices.engineEvent),
+    (error) => logger.warn(`Engine event was not delivered: ${messageOf(error)}`),
+  );
+
+  return {
+    async pendingPermissions() {
+      try {
+        const list = (folder: string) => chat().pendingPermissions(folder);
+        const prepare = (event: RelayedEvent) => connectorCalls.prepare(event);
+        return success(await pendingPermissionEvents({ folders: folders.list(), list, relay, prepare }));
+      } catch (error) {
+        return refusal(messageOf(error));
+      }
+    },
+    noteFolder: (directory) => folders.note(directory),
+    unsubscribe: [
+      engine.onStateChange(notices.engineState),
+      engine.onStateChange(({ status }) => {
+        if (status !== 'ready') folders.reset();
+      }),
+      engine.onEvent((event) => {
+        folders.observe(event);
+        deliver(relay(event));
+      }),
+      engine.onResumed(notices.engineResumed),
+    ],
+  };
+}

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import type { Application } from '../../platform/application/application.ts';
+import type { BugReportOutcome } from '../../shared/bug-report-submission.ts';
+import { coalesced } from '../../shared/coalesced.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
+import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
+import { engineDirectories } from '../engine/workspace/engine-directories.ts';
+import { LOGS_DIRECTORY_NAME } from '../log/log-layout.ts';
+import type { ServerSession } from '../server/connection/server-link.ts';
+import { scrubDeep } from '../telemetry/scrub.ts';
+import { bugReportFacts, type FactSources } from './bug-report-facts.ts';
+import { type BugReportSenderDeps, createBugReportSender } from './bug-report-sender.ts';
+import type { BundleSource } from './bundle/bundle-source.ts';
+import { collectBundle, collectBundleAtOnce } from './bundle/collect-bundle.ts';
+import { parseSubmission } from './parse-submission.ts';
+import type { QueuedReport } from './queued-report.ts';
+import type { ReportOwner, ReportRoute } from './report-route.ts';
+
+/** Reports of the person, on disk before they are sent. */
+export interface BugReports {
+  /** Throws when the submission is none. */
+  submit(submission: unknown): Promise<BugReportOutcome>;
+  saveToFile(): Promise<SaveOutcome>;
+  /** Sends what waits; never fails. */
+  drain(): Promise<void>;
+}
+
+/** Reports of the program itself. */
+export interface FailureReports {
+  /** The report is on disk when this returns. */
+  file(failure: Readonly<Record<string, unknown>>): FiledFailure;
+}
+
+export interface FiledFailure {
+  /** `eventId` names the failure's event at the error-reporting service. */
+  send(eventId: string | null): Promise<void>;
+}
+
+export interface BugReportsDeps extends FactSources, Omit<BugReportSenderDeps, 'route' | 'session'> {
+  readonly application: Pick<Application, 'version' | 'language' | 'paths'>;
+  readonly route: ReportRoute;
+  session(): Pick<ServerSession, 'address' | 'getToken' | 'state'> | null;
+  /** What no report may carry. */
+  secrets(): readonly string[];
+  pickFolder(): Promise<FolderPick>;
+}
+
+export function createBugReports(deps: BugReportsDeps): BugReports & { readonly failures: FailureReports } {
+  const { application, route, secrets, pickFolder, logger } = deps;
+  const sender = createBugReportSender(deps);
+
+  const factsNow = (): Readonly<Record<string, unknown>> => {
+    try {
+      return bugReportFacts(deps);
+    } catch (error) {
+      return { factsFailed: messageOf(error) };
+    }
+  };
+
+  const sourceOf = (owner: ReportOwner | null, now: number, facts: BundleSource['facts']) => ({
+    now,
+    logsDir: join(application.paths.data, LOGS_DIRECTORY_NAME),
+    account: owner?.userId ?? null,
+    secrets: secrets(),
+    facts,
+  });
+
+  const manualSourceOf = (owner: ReportOwner | null, now: number, facts: BundleSource['facts']): BundleSource => ({
+    ...sourceOf(owner, now, facts),
+    kind: 'manual',
+    engineDataDir: owner ? engineDirectories(owner.paths.engine).data : undefined,
+    wordDriverLog: process.platform === 'win32' ? wordDriverLog() : undefined,
+  });
+
+  /** The record leaves the machine too, and lies on the disk until then. */
+  const reportOf = (
+    now: number,
+    fields: Pick<QueuedReport, 'kind' | 'facts'> & Partial<QueuedReport>,
+  ): QueuedReport => ({
+    id: randomUUID(),
+    createdAtMs: now,
+    deviceId: deps.deviceId() ?? undefined,
+    ...scrubDeep(fields, secrets()).value,
+    clientTimeMs: now,
+    attempts: 0,
+  });
+
+  const submit = async (submission: unknown): Promise<BugReportOutcome> => {
+    const { message, kind, images } = parseSubmission(submission);
+    const owner = route.owner();
+    const now = Date.now();
+    const facts = factsNow();
+    const { archive } = await collectBundle({ ...manualSourceOf(owner, now, facts), images });
+    const report = reportOf(now, { kind: 'manual', message, reportKind: kind, facts });
+    await route.queueOf(owner).addLarge(report, archive);
+    try {
+      const outcome = await sender.push(owner, report);
+      return outcome.state === 'queued' ? { state: 'queued' } : { state: 'sent', code: outcome.code };
+    } catch (error) {
+      logger.error('Sending a bug report failed', { error });
+      return { state: 'queued' };
+    }
+  };
+
+  const saveToFile = async (): Promise<SaveOutcome> => {
+    try {
+      const folder = await pickFolder();
+      if (folder.kind !== 'picked') return { state: 'cancelled' };
+      const now = Date.now();
+      const { archive } = await collectBundle(manualSourceOf(route.owner(), now, factsNow()));
+      const path = join(folder.path, `orvanta-report-${now}.tar.gz`);
+      await writeFileAtomicAsync(path, archive);
+      return { state: 'saved', path };
+    } catch (error) {
+      logger.error('Saving a bug report bundle failed', { error });
+      return { state: 'failed' };
+    }
+  };
+
+  const file = (failure: Readonly<Record<string, unknown>>): FiledFailure => {
+    const owner = route.owner();
+    const now = Date.now();
+    const facts = { ...factsNow(), ...failure };
+    const { archive } = collectBundleAtOnce({ ...sourceOf(owner, now, facts), kind: 'automatic' });
+    const report = reportOf(now, { kind: 'automatic', facts });
+    const queue = route.queueOf(owner);
+    queue.add(report, archive);
+    return {
+      async send(eventId) {
+        const named = { ...report, sentryEventId: eventId ?? undefined };
+        if (eventId) queue.save(named);
+        await sender.push(owner, named);
+      },
+    };
+  };
+
+  const drain = coalesced(async () => {
+    for (const owner of route.senders()) {
+      await sender
+        .drain(owner)
+        .catch((error: unknown) => logger.error('Draining the bug report queue failed', { error }));
+    }
+  });
+
+  return {
+    submit,
+    saveToFile,
+    drain,
+    failures: { file },
+  };
+}
+
+function wordDriverLog(): string {
+  const local = process.env.LOCALAPPDATA || join(homedir(), 'AppData', 'Local');
+  return join(local, 'Orvanta', 'word-driver', 'driver.log');
+}

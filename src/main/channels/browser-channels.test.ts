@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest';
+import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
+import { refusal, success } from '../../shared/result.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-unavailable.ts';
+import type { AgentSites, BrowserTabs } from '../shell/neighbours.ts';
+import { browserHandlers } from './browser-channels.ts';
+
+type App = Parameters<typeof browserHandlers>[0];
+
+const OPEN_FAILED = refusal('Не удалось открыть страницу. Попробуйте ещё раз.');
+const NOT_SAVED = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
+const tab = { sessionID: 's1', tabId: 't1' };
+
+function createApp(tabs: Partial<BrowserTabs> | null, others: object = {}) {
+  const warnings: string[] = [];
+  const opened: string[] = [];
+  const app = {
+    browserTabs: tabs,
+    agentSites: null,
+    logger: { warn: (message: string) => void warnings.push(message) },
+    openOutside: (address: string) => address.startsWith('https:') && opened.push(address) > 0,
+    seating: { currentAccountId: () => Promise.reject(new BrowserUnavailable('signed-out')) },
+    ...others,
+  };
+  return { handlers: browserHandlers(app as unknown as App), warnings, opened };
+}
+
+test('before there is a browser, every request is answered', async () => {
+  const { handlers, warnings } = createApp(null);
+  expect(await handlers.browserThread('s1')).toEqual(EMPTY_BROWSER_THREAD);
+  expect(await handlers.browserSelect(tab)).toEqual(EMPTY_BROWSER_THREAD);
+  expect(await handlers.browserClose(tab)).toEqual(EMPTY_BROWSER_THREAD);
+  expect(await handlers.browserRecentSites(null)).toEqual([]);
+  expect(await handlers.browserSnapshot('s1')).toBeNull();
+  expect(await handlers.browserPlace({ sessionID: 's1', bounds: null })).toBeNull();
+  expect(await handlers.browserNavigate({ ...tab, action: 'back' })).toBeNull();
+  expect(await handlers.browserOpenOutside(tab)).toBeNull();
+  expect(await handlers.browserTurnEnded('s1')).toBeNull();
+  expect(warnings).toEqual([]);
+
+  expect(await handlers.browserOpen({ sessionID: 's1', url: 'example.com' })).toEqual(OPEN_FAILED);
+  expect(await handlers.browserNewTab('s1')).toEqual(OPEN_FAILED);
+  expect(await handlers.browserSignOutOfSites()).toEqual(refusal('Не удалось выйти из сайтов. Попробуйте ещё раз.'));
+  expect(warnings).toEqual([
+    'Browser tab did not open: Browser tabs are not initialized',
+    'Browser tab was not added: Browser tabs are not initialized',
+    'Browser did not sign out of sites: Browser tabs are not initialized',
+  ]);
+});
+
+test('a change without a chat is refused without a word in the log', async () => {
+  const { handlers, warnings } = createApp(null);
+  expect(await handlers.browserNewTab('s'.repeat(257))).toEqual(OPEN_FAILED);
+  expect(await handlers.browserOpenPresetSites({ sessionID: '', sites: [] })).toEqual(OPEN_FAILED);
+  expect(warnings).toEqual([]);
+});
+
+test.each<[Error, string, string?]>([
+  [new TabLimitReached(), 'В этом чате слишком много вкладок. Закройте ненужные и откройте страницу снова.'],
+  [
+    new BrowserUnavailable('offline'),
+    'Нет связи с сервером Orvanta. Откройте страницу, когда связь вернётся.',
+    'Нет связи с сервером Orvanta. Выйти из сайтов получится, когда связь вернётся.',
+  ],
+  [
+    new BrowserUnavailable('signed-out'),
+    'Войдите в Orvanta, чтобы открыть страницу.',
+    'Войдите в Orvanta, чтобы выйти из сайтов.',
+  ],
+  [new BrowserUnavailable('no-window'), OPEN_FAILED.reason],
+])('%s reaches the person as a sentence', async (error, opening, signingOut) => {
+  const fail = () => Promise.reject(error);
+  const { handlers, warnings } = createApp({ open: fail, reopenClosed: fail, signOutOfSites: fail, thread: fail });
+  expect(await handlers.browserOpen({ sessionID: 's1', url: 'example.com' })).toEqual(refusal(opening));
+  expect(await handlers.browserReopenClosed('s1')).toEqual(refusal(opening));
+  expect(await handlers.browserSignOutOfSites()).toEqual(
+    refusal(signingOut ?? 'Не удалось выйти из сайтов. Попробуйте ещё раз.'),
+  );
+  expect(await handlers.browserThread('s1')).toEqual(EMPTY_BROWSER_THREAD);
+  expect(warnings.at(-1)).toBe(`Browser tabs are unavailable: ${error.message}`);
+});
+
+test('a short name is opened with a search to fall back on', async () => {
+  const calls: unknown[][] = [];
+  const { handlers } = createApp({
+    async open(...given) {
+      calls.push(given);
+      return EMPTY_BROWSER_THREAD;
+    },
+  });
+  expect(await handlers.browserOpen({ sessionID: 's1', url: 'wiki', tabId: 't1' })).toEqual(
+    success(EMPTY_BROWSER_THREAD),
+  );
+  await handlers.browserOpen({ sessionID: 's1', url: 'example.com' });
+  expect(calls).toEqual([
+    ['s1', 'http://wiki/', { tabId: 't1', ifUnresolved: 'https://yandex.ru/search/?text=wiki' }],
+    ['s1', 'https://example.com/', {}],
+  ]);
+});
+
+test('links go to the system, and a refused one is noted', async () => {
+  const { handlers, warnings, opened } = createApp({
+    outsideAddress: (_, tabId) => (tabId === 't1' ? 'https://example.com/' : null),
+  });
+  await handlers.browserOpenOutside(tab);
+  await handlers.browserOpenOutside({ ...tab, tabId: 't2' });
+  await handlers.browserOpenLinkOutside('https://example.org/');
+  await handlers.browserOpenLinkOutside(7 as never);
+  expect(warnings).toEqual([]);
+  await handlers.browserOpenLinkOutside('file:///etc/passwd');
+  expect(opened).toEqual(['https://example.com/', 'https://example.org/']);
+  expect(warnings).toEqual(['Refused to open a chat link outside']);
+});
+
+test('the list of agent sites opens with the account', async () => {
+  const agentSites: Partial<AgentSites> & { opened: boolean } = {
+    opened: false,
+    list: () => ['https://example.com'],
+    allow: (site) => site === 'https://example.com',
+  };
+  const signedOut = createApp(null, { agentSites });
+  expect(await signedOut.handlers.browserAgentSites()).toEqual(refusal('Войдите в Orvanta, чтобы открыть страницу.'));
+  const seating = {
+    async currentAccountId() {
+      agentSites.opened = true;
+    },
+  };
+  const { handlers } = createApp(null, { agentSites, seating });
+  expect(await handlers.browserAgentSites()).toEqual(success(['https://example.com']));
+  expect(agentSites.opened).toBe(true);
+  expect(handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));
+  expect(handlers.browserAllowAgentSite('ftp://example.com')).toEqual(NOT_SAVED);
+  expect(handlers.browserAllowAgentSite(7 as never)).toEqual(NOT_SAVED);
+});

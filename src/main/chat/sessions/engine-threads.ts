@@ -1,0 +1,98 @@
+import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import type { EngineClient } from '../../engine/connection/engine-client.ts';
+import type { Logger } from '../../log/logger.ts';
+import type { EngineThread, ThreadRef } from '../../server/sync/engine-thread.ts';
+import { sessionPath } from '../engine-requests.ts';
+import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
+import type { TemporaryChats } from './temporary-chats.ts';
+
+/** The engine's chats, as far as the server may hold them too. Operations fail while the engine isn't ready. */
+export interface EngineThreads {
+  list(): Promise<readonly ThreadRef[]>;
+  ids(): Promise<ReadonlySet<string>>;
+  /** Null for what stays on this device, and for what the engine couldn't give whole. */
+  read(sessionID: string, directory: string): Promise<EngineThread | null>;
+}
+
+interface EngineThreadsDeps {
+  readonly engine: { client(): Pick<EngineClient, 'request'> };
+  readonly chatsRoot: string;
+  readonly temporary: TemporaryChats;
+  /** The chat's folder keeps it from the server for good. */
+  onUnsyncable(sessionID: string): void;
+  readonly logger: Logger;
+}
+
+export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
+  const { engine, chatsRoot, temporary, onUnsyncable, logger } = deps;
+
+  /** The body of an answer 200, else null. */
+  const get = async (path: string, directory = '') => {
+    const query = directory === '' ? {} : { query: { directory } };
+    const { status, body } = await engine.client().request({ method: 'GET', path, ...query });
+    return status === 200 ? body : null;
+  };
+
+  const listSessions = async () => {
+    const sessions = await get('/session');
+    if (!Array.isArray(sessions)) return null;
+    temporary.noteListing(sessions);
+    return sessions.filter(isJsonObject);
+  };
+
+  /** Follows the parents up to the chat itself. A line that can't be followed to its end counts as temporary. */
+  const inTemporaryLine = async (session: JsonObject) => {
+    const visited = new Set<string>();
+    for (let record: unknown = session; isJsonObject(record); ) {
+      if (temporary.covers(record)) {
+        if (typeof session.id === 'string') temporary.add(session.id);
+        return true;
+      }
+      const { parentID } = record;
+      if (typeof parentID !== 'string') return false;
+      if (visited.has(parentID)) return true;
+      visited.add(parentID);
+      record = await get(sessionPath(parentID));
+    }
+    return true;
+  };
+
+  return {
+    async list() {
+      return ((await listSessions()) ?? []).flatMap((session) => {
+        const { id, directory, parentID } = session;
+        if (typeof id !== 'string' || typeof directory !== 'string') return [];
+        const parent = typeof parentID === 'string' ? parentID : null;
+        return [{ sessionID: id, directory, parentID: parent, temporary: temporary.covers(session) }];
+      });
+    },
+
+    async ids() {
+      const sessions = await listSessions();
+      if (!sessions) throw new Error('Engine could not list sessions');
+      return new Set(sessions.flatMap(({ id }) => (typeof id === 'string' ? [id] : [])));
+    },
+
+    async read(sessionID, directory) {
+      if (temporary.has(sessionID)) return null;
+      if (await carriesAssistantRules(directory, chatsRoot)) {
+        logger.warn('sync: a thread in a folder carrying its own code was skipped');
+        onUnsyncable(sessionID);
+        return null;
+      }
+      const path = sessionPath(sessionID);
+      const session = await get(path, directory);
+      const messages = await get(`${path}/message`, directory);
+      // An answer without a list is no chat without messages: the server would forget all that it holds.
+      if (!isJsonObject(session) || !Array.isArray(messages)) return null;
+      if (await inTemporaryLine(session)) return null;
+      return {
+        session,
+        messages: messages.map((message) => {
+          const { info, parts } = asJsonObject(message);
+          return { info: asJsonObject(info), parts: Array.isArray(parts) ? parts : [] };
+        }),
+      };
+    },
+  };
+}

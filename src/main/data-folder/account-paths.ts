@@ -1,0 +1,54 @@
+import { join } from 'node:path';
+import { accountIdSchema } from '../../contract/fields.ts';
+
+export const ACCOUNTS_FOLDER = 'accounts';
+export const SCHEDULED_TASKS_FILE = 'scheduled-tasks.json';
+
+/** Where one account keeps its stores. */
+export interface AccountPaths {
+  readonly engine: string;
+  readonly forks: string;
+  readonly pendingDeletions: string;
+  readonly engineDeletions: string;
+  readonly tableChoices: string;
+  readonly threadLedger: string;
+  readonly skillPrefs: string;
+  readonly releaseSeen: string;
+  readonly browserReads: string;
+  readonly bugReports: string;
+  readonly dashboardSnapshots: string;
+  readonly contextBreakdowns: string;
+  readonly scheduledTasks: string;
+}
+
+/** An account's own folder. What its browser keeps lies there whoever owns the shared layout. */
+export function accountFolder(dataFolder: string, accountId: string): string {
+  checkAccountId(accountId);
+  return join(dataFolder, ACCOUNTS_FOLDER, accountId);
+}
+
+/** The owner of the shared layout keeps its stores directly in the data folder, every other account in its own. */
+export function accountPaths(dataFolder: string, accountId: string, sharedLayoutOwner: string | null): AccountPaths {
+  const ownFolder = accountFolder(dataFolder, accountId);
+  const root = accountId === sharedLayoutOwner ? dataFolder : ownFolder;
+  return {
+    engine: join(root, 'engine'),
+    forks: join(root, 'forks.json'),
+    pendingDeletions: join(root, 'pending-deletions.json'),
+    engineDeletions: join(root, 'engine-deletions.json'),
+    tableChoices: join(root, 'table-choices.json'),
+    threadLedger: join(root, 'thread-ledger.json'),
+    skillPrefs: join(root, 'skill-prefs.json'),
+    releaseSeen: join(root, 'release-seen.json'),
+    browserReads: join(root, 'browser-reads.json'),
+    bugReports: join(root, 'bug-reports'),
+    dashboardSnapshots: join(root, 'dashboard-snapshots'),
+    contextBreakdowns: join(root, 'context-breakdowns.json'),
+    scheduledTasks: join(root, SCHEDULED_TASKS_FILE),
+  };
+}
+
+/** Ids come from the server: none may lead out of the folder of accounts. */
+export function checkAccountId(accountId: string): void {
+  if (!accountIdSchema.safeParse(accountId).success) throw new Error('Account id is not usable as a directory name');
+}

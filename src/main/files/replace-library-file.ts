@@ -1,0 +1,65 @@
+import { readFile, stat } from 'node:fs/promises';
+import {
+  FILE_MAX_BYTES,
+  type FileReplaced,
+  type FileUploadFailureCode,
+  fileIdSchema,
+  fileReplacedSchema,
+  fileUploadFailureCodeSchema,
+  fileVersionsPath,
+} from '../../contract/files.ts';
+import { isJsonObject } from '../../contract/json-object.ts';
+import { type Result, refusal, success } from '../../shared/result.ts';
+import type { AccountServices } from '../shell/neighbours.ts';
+
+const REPLACE_TIMEOUT_MS = 90_000;
+
+export interface ReplaceLibraryFileDeps {
+  /** Null when the person chooses none. */
+  pick(): Promise<string | null>;
+  readonly post: AccountServices['files']['postBytes'];
+}
+
+type Refused =
+  | 'not_found'
+  | 'cancelled'
+  | 'empty'
+  | 'too_large'
+  | 'unreachable'
+  | 'quota_exceeded'
+  | 'storage_unavailable'
+  | 'refused';
+
+const UPLOAD_REFUSALS: Readonly<Partial<Record<FileUploadFailureCode, Refused>>> = {
+  quota_exceeded: 'quota_exceeded',
+  too_large: 'too_large',
+  storage_unavailable: 'storage_unavailable',
+  empty_file: 'empty',
+};
+
+/** Makes a file that the person picks the new version of a library file. */
+export async function replaceLibraryFile(
+  { pick, post }: ReplaceLibraryFileDeps,
+  fileId: string,
+): Promise<Result<FileReplaced, Refused>> {
+  if (!fileIdSchema.safeParse(fileId).success) return refusal('not_found');
+  const path = await pick();
+  if (path === null) return refusal('cancelled');
+  const { size } = await stat(path);
+  if (size === 0) return refusal('empty');
+  if (size > FILE_MAX_BYTES) return refusal('too_large');
+
+  const headers = { 'content-type': 'application/octet-stream' };
+  const reply = await post(fileVersionsPath(fileId), await readFile(path), headers, REPLACE_TIMEOUT_MS);
+  if (reply.outcome !== 'response') return refusal('unreachable');
+  if (reply.status === 404) return refusal('not_found');
+  if (reply.status !== 201) return refusal(uploadRefusal(reply.status, reply.body));
+  const replaced = fileReplacedSchema.safeParse(reply.body);
+  return replaced.success ? success(replaced.data) : refusal('unreachable');
+}
+
+function uploadRefusal(status: number, body: unknown): Refused {
+  const code = fileUploadFailureCodeSchema.safeParse(isJsonObject(body) ? body.error : null);
+  if (code.success) return UPLOAD_REFUSALS[code.data] ?? 'refused';
+  return status >= 500 ? 'unreachable' : 'refused';
+}

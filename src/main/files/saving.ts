@@ -1,0 +1,136 @@
+import { stat, writeFile } from 'node:fs/promises';
+import { z } from 'zod';
+import type { Desktop } from '../../platform/desktop.ts';
+import type { Window } from '../../platform/window.ts';
+import { PICTURE_DATA_URL_LIMIT } from '../../shared/data-url.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import { type Result, refusal, success } from '../../shared/result.ts';
+import { safeFileName } from '../../shared/safe-file-name.ts';
+import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
+import { isEngineWorkings } from '../data-folder/engine-workings.ts';
+import { faultKind } from '../log/fault-kind.ts';
+import type { Logger } from '../log/logger.ts';
+import { decodeLongDataUrl } from './decode-long-data-url.ts';
+import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
+import { createSaveDialog, type SaveQuestion } from './save-dialog.ts';
+import { stagedFolderPick } from './staged-folder-pick.ts';
+import { textPieces } from './text-pieces.ts';
+
+/** The system's dialogs that the interface may open, and what is saved through them. */
+export interface Saving {
+  pickFolder(): Promise<FolderPick>;
+  /** A new version of a library file; null when none is chosen. */
+  pickReplacement(): Promise<string | null>;
+  /** Shows a folder in the file manager. */
+  revealPath(path: string): Promise<Result<null>>;
+  saveThreadMarkdown(request: unknown): Promise<SaveOutcome>;
+  saveChatImage(request: unknown): Promise<SaveOutcome>;
+}
+
+interface SavingDeps {
+  readonly desktop: Pick<Desktop, 'application' | 'dialogs' | 'opener'>;
+  readonly logger: Logger;
+  /** Dialogs belong to it while it exists. */
+  window(): Window | null;
+}
+
+const MARKDOWN_EXPORT_LIMIT = 50 * 1024 * 1024;
+const TITLE_LIMIT = 4096;
+
+const markdownRequest = z.object({ title: z.string(), markdown: z.string().max(MARKDOWN_EXPORT_LIMIT) });
+const imageRequest = z.object({ filename: z.string(), dataUrl: z.string().max(PICTURE_DATA_URL_LIMIT) });
+
+export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
+  const { application, dialogs, opener } = desktop;
+  const askWhereToSave = createSaveDialog({ desktop, window });
+
+  async function choose(pick: 'file' | 'folder', title: string): Promise<string | null> {
+    const owner = window();
+    const chosen = await dialogs.open({ title, pick, ...(owner && { window: owner }) });
+    return chosen?.[0] ?? null;
+  }
+
+  async function save(
+    question: SaveQuestion,
+    contents: Iterable<string> | Uint8Array,
+    failure: string,
+  ): Promise<SaveOutcome> {
+    try {
+      const path = await askWhereToSave(question);
+      if (!path) return { state: 'cancelled' };
+      await writeFile(path, contents);
+      return { state: 'saved', path };
+    } catch (error) {
+      logger.error(failure, faultKind(error));
+      return { state: 'failed' };
+    }
+  }
+
+  return {
+    async pickFolder() {
+      const staged = stagedFolderPick(process.env, application.packaged);
+      if (staged) return staged;
+      try {
+        const path = await choose('folder', 'Рабочая папка чата');
+        return path ? { kind: 'picked', path } : { kind: 'cancelled' };
+      } catch (error) {
+        const detail = messageOf(error);
+        logger.error(`Folder dialog is unavailable in this environment: ${detail}`);
+        return { kind: 'unavailable', detail };
+      }
+    },
+
+    async pickReplacement() {
+      try {
+        return await choose('file', 'Новая версия файла');
+      } catch (error) {
+        logger.error(`File dialog is unavailable in this environment: ${messageOf(error)}`);
+        return null;
+      }
+    },
+
+    async revealPath(path) {
+      if (await isEngineWorkings(application.paths.data, path, process.platform)) {
+        return refusal('Engine workings are not a place to open');
+      }
+      try {
+        if (!(await stat(path)).isDirectory()) return refusal('Path is not a directory');
+        // The opener gives folders to the file manager, which shows them and runs nothing.
+        await opener.openFile(path);
+        return success(null);
+      } catch (error) {
+        return refusal(messageOf(error) || 'Folder is unreachable');
+      }
+    },
+
+    async saveThreadMarkdown(request) {
+      const read = markdownRequest.safeParse(request);
+      if (!read.success) {
+        logger.error('Refused a malformed or oversized Markdown export');
+        return { state: 'failed' };
+      }
+      const { title, markdown } = read.data;
+      const name = safeFileName(title.slice(0, TITLE_LIMIT), '.md', 'Чат');
+      return save(
+        { title: 'Сохранить чат', name, filter: { name: 'Markdown', extensions: ['md'] } },
+        textPieces(markdown),
+        'Saving a thread as Markdown failed',
+      );
+    },
+
+    async saveChatImage(request) {
+      const read = imageRequest.safeParse(request);
+      const picture = read.success ? await decodeLongDataUrl(read.data.dataUrl) : null;
+      if (!read.success || !picture?.bytes.length || !isPictureType(picture.mime)) {
+        logger.error('Refused to save a malformed image');
+        return { state: 'failed' };
+      }
+      const name = imageFileName(read.data.filename, picture.mime);
+      return save(
+        { title: 'Сохранить картинку', name, filter: { name: 'Картинка', extensions: EXTENSIONS[picture.mime] } },
+        picture.bytes,
+        'Saving an image failed',
+      );
+    },
+  };
+}

@@ -1,0 +1,31 @@
+import type { Application } from '../../platform/application/application.ts';
+import type { Page } from '../../platform/page.ts';
+import type { Logger } from '../log/logger.ts';
+import type { ReportFatal } from '../telemetry/fatal-reporter.ts';
+
+export interface FatalHandlerDeps {
+  readonly application: Application;
+  readonly logger: Logger;
+  /** The interface page; what happens to others is the browser's. */
+  interfacePage(): Page | null;
+  readonly reportFatal: ReportFatal;
+}
+
+/** A fault that nobody caught is told, and the program goes on. */
+export function installFatalHandlers({ application, logger, interfacePage, reportFatal }: FatalHandlerDeps): void {
+  process.on('uncaughtException', (error) => {
+    logger.error('Uncaught exception in main', { error });
+    reportFatal('uncaughtException', null);
+  });
+  process.on('unhandledRejection', (error) => {
+    logger.error('Unhandled rejection in main', { error });
+    reportFatal('unhandledRejection', null);
+  });
+  application.onPageGone(({ page, reason, exitCode }) => {
+    if (page !== interfacePage()) return;
+    const details = { reason, exitCode };
+    if (reason === 'clean-exit') return logger.info('Renderer process exited cleanly', details);
+    logger.error('Renderer process gone', details);
+    reportFatal('render-process-gone', new Error(`render-process-gone: ${reason}`), details);
+  });
+}

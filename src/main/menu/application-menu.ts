@@ -1,0 +1,83 @@
+import type { Desktop } from '../../platform/desktop.ts';
+import type { MenuChoice } from '../../platform/menus/menus.ts';
+import type { Window } from '../../platform/window.ts';
+import { isMenuCommand, type MenuCommand } from '../../shared/menu-commands.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { ThemeChoice } from '../../shared/theme.ts';
+import type { Logger } from '../log/logger.ts';
+import type { SettingsStore } from '../settings/settings-store.ts';
+import { nextZoomLevel, type ZoomAction } from '../settings/zoom-level.ts';
+import { paintTitleStrip } from '../window/title-strip.ts';
+import { type MainMenuAction, menuItems, themeOfItem } from './menu-items.ts';
+import { BUTTON_CORNER, menuPoint } from './menu-point.ts';
+
+export interface ApplicationMenu {
+  /** The menu marks the theme that is chosen now. */
+  rebuild(theme: ThemeChoice): void;
+  /** Opens the menu over the main window where the page asks for it; any anchor is taken, a bad one is replaced. */
+  popUp(anchor: unknown): void;
+}
+
+export interface ApplicationMenuDeps {
+  readonly desktop: Pick<Desktop, 'application' | 'menus' | 'theme'>;
+  readonly settings: Pick<SettingsStore, 'update'>;
+  readonly logger: Logger;
+  readonly theme: ThemeChoice;
+  readonly platform?: NodeJS.Platform;
+  mainWindow(): Window | null;
+  setTheme(choice: ThemeChoice): void;
+  /** Brings the main window forward and hands the command to its page. */
+  deliver(command: MenuCommand): void;
+}
+
+export function installApplicationMenu(deps: ApplicationMenuDeps): ApplicationMenu {
+  const { desktop, settings, logger, platform = process.platform, mainWindow } = deps;
+  const { packaged } = desktop.application;
+
+  const zoom = (action: ZoomAction) => (window: Window) => {
+    const zoomLevel = nextZoomLevel(window.page.zoomLevel, action);
+    window.page.setZoomLevel(zoomLevel);
+    paintTitleStrip(window, desktop.theme);
+    settings.update({ zoomLevel });
+  };
+  const actions: Readonly<Record<MainMenuAction, (window: Window) => void>> = {
+    'close-window': (window) => window.close(),
+    'zoom-in': zoom('zoom-in'),
+    'zoom-out': zoom('zoom-out'),
+    'reset-zoom': zoom('reset-zoom'),
+  };
+  const isMainAction = (id: string): id is MainMenuAction => Object.hasOwn(actions, id);
+  const act = ({ id, window }: MenuChoice) => {
+    if (isMainAction(id)) {
+      const target = window ?? mainWindow();
+      if (target) actions[id](target);
+      return;
+    }
+    const theme = themeOfItem(id);
+    if (theme) deps.setTheme(theme);
+    else if (isMenuCommand(id)) deps.deliver(id);
+  };
+
+  const rebuild = (theme: ThemeChoice) => {
+    desktop.menus.setApplicationMenu(menuItems({ packaged, platform, theme }), (choice) => {
+      try {
+        act(choice);
+      } catch (error) {
+        logger.warn(`Menu item "${choice.id}" failed: ${messageOf(error)}`);
+      }
+    });
+  };
+  const popUp = (anchor: unknown) => {
+    const window = mainWindow();
+    if (window) desktop.menus.popUpApplicationMenu(window, menuPoint(anchor));
+  };
+
+  rebuild(deps.theme);
+  desktop.application.onPage((page) => {
+    const openAtButton = (anchor: unknown) => {
+      if (page === mainWindow()?.page) popUp(anchor);
+    };
+    page.onAltTap(() => void page.evaluate(BUTTON_CORNER).then(openAtButton, openAtButton));
+  });
+  return { rebuild, popUp };
+}

@@ -1,0 +1,40 @@
+import { domainToASCII } from 'node:url';
+import { isLoopback } from '../loopback/is-loopback.ts';
+import { RENDERER_ORIGIN } from './renderer-location.ts';
+
+const WEB_PROTOCOLS = ['http:', 'https:'];
+
+/** What the system may open when a page or a chat links to `address`: a website or new mail, nothing on this computer. */
+export function externalLinkTarget(address: string): string | null {
+  if (!URL.canParse(address)) return null;
+  const url = new URL(address);
+  if (url.protocol === 'mailto:') return mailTarget(url.pathname);
+  if (!WEB_PROTOCOLS.includes(url.protocol) || url.username || url.password) return null;
+  // A relative link in an answer leads here; outside the program the name is a stranger's.
+  if (url.origin === RENDERER_ORIGIN || isLoopback(url.hostname)) return null;
+  return url.href;
+}
+
+function mailTarget(recipients: string): string | null {
+  const cleaned = recipients.split(',').map(mailRecipient);
+  return cleaned.includes(null) ? null : `mailto:${cleaned.join(',')}`;
+}
+
+/** One recipient, free of everything that a mail program could take for an option, a header or an attachment. */
+function mailRecipient(text: string): string | null {
+  const at = text.lastIndexOf('@');
+  const local = text.slice(0, Math.max(at, 0));
+  if (!/^[A-Za-z0-9._+'-]+$/.test(local)) return null;
+  const domain = decoded(text.slice(at + 1));
+  if (domain === null || !/^[\p{L}\p{Nd}.-]+$/u.test(domain)) return null;
+  const ascii = domainToASCII(domain);
+  return /^[A-Za-z0-9.-]+$/.test(ascii) ? `${local}@${ascii}` : null;
+}
+
+function decoded(text: string): string | null {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,118 @@
+import bridge from '../../bridge/expose-bridge.ts?script';
+import type { Desktop } from '../../platform/desktop.ts';
+import type { Preventable } from '../../platform/listeners.ts';
+import { isPressed } from '../../platform/menus/accelerator.ts';
+import type { KeyCombination } from '../../platform/page.ts';
+import type { Window } from '../../platform/window.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { Logger } from '../log/logger.ts';
+import { boundedZoomLevel } from '../settings/zoom-level.ts';
+import { guardNavigation } from './navigation-guard.ts';
+import { RENDERER_ORIGIN, type RendererLocation } from './renderer-location.ts';
+import { paintTitleStrip, WINDOW_PALETTE } from './title-strip.ts';
+
+const SMALLEST = { width: 1280, height: 800 };
+const SHARE_OF_WORK_AREA = 0.8;
+
+export interface MainWindowDeps {
+  readonly desktop: Desktop;
+  readonly logger: Logger;
+  readonly location: RendererLocation;
+  /** The folder that holds the built interface page. */
+  readonly interfaceFolder: string;
+  readonly workArea: { readonly width: number; readonly height: number };
+  /** As the settings keep it. */
+  readonly zoomLevel?: number | undefined;
+  /** Hands a link of the page to the system's own program; false when the system may not open it. */
+  openOutside(address: string): boolean;
+
+  /** The person closes the window; not prevented, it is gone. */
+  onClose(request: Preventable, window: Window): void;
+  /** The window is gone for good, and whoever holds it forgets it. */
+  onClosed(): void;
+  /** The person is back at the window. Called often: each focus and each showing. */
+  checkForUpdates(): void;
+  /** The keys that elsewhere close a window were pressed: here they close a tab of the built-in browser. */
+  closeBrowserTab(): void;
+  /** No page shows them any more. May fail; the window logs it. */
+  discardTemporaryChats(): Promise<unknown>;
+  /** The window that they were shown in is gone. May fail; the window logs it. */
+  closeBrowserTabs(): Promise<unknown>;
+}
+
+/** The one window of the program, with the interface page in it. */
+export function createMainWindow(deps: MainWindowDeps): Window {
+  const { desktop, location } = deps;
+  const window = desktop.openWindow({
+    title: 'Orvanta',
+    width: windowSide(deps.workArea.width, SMALLEST.width),
+    height: windowSide(deps.workArea.height, SMALLEST.height),
+    background: backgroundOf(desktop),
+    page: {
+      folder: deps.interfaceFolder,
+      // The interface's development server only works under its own address.
+      origin: location.devUrl ?? RENDERER_ORIGIN,
+      ...(location.devUrl && { developmentOrigin: location.devUrl }),
+      // All other rules stand in the page's own head, where this one has no effect.
+      contentSecurityPolicy: "frame-ancestors 'none'",
+      bridge: `${bridge}.exposeBridge`,
+      guard: guardNavigation(deps),
+    },
+  });
+  window.page.setZoomLevel(boundedZoomLevel(deps.zoomLevel));
+  followTheme(window, desktop);
+  takeCloseKeys(window, deps);
+  leaveNothingBehind(window, deps);
+  window.onClose((request) => deps.onClose(request, window));
+  window.onFocus(deps.checkForUpdates);
+  window.onShow(deps.checkForUpdates);
+  return window;
+}
+
+function windowSide(available: number, smallest: number): number {
+  return Math.min(available, Math.max(smallest, Math.round(SHARE_OF_WORK_AREA * available)));
+}
+
+function backgroundOf({ theme }: Desktop): string {
+  return WINDOW_PALETTE[theme.dark ? 'dark' : 'light'].background;
+}
+
+function followTheme(window: Window, desktop: Desktop): void {
+  const paintStrip = () => paintTitleStrip(window, desktop.theme);
+  const stop = desktop.theme.onChanged(() => {
+    window.setBackground(backgroundOf(desktop));
+    paintStrip();
+  });
+  window.page.onLoaded(paintStrip);
+  window.onClosed(stop);
+}
+
+function takeCloseKeys({ page }: Window, { closeBrowserTab }: MainWindowDeps): void {
+  const keys: KeyCombination = { code: 'KeyW', [process.platform === 'darwin' ? 'meta' : 'control']: true };
+  page.swallowKeys([keys]);
+  page.onKey((press) => {
+    if (press.type === 'down' && !press.repeat && isPressed(keys, press)) closeBrowserTab();
+  });
+}
+
+function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
+  const { desktop, logger } = deps;
+  const discardChats = () => {
+    deps.discardTemporaryChats().catch((error: unknown) => {
+      logger.warn(`Temporary chats were not discarded: ${messageOf(error)}`);
+    });
+  };
+  window.page.onLoaded(discardChats);
+  const stop = desktop.application.onPageGone(({ page }) => {
+    // What is left of it shows nothing.
+    if (page === window.page) window.destroy();
+  });
+  window.onClosed(() => {
+    stop();
+    deps.onClosed();
+    discardChats();
+    deps.closeBrowserTabs().catch((error: unknown) => {
+      logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
+    });
+  });
+}
