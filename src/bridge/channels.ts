@@ -72,7 +72,6 @@ import type {
   DocumentText,
   FilePreparationRequest,
   PreparedFile,
-  Recording,
 } from '../shared/document-reading.ts';
 import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
@@ -87,6 +86,7 @@ import type {
 import type { MenuCommand } from '../shared/menu-commands.ts';
 import type { PermissionReply, QuestionReply, SavedPermission } from '../shared/permission-reply.ts';
 import type { PromptRequest } from '../shared/prompt-request.ts';
+import type { Recording } from '../shared/recording.ts';
 import type { ReleaseNote } from '../shared/release-note.ts';
 import type { Result } from '../shared/result.ts';
 import type { FolderPick, SaveOutcome } from '../shared/save-outcome.ts';

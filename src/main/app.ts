@@ -1,42 +1,57 @@
 import type { Desktop } from '../platform/desktop.ts';
-import type { Window } from '../platform/window.ts';
 import type { AccountBlock } from './account/account-block.ts';
 import type { AccountSeat } from './account/account-seat.ts';
 import type { AccountSeating } from './account/account-seating.ts';
-import type { BugReports } from './bug-reports/bug-reports.ts';
+import type { AgentSites } from './browser/agent-sites.ts';
+import type { BrowserTabs } from './browser/browser-tabs.ts';
+import type { CursorBorder } from './browser/cursor-border.ts';
 import type { Push } from './channels/push.ts';
+import type { DashboardExports } from './dashboards/dashboard-exports.ts';
 import type { Saving } from './files/saving.ts';
 import type { Logger } from './log/logger.ts';
 import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { ThemeSetting } from './menu/theme-setting.ts';
 import type { ApplicationSwitches } from './office/applications/application-switches.ts';
+import type { BlenderApp, ScriptApprovals } from './office/applications/blender-app.ts';
+import type { OfficeAddins, OpenDocuments } from './office/applications/office-addins.ts';
+import type { ServerLink } from './server/connection/server-link.ts';
 import type { SettingsStore } from './settings/settings-store.ts';
-import type { Neighbours, SeatedAccount } from './shell/neighbours.ts';
-import type { ReportFatal } from './telemetry/fatal-reporter.ts';
+import type { Reporting } from './telemetry/reporting.ts';
 import type { UpdateController } from './updates/update-controller.ts';
+import type { ProgramWindow } from './window/program-window.ts';
 
-/**
- * What lives once in the main process. `start` fills it step by step: whoever is given the record reads a member when
- * it is needed, never before, and names the members it needs.
- */
-export interface App extends Neighbours {
-  readonly accounts: AccountSeat<AccountBlock & SeatedAccount>;
+/** What lives once in the main process, as the channels of the interface page reach it. */
+export interface App {
   readonly desktop: Desktop;
   readonly logger: Logger;
   readonly settings: SettingsStore;
-  readonly window: Window | null;
-  readonly deviceIdentity: string | null;
-  readonly theme: ThemeSetting | null;
-  readonly menu: ApplicationMenu | null;
-  readonly updates: UpdateController | null;
-  readonly applications: ApplicationSwitches;
-  readonly seating: AccountSeating;
-  readonly saving: Saving;
-  readonly bugReports: BugReports;
+  readonly reporting: Reporting;
+
+  readonly window: ProgramWindow;
   readonly push: Push;
-  /** Shows the main window, wherever it is, and makes a new one where it is gone. */
-  revealWindow(): void;
+  readonly menu: ApplicationMenu;
+  readonly theme: ThemeSetting;
+  readonly updates: UpdateController;
+  readonly saving: Saving;
+  /** Gives the folder of local copies of library files. */
+  openedFiles(): Promise<string>;
   /** Hands a link to the system's own program; false when the system may not open it. */
   openOutside(address: string): boolean;
-  readonly reportFatal: ReportFatal;
+
+  readonly serverLink: ServerLink;
+  readonly accounts: AccountSeat<AccountBlock>;
+  readonly seating: AccountSeating;
+  readonly deviceId: string;
+
+  readonly officeAddins: OfficeAddins;
+  readonly blender: BlenderApp;
+  readonly applications: ApplicationSwitches;
+
+  // Not every build of the program has these; their channels say what they answer without them.
+  readonly openDocuments?: OpenDocuments;
+  readonly scriptApprovals?: ScriptApprovals;
+  readonly browserTabs?: BrowserTabs;
+  readonly agentSites?: AgentSites;
+  readonly cursorBorder?: CursorBorder;
+  readonly exports?: DashboardExports;
 }

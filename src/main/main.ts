@@ -50,9 +50,9 @@ useSink(createRotatingSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME) }));
 // A development build ends with the script that started it.
 if (!packaged) process.on('disconnect', application.quit);
 guardConsoleStreams([process.stdout, process.stderr]);
-const program = prepare(desktop, logger);
-const { reportFatal } = program.app;
-installFatalHandlers({ application, logger, interfacePage: () => program.app.window?.page ?? null, reportFatal });
+const base = prepare(desktop, logger);
+const { reportFatal, bugReports } = base.reporting;
+installFatalHandlers({ logger, reportFatal });
 
 try {
   if (await application.takeSingleInstanceLock()) await migrateThenBootstrap();
@@ -68,7 +68,6 @@ try {
 async function migrateThenBootstrap(): Promise<void> {
   const outcome = await runLocalMigrations(dataFolder, LOCAL_MIGRATIONS, logger);
   if (outcome.kind === 'applied') {
-    application.onSecondStart(() => program.app.revealWindow());
     startEventLoopWatchdog(logger);
     return bootstrap();
   }
@@ -76,7 +75,7 @@ async function migrateThenBootstrap(): Promise<void> {
   if (outcome.kind === 'newer') await refuseNewerData(dialogs);
   else {
     reportFatal('migration', outcome.error, { migrationStep: outcome.step, migrationName: outcome.name });
-    await reportMigrationFailure(dialogs, program.app.bugReports.saveToFile);
+    await reportMigrationFailure(dialogs, bugReports.saveToFile);
   }
   application.quit();
 }
@@ -90,8 +89,8 @@ async function bootstrap(): Promise<void> {
   }
   quitByShortcut(application);
   const [workArea] = await Promise.all([desktop.display.workArea(), application.ready()]);
-  start(program, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
-  if (announces) await announceWhenUsable(program.app);
+  const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
+  if (announces) await announceWhenUsable(window.current(), dataFolder);
 }
 
 function giveUp(source: FatalSource, what: string, error: unknown): void {

@@ -9,31 +9,33 @@ import { prepare } from './prepare.ts';
 import { start } from './start.ts';
 import { RENDERER_ORIGIN } from './window/renderer-location.ts';
 
-function prepareProgram(packaged = false) {
+function startProgram(packaged = false) {
   const desktop = createFakeDesktop({ folder: mkdtempSync(join(tmpdir(), 'orvanta-start-')), packaged });
   const log: string[] = [];
-  const program = prepare(
+  const base = prepare(
     desktop,
     createLogger('main', (line) => log.push(line)),
   );
-  return { desktop, log, program };
+  const app = start(base, {
+    env: { serverUrl: 'https://127.0.0.1:9' },
+    interfaceFolder: '.',
+    workArea: { width: 1920, height: 1080 },
+  });
+  return { desktop, log, app };
 }
 
 test.each([
   ['development', false],
   ['packaged', true],
 ])('a %s build starts without a server, answers its page and ends in order', async (_, packaged) => {
-  const { desktop, log, program } = prepareProgram(packaged);
-  start(program, {
-    env: { serverUrl: 'https://127.0.0.1:9' },
-    interfaceFolder: '.',
-    workArea: { width: 1920, height: 1080 },
-  });
+  const { desktop, log } = startProgram(packaged);
   expect(desktop.windows).toHaveLength(1);
   expect(desktop.menu.some(({ label }) => label === 'Разработка')).toBe(!packaged);
   const sender = { page: desktop.windows[0]!.page, topFrame: true, frameAddress: `${RENDERER_ORIGIN}/` };
   const ask = (channel: string) => desktop.channels.request(channel, undefined, sender);
   expect(await ask(IPC_CHANNELS.updateState)).toEqual({ phase: 'none' });
+  const noUpdate = packaged ? 'Обновление ещё не готово.' : 'Обновление недоступно.';
+  expect(await ask(IPC_CHANNELS.updateApply)).toEqual({ ok: false, message: noUpdate });
   expect(await ask(IPC_CHANNELS.chatCreateSession)).toMatchObject({ ok: false });
 
   desktop.application.quit();
@@ -42,11 +44,11 @@ test.each([
 });
 
 test('an account whose data can not be saved does not keep the program from ending', async () => {
-  const { desktop, log, program } = prepareProgram();
+  const { desktop, log, app } = startProgram();
   const full = () => {
     throw new Error('disk full');
   };
-  vi.spyOn(program.app.accounts, 'current').mockReturnValue({ saveNow: full } as never);
+  vi.spyOn(app.accounts, 'current').mockReturnValue({ saveNow: full } as never);
   desktop.application.quit();
   await expect.poll(() => desktop.application.ended).toBe(true);
   expect(log.join()).toContain('could not be saved before the end: disk full');

@@ -1,22 +1,37 @@
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { AccountSeat } from './account/account-seat.ts';
+import { createAccountSeating } from './account/account-seating.ts';
+import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
-import { createSignInChanges } from './account/sign-in-changes.ts';
-import { createHandlers } from './channels/handlers.ts';
+import { identifyAccount } from './account/identify-account.ts';
+import type { App } from './app.ts';
+import { createPush } from './channels/push.ts';
 import { registerChannels } from './channels/register-channels.ts';
+import { createWindowNotices } from './channels/window-notices.ts';
 import { thisPerson } from './engine/paths/app-places.ts';
 import { cachedHostNames } from './engine/paths/host-names.ts';
-import { createProgramWindow } from './lifetime/program-window.ts';
+import { createOpenedFilesFolder } from './files/opened-files-folder.ts';
+import { createSaving } from './files/saving.ts';
+import { reportLostPage } from './lifetime/fatal-handlers.ts';
 import { createBackgroundSink } from './log/background-sink.ts';
 import { createLogger } from './log/create-logger.ts';
 import { LOGS_DIRECTORY_NAME } from './log/log-layout.ts';
 import { installApplicationMenu } from './menu/application-menu.ts';
 import { createThemeSetting } from './menu/theme-setting.ts';
-import type { Program } from './prepare.ts';
+import { createApplicationSwitches } from './office/applications/application-switches.ts';
+import { absentBlender } from './office/applications/blender-app.ts';
+import { absentOfficeAddins } from './office/applications/office-addins.ts';
+import type { Base } from './prepare.ts';
 import { openServerLink } from './server/connection/open-server-link.ts';
 import { DEVICE_ID_FILE_NAME, loadDeviceIdentity } from './server/device-identity.ts';
 import type { DesktopEnv } from './settings/desktop-env.ts';
-import { startUpdates } from './updates/start-updates.ts';
+import { createUpdates } from './updates/create-updates.ts';
+import { createAppTray } from './window/app-tray.ts';
+import { createBackgroundHint } from './window/background-hint.ts';
+import { hideOnClose } from './window/hide-on-close.ts';
+import { createOpenOutside } from './window/open-outside.ts';
+import { createProgramWindow } from './window/program-window.ts';
 import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 
 export interface StartInputs {
@@ -27,63 +42,143 @@ export interface StartInputs {
 }
 
 /**
- * Creates every long-lived service, in the order in which they need one another. Nothing in it waits: what the page
- * asks is answered only after the last line.
+ * Creates every long-lived service, then sets them to work. Nothing in it waits: what the page asks and what the
+ * services tell one another is heard only after the last line.
  */
-export function start(program: Program, { env, interfaceFolder, workArea }: StartInputs): void {
-  const { app, reporting, lifetime, tray, end } = program;
-  const { desktop, logger, settings } = app;
+export function start(base: Base, { env, interfaceFolder, workArea }: StartInputs): App {
+  const { desktop, logger, settings, reporting, end } = base;
   const { application } = desktop;
-  const { data: dataFolder } = application.paths;
+  const { data: dataFolder, resources, temporary } = application.paths;
   const location = rendererLocation(env.rendererDevUrl);
 
-  app.revealWindow = createProgramWindow(app, { lifetime, location, interfaceFolder, workArea }).reveal;
-  tray.start();
-  app.serverLink = openServerLink(app, env, createSignInChanges(app, reporting));
-  app.theme = createThemeSetting({
-    store: settings,
-    target: desktop.theme,
-    onChanged(theme) {
-      app.menu?.rebuild(theme);
-      app.push('appThemeChanged', theme);
-    },
+  const tray = createAppTray({
+    tray: desktop.tray,
+    icon: join(resources, 'icon.png'),
+    logger,
+    revealWindow: () => window.reveal(),
+    quit: application.quit,
   });
-  registerChannels(app, createHandlers(app), (sender) => isOwnRendererFrame(sender, location));
-  app.menu = installApplicationMenu({
+  const openOutside = createOpenOutside({ opener: desktop.opener, logger });
+  const window = createProgramWindow({
     desktop,
     settings,
     logger,
-    theme: app.theme.apply(),
-    mainWindow: () => app.window,
-    setTheme: (choice) => void app.theme?.set(choice),
-    deliver(command) {
-      app.revealWindow();
-      app.push('menuCommand', command);
+    location,
+    interfaceFolder,
+    workArea,
+    openOutside,
+    isQuitting: () => end.isQuitting,
+    onClose: hideOnClose({
+      isQuitting: () => end.isQuitting,
+      onHidden: createBackgroundHint({ settings, tray, logger }).onWindowHidden,
+      keepsRunning: () => process.platform !== 'win32' || tray.isShown,
+      quit: application.quit,
+    }),
+    checkForUpdates: () => updates.checkOnFocus(),
+    closeBrowserTab: () => push('browserShortcut', 'close-tab'),
+    discardTemporaryChats: async () => accounts.current()?.chat.discardTemporary(),
+  });
+  const push = createPush(window.current);
+  const theme = createThemeSetting({
+    store: settings,
+    target: desktop.theme,
+    onChanged(choice) {
+      menu.rebuild(choice);
+      push('appThemeChanged', choice);
     },
   });
-  app.revealWindow();
-  app.updates = application.packaged ? startUpdates(app, end.prepareForInstall) : null;
+  const menu = installApplicationMenu({
+    desktop,
+    settings,
+    logger,
+    theme: theme.apply(),
+    mainWindow: window.current,
+    setTheme: theme.set,
+    deliver(command) {
+      window.reveal();
+      push('menuCommand', command);
+    },
+  });
+  const saving = createSaving({ desktop, logger, window: window.current });
 
-  reporting.throwAwayOldReports();
-  reporting.rememberLastAccount();
-  if (app.serverLink.session().state().authenticated) reporting.sessionLive();
-  void app.applications.checkAtStart();
-  program.engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
-  const identity = loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname());
-  logger.info(`Device identity ${identity.id} (${identity.platform})`);
-  app.deviceIdentity = identity.id;
-  program.device = {
-    identity,
-    engineStart: () => engineStart(app, env, reporting.reportError),
-    engineOutput: createLogger('engine', program.engineLog),
+  const serverLink = openServerLink({
+    desktop,
+    settings,
+    env,
+    logger,
+    onLoginRequired() {
+      window.reveal();
+      accounts.park();
+    },
+    onStateChanged(state) {
+      push('authStateChanged', state);
+      seating.sessionChanged(state);
+    },
+    leaveAccount: () => seating.leaveServer(),
+    onAddressChanged: () => updates.addressChanged(),
+    revealWindow: window.reveal,
+  });
+  const updates = createUpdates({
+    desktop,
+    logger,
+    serverAddress: () => serverLink.session().address(),
+    prepareForInstall: end.prepareForInstall,
+    onChanged: (state) => push('updateChanged', state),
+  });
+
+  const [officeAddins, blender] = [absentOfficeAddins, absentBlender];
+  const applications = createApplicationSwitches({ officeAddins, blender, logger });
+  const engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
+  const device: AccountDevice = {
+    identity: loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname()),
+    engineStart: () => engineStart({ desktop, env, applications, reporting, logger }),
+    engineOutput: createLogger('engine', engineLog),
     person: thisPerson(),
     hostNames: cachedHostNames(),
   };
-  if (app.serverLink.session().state().authenticated) void app.seating.seatAccount();
-
-  application.onActivate(app.revealWindow);
-  application.onSessionEnd(() => {
-    lifetime.markQuitting();
-    program.saveAccount();
+  const accounts: App['accounts'] = new AccountSeat({
+    identify: () => identifyAccount(serverLink.session()),
+    build(userId) {
+      const account = buildAccount({
+        userId,
+        device,
+        application,
+        settings,
+        session: serverLink.session(),
+        notices: (accountLogger) => createWindowNotices(app, userId, accountLogger),
+        logger,
+      });
+      reporting.accountSeated(account);
+      return account;
+    },
+    warn: logger.warn,
   });
+  const seating = createAccountSeating({ accounts, serverLink, dataFolder, reporting, logger });
+
+  const app: App = {
+    ...{ desktop, logger, settings, reporting },
+    ...{ window, push, menu, theme, updates, saving, openOutside },
+    openedFiles: createOpenedFilesFolder(() => temporary),
+    ...{ serverLink, accounts, seating, deviceId: device.identity.id },
+    ...{ officeAddins, blender, applications },
+  };
+  registerChannels(app, (sender) => isOwnRendererFrame(sender, location));
+
+  end.add('engine log', engineLog.idle);
+  end.add('account', () => accounts.dispose());
+  end.add('updates', updates.stop);
+  end.add('tray', tray.stop);
+  end.saveFirst(() => accounts.current()?.saveNow());
+
+  reportLostPage(application, () => window.current()?.page ?? null, { logger, reportFatal: reporting.reportFatal });
+  tray.start();
+  window.reveal();
+  application.onSecondStart(window.reveal);
+  application.onActivate(window.reveal);
+  updates.start();
+  reporting.start({ session: serverLink.session, accounts, deviceId: app.deviceId, window: window.current });
+  void applications.checkAtStart();
+  logger.info(`Device identity ${app.deviceId} (${device.identity.platform})`);
+  if (serverLink.session().state().authenticated) void seating.seatAccount();
+  return app;
 }

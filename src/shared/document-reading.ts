@@ -1,19 +1,36 @@
 import { z } from 'zod';
-import type { FilePreparation } from '../contract/file-preparation.ts';
+import { DOCUMENT_SET_MAX_FILE_BYTES } from '../contract/documents.ts';
+import { FILE_PREPARE_WAIT_MAX_MS, type FilePreparation } from '../contract/file-preparation.ts';
+import { FILE_ID_PATTERN } from '../contract/files.ts';
+import { dataUrlLimit } from './data-url.ts';
 
-/** An attached document on its way to the server; `readingId` names the reading to whoever cancels it. */
-export interface DocumentRequest {
-  readonly dataUrl: string;
-  readonly filename: string;
-  readonly readingId: string;
-}
+const DATA_URL_MAX_LENGTH = dataUrlLimit(DOCUMENT_SET_MAX_FILE_BYTES, 1024);
+const UNREADABLE = 'Файл не удалось прочитать.';
 
-export interface FilePreparationRequest {
-  readonly fileId: string;
-  readonly readingId: string;
+/** Names a reading to whoever cancels it. */
+export const readingIdSchema = z.string(UNREADABLE).min(1, UNREADABLE).max(128, UNREADABLE);
+
+/** An attached document on its way to the server. The faults are sentences for the person. */
+export const documentRequestSchema = z.object(
+  {
+    filename: z.string(UNREADABLE),
+    readingId: readingIdSchema,
+    dataUrl: z.string(UNREADABLE).max(DATA_URL_MAX_LENGTH, 'Файл слишком большой.'),
+  },
+  UNREADABLE,
+);
+export type DocumentRequest = Readonly<z.infer<typeof documentRequestSchema>>;
+
+export const filePreparationRequestSchema = z.object({
+  fileId: z.string().regex(FILE_ID_PATTERN),
+  readingId: readingIdSchema,
   /** How long the server may hold the answer back for news. */
-  readonly waitMs: number;
-}
+  waitMs: z
+    .number()
+    .catch(0)
+    .transform((wait) => Math.min(Math.max(Math.trunc(wait), 0), FILE_PREPARE_WAIT_MAX_MS)),
+});
+export type FilePreparationRequest = Readonly<z.infer<typeof filePreparationRequestSchema>>;
 
 export interface DocumentText {
   readonly markdown: string;
@@ -26,11 +43,3 @@ export interface DocumentText {
 
 /** `refusal` is the sentence for a failure that no waiting mends. */
 export type PreparedFile = FilePreparation & { readonly refusal?: string };
-
-export const recordingSchema = z.object({
-  dataUrl: z.string(),
-  mime: z.string(),
-  durationMs: z.number(),
-  language: z.string().optional(),
-});
-export type Recording = Readonly<z.infer<typeof recordingSchema>>;

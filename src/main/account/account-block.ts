@@ -1,6 +1,9 @@
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
+import type { ChatResult } from '../../shared/chat-result.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
@@ -16,15 +19,17 @@ import {
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ServerSession } from '../server/connection/server-link.ts';
-import { boxArtifacts } from '../server/library/box-artifacts.ts';
+import { type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
-import { boxFiles } from '../server/library/box-files.ts';
+import { type BoxFiles, boxFiles } from '../server/library/box-files.ts';
+import type { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
 import { readBoxState } from '../server/state/read-box-state.ts';
 import { StateWatch } from '../server/state/state-watch.ts';
-import type { AccountServices } from '../shell/neighbours.ts';
+import type { ThreadSidebar } from '../server/threads/thread-sidebar.ts';
 import { type Clock, realClock } from '../time/clock.ts';
+import type { ContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
 import { type AccountChat, createAccountChat } from './account-chat.ts';
-import { createAccountGate } from './account-gate.ts';
+import { type AccountGate, createAccountGate } from './account-gate.ts';
 import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
 import { createAccountSkills } from './account-skills.ts';
@@ -34,21 +39,28 @@ import { createChatMirror } from './chat-mirror.ts';
 import { takeApart } from './teardown.ts';
 import { createWindowEvents } from './window-events.ts';
 
-type OfferedHere = Pick<
-  AccountServices,
-  'account' | 'contextBreakdowns' | 'threads' | 'skills' | 'artifacts' | 'files'
->;
-
 const DISCARD_PATIENCE_MS = 4000;
 
 /** Every service of one signed-in account. */
-export interface AccountBlock extends SeatedBlock, OfferedHere {
+export interface AccountBlock extends SeatedBlock {
   readonly paths: AccountPaths;
   readonly engine: OpencodeSupervisor;
   readonly chat: AccountChat;
   readonly tasks: TaskPanel;
-  readonly bugReports: BugReportQueue;
+  readonly contextBreakdowns: ContextBreakdownStore;
+  readonly threads: ThreadSidebar;
+  readonly skills: SkillSettingsController;
+  readonly artifacts: BoxArtifacts;
+  readonly files: BoxFiles & Pick<AccountGate, 'postBytes'>;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
+  readonly browserReads?: BrowserReads;
+  readonly bugReports: BugReportQueue;
+  /** What concerns the account as a whole. */
+  readonly account: {
+    pendingPermissions(): Promise<ChatResult<readonly RelayedEvent[]>>;
+    /** Looks whether the server answers and what it offers the person now. */
+    lookAtBoxState(): Promise<void>;
+  };
   /** Writes what isn't on the disk yet, at once: the process may end. */
   saveNow(): void;
 }

@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { BrowserUnavailable } from '../browser/browser-unavailable.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { AccountBlock } from './account-block.ts';
@@ -11,28 +10,36 @@ afterEach(() => void vi.useRealTimers());
 function createSeating() {
   const server = { signedIn: true, account: null as string | null };
   const ensureEngine = vi.fn<() => Promise<void>>(async () => {});
+  const events: string[] = [];
   const accounts = new AccountSeat<AccountBlock>({
-    identify: async () => server.account,
+    async identify() {
+      events.push('who is it?');
+      return server.account;
+    },
     build: (userId) =>
       ({
         userId,
         chat: { ensureEngine },
-        suspend() {},
-        resume() {},
-        dispose: async () => {},
+        suspend: () => events.push(`${userId} waits`),
+        resume: () => events.push(`${userId} works`),
+        dispose: async () => void events.push(`${userId} is gone`),
       }) as unknown as AccountBlock,
   });
   const opened: string[] = [];
-  const app = {
+  const seating = createAccountSeating({
     accounts,
-    agentSites: { open: (file: string) => void opened.push(file) },
-    bugReports: { drain: async () => {} },
-    desktop: createFakeDesktop({ folder: '/data' }),
+    agentSites: { open: (file) => void opened.push(file), close() {} },
+    reporting: {
+      bugReports: { drain: async () => {} } as never,
+      identifyPerson() {},
+      sessionLive() {},
+      signedOut() {},
+    },
+    dataFolder: '/data',
     logger: createLogger('test', () => {}),
-    serverLink: { session: () => ({ state: () => ({ authenticated: server.signedIn }) }) },
-  };
-  const seating = createAccountSeating(app as never, { identifyPerson() {} });
-  return { seating, accounts, server, ensureEngine, opened };
+    serverLink: { session: () => ({ state: () => ({ authenticated: server.signedIn }) }) as never },
+  });
+  return { seating, accounts, server, ensureEngine, opened, events };
 }
 
 test('a signed-in person whom the server could not name is seated later, and the engine started', async () => {
@@ -45,6 +52,15 @@ test('a signed-in person whom the server could not name is seated later, and the
   await vi.advanceTimersByTimeAsync(1000);
   expect(accounts.current()?.userId).toBe('anna');
   expect(ensureEngine).toHaveBeenCalledOnce();
+});
+
+test('signed in over another person, nobody works with the services of the other', async () => {
+  const { seating, accounts, server, events } = createSeating();
+  for (server.account of ['anna', 'boris']) {
+    seating.sessionChanged({ authenticated: true });
+    await accounts.seat();
+  }
+  expect(events).toEqual(['who is it?', 'anna works', 'anna waits', 'who is it?', 'anna is gone', 'boris works']);
 });
 
 test('leaving the server ends the attempts', async () => {
@@ -65,7 +81,7 @@ test('the browser learns whose it is, and never of somebody who has left meanwhi
 
   server.account = 'anna';
   const asked = seating.currentAccountId();
-  seating.noteSignedOut();
+  seating.sessionChanged({ authenticated: false });
   await expect(asked).rejects.toBeInstanceOf(BrowserUnavailable);
   expect(opened).toEqual([]);
   expect(await seating.currentAccountId()).toBe('anna');

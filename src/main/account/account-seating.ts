@@ -1,21 +1,27 @@
 import { join } from 'node:path';
 import { messageOf } from '../../shared/message-of.ts';
-import type { App } from '../app.ts';
+import type { SessionState } from '../../shared/session-state.ts';
+import type { AgentSites } from '../browser/agent-sites.ts';
+import type { BrowserTabs } from '../browser/browser-tabs.ts';
 import { BrowserUnavailable } from '../browser/browser-unavailable.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
+import type { Logger } from '../log/logger.ts';
+import type { ServerLink } from '../server/connection/server-link.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 import type { AccountBlock } from './account-block.ts';
-import { AccountUnknown } from './account-seat.ts';
+import { type AccountSeat, AccountUnknown } from './account-seat.ts';
 
 const ACCOUNT_RETRY_MS = 10_000;
 
+/** Who sits in the seat, as people sign in, leave and come back. */
 export interface AccountSeating {
   /** Seats the signed-in account; where the server can't say who it is, tries again by itself. Never fails. */
   seatAccount(): Promise<AccountBlock | null>;
+  /** A person has signed in or out, in whatever way. */
+  sessionChanged(state: Pick<SessionState, 'authenticated'>): void;
   /** Takes the account's services apart before the program talks to another server. */
   leaveServer(): Promise<void>;
-  noteSignedOut(): void;
   /** For the browser; fails with `BrowserUnavailable`. Opens the account's list of agent sites. */
   currentAccountId(): Promise<string>;
   /** The person clicked a notification of that chat. */
@@ -26,14 +32,19 @@ export interface AccountSeating {
   lookAtBoxState(): Promise<void>;
 }
 
-type SeatingApp = Pick<App, 'accounts' | 'agentSites' | 'bugReports' | 'desktop' | 'logger' | 'serverLink'>;
+export interface AccountSeatingDeps {
+  readonly accounts: AccountSeat<AccountBlock>;
+  readonly serverLink: Pick<ServerLink, 'session'>;
+  readonly dataFolder: string;
+  readonly reporting: Pick<Reporting, 'bugReports' | 'identifyPerson' | 'sessionLive' | 'signedOut'>;
+  readonly browserTabs?: Pick<BrowserTabs, 'closeAll' | 'retryAccount'>;
+  readonly agentSites?: Pick<AgentSites, 'open' | 'close'>;
+  readonly logger: Logger;
+}
 
-export function createAccountSeating(
-  app: SeatingApp,
-  { identifyPerson }: Pick<Reporting, 'identifyPerson'>,
-): AccountSeating {
-  const { accounts, logger } = app;
-  const isSignedIn = () => app.serverLink?.session().state().authenticated ?? false;
+export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
+  const { accounts, serverLink, dataFolder, reporting, browserTabs, agentSites, logger } = deps;
+  const isSignedIn = () => serverLink.session().state().authenticated;
   let retry: NodeJS.Timeout | undefined;
   let signOuts = 0;
   let taskOpen: { readonly accountId: string; readonly sessionID: string } | null = null;
@@ -43,7 +54,7 @@ export function createAccountSeating(
       logger.error(`Account block could not be built: ${messageOf(error)}`);
       return null;
     });
-    if (block) void app.bugReports.drain();
+    if (block) void reporting.bugReports.drain();
     else if (isSignedIn()) retrySeatLater();
     return block;
   };
@@ -60,13 +71,26 @@ export function createAccountSeating(
 
   return {
     seatAccount,
+    sessionChanged({ authenticated }) {
+      if (authenticated) {
+        // Another person may have signed in over the one who was here, whose chats must not reach the other's account.
+        accounts.park();
+        browserTabs?.retryAccount();
+        void seatAccount();
+        reporting.sessionLive();
+        return;
+      }
+      browserTabs?.closeAll().catch((error: unknown) => {
+        logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
+      });
+      signOuts += 1;
+      agentSites?.close();
+      reporting.signedOut();
+    },
     leaveServer() {
       clearTimeout(retry);
       retry = undefined;
       return accounts.release();
-    },
-    noteSignedOut() {
-      signOuts += 1;
     },
     async currentAccountId() {
       const before = signOuts;
@@ -75,7 +99,7 @@ export function createAccountSeating(
         throw error;
       });
       if (signOuts !== before) throw new BrowserUnavailable('signed-out');
-      app.agentSites?.open(join(accountFolder(app.desktop.application.paths.data, userId), AGENT_SITES_FILE));
+      agentSites?.open(join(accountFolder(dataFolder, userId), AGENT_SITES_FILE));
       return userId;
     },
     askForTask(accountId, sessionID) {
@@ -87,10 +111,10 @@ export function createAccountSeating(
       return asked && asked.accountId === accounts.current()?.userId ? asked.sessionID : null;
     },
     async lookAtBoxState() {
-      identifyPerson();
+      reporting.identifyPerson();
       await accounts
         .current()
-        ?.account?.lookAtBoxState?.()
+        ?.account.lookAtBoxState()
         .catch((error: unknown) => {
           logger.warn(`The server's state could not be looked at: ${messageOf(error)}`);
         });

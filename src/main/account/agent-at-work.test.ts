@@ -229,7 +229,7 @@ test('the sizes of a conversation are kept, and nothing of an account is left wh
   await chat.send('Привет');
   await chat.answer();
   await vi.waitFor(
-    async () => expect((await block.contextBreakdowns.read(chat.sessionID))?.estimate).toBeTruthy(),
+    () => expect(block.contextBreakdowns.read(chat.sessionID)?.estimate).toBeTruthy(),
     PATIENCE,
   );
   const { pid } = JSON.parse(readFileSync(lockFile, 'utf8')) as { pid: number };

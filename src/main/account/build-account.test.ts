@@ -5,25 +5,27 @@ import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { createLogger } from '../log/create-logger.ts';
 import { createSettingsStore } from '../settings/settings-store.ts';
-import { buildAccountBlock } from './build-account.ts';
+import { buildAccount } from './build-account.ts';
 
 test('settings that can not be written keep nobody from their account', () => {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-account-'));
   const file = join(folder, 'settings.json');
   mkdirSync(file);
   const logger = createLogger('test', () => {});
-  const app = {
-    desktop: createFakeDesktop({ folder }),
-    logger,
-    serverLink: { session: () => ({ address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null }) },
-    settings: createSettingsStore({ file, logger }),
-  };
-  const identity = { id: 'device', platform: 'linux' };
-  const person = { home: null, temp: [], platform: 'linux', programData: null };
-  const device = { identity, person, hostNames: () => [], engineStart: () => ({}), engineOutput: logger };
-  const program = { device, reporting: { accountSeated() {}, refreshConfig() {} } };
-  expect(buildAccountBlock(app as never, program as never, 'anna')).toMatchObject({
+  const account = buildAccount({
     userId: 'anna',
-    paths: { forks: join(folder, 'accounts', 'anna', 'forks.json') },
+    device: {
+      identity: { id: 'device', platform: 'linux' },
+      person: { home: null, temp: [], platform: 'linux', programData: null },
+      hostNames: () => [],
+      engineStart: () => ({}) as never,
+      engineOutput: logger,
+    },
+    application: createFakeDesktop({ folder }).application,
+    settings: createSettingsStore({ file, logger }),
+    session: { address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null } as never,
+    notices: () => ({}) as never,
+    logger,
   });
+  expect(account).toMatchObject({ userId: 'anna', paths: { forks: join(folder, 'accounts', 'anna', 'forks.json') } });
 });

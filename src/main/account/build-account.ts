@@ -1,8 +1,7 @@
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
+import type { Application } from '../../platform/application/application.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import type { App } from '../app.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
-import { currentSession } from '../channels/current-session.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { claimSharedLayout } from '../data-folder/shared-layout.ts';
 import { appPlaces, type Person } from '../engine/paths/app-places.ts';
@@ -12,12 +11,12 @@ import { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { createLogger, withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
+import type { ServerSession } from '../server/connection/server-link.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
-import type { Reporting } from '../telemetry/reporting.ts';
 import { type AccountBlock, createAccountBlock, type EngineStart } from './account-block.ts';
-import { createWindowNotices } from './window-notices.ts';
+import type { AccountNotices } from './account-notices.ts';
 
-/** What every account on this device shares; known once the program has started. */
+/** What every account on this device shares. */
 export interface AccountDevice {
   readonly identity: CheckpointDevice;
   /** Made for each account anew: a development run copies packages for it, for which no start should wait. */
@@ -28,52 +27,49 @@ export interface AccountDevice {
   readonly hostNames: () => readonly string[];
 }
 
+export interface BuildAccountInputs {
+  readonly userId: string;
+  readonly device: AccountDevice;
+  readonly application: Pick<Application, 'paths' | 'version'>;
+  readonly settings: SettingsStore;
+  readonly session: ServerSession;
+  notices(logger: Logger): AccountNotices;
+  readonly logger: Logger;
+}
+
 /** Joins the services of the account that signs in to this device and to the window. */
-export function buildAccountBlock(
-  app: App,
-  { device, reporting }: { readonly device: AccountDevice | null; readonly reporting: Reporting },
-  userId: string,
-): AccountBlock {
-  if (!device) throw new Error('Device parts are not initialised yet');
-  const { settings } = app;
-  const dataFolder = app.desktop.application.paths.data;
-  const session = currentSession(app);
-  const logger = withFields(app.logger, { account: userId });
+export function buildAccount({ userId, device, settings, session, ...inputs }: BuildAccountInputs): AccountBlock {
+  const { paths: folders, version } = inputs.application;
+  const logger = withFields(inputs.logger, { account: userId });
   logger.info('Building the account block');
 
-  const sharedLayoutOwner = claimSharedLayout(dataFolder, userId, settings);
+  const sharedLayoutOwner = claimSharedLayout(folders.data, userId, settings);
   if (sharedLayoutOwner === userId) logger.info('The account keeps the shared storage layout from before #600');
-  const paths = accountPaths(dataFolder, userId, sharedLayoutOwner);
+  const paths = accountPaths(folders.data, userId, sharedLayoutOwner);
   noteLastAccount(settings, userId, logger);
   const bugReports = createBugReportQueue(paths.bugReports);
   bugReports.evict(Date.now());
 
   const grantedFolders = new GrantedFolders();
-  const block = createAccountBlock({
+  return createAccountBlock({
     userId,
-    clientVersion: app.desktop.application.version,
+    clientVersion: version,
     paths,
     session,
     device: device.identity,
     bugReports,
     engine: { ...device.engineStart(), engineOutput: withFields(device.engineOutput, { account: userId }) },
     relay: engineEventRelay({
-      places: appPlaces(dataFolder, device.person, engineDirectories(paths.engine)),
+      places: appPlaces(folders.data, device.person, engineDirectories(paths.engine)),
       platform: device.person.platform,
       hostNames: device.hostNames,
       shares: { granted: () => grantedFolders.list(), resolve: shareResolver() },
     }),
     grantedFolders,
-    notices: createWindowNotices(app, {
-      userId,
-      onServerBack: reporting.refreshConfig,
-      logger,
-    }),
+    notices: inputs.notices(logger),
     logger,
     endpointLogger: withFields(createLogger('loopback'), { account: userId }),
   });
-  reporting.accountSeated(block);
-  return block;
 }
 
 /** Only reports from before the next sign-in need it: nobody is kept from their work when it can't be written. */

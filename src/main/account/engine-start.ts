@@ -1,23 +1,29 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { Desktop } from '../../platform/desktop.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import type { App } from '../app.ts';
 import { ENGINE_PLUGIN_BUNDLE } from '../engine/engine-names.ts';
 import { resolveEngineBinary } from '../engine/workspace/engine-executable.ts';
 import { pluginPackageRoot, stagePluginBundle } from '../engine/workspace/plugin-bundle.ts';
 import type { Logger } from '../log/logger.ts';
+import type { ApplicationSwitches } from '../office/applications/application-switches.ts';
 import type { DesktopEnv } from '../settings/desktop-env.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 import type { EngineStart } from './account-block.ts';
 
 const DEVELOPMENT_PLUGIN_BUNDLE = 'dev-plugin-bundle';
 
+interface EngineStartDeps {
+  readonly desktop: Pick<Desktop, 'application'>;
+  readonly env: Pick<DesktopEnv, 'opencodeBin' | 'pluginBundle'>;
+  readonly applications: ApplicationSwitches;
+  readonly reporting: Pick<Reporting, 'reportError'>;
+  readonly logger: Logger;
+}
+
 /** What the engine of any account is started with on this device. */
-export function engineStart(
-  { desktop, applications, logger }: Pick<App, 'desktop' | 'applications' | 'logger'>,
-  { opencodeBin, pluginBundle }: Pick<DesktopEnv, 'opencodeBin' | 'pluginBundle'>,
-  reportError: Reporting['reportError'],
-): EngineStart {
+export function engineStart({ desktop, env, applications, reporting, logger }: EngineStartDeps): EngineStart {
+  const { opencodeBin, pluginBundle } = env;
   const { packaged, version, paths } = desktop.application;
   const pluginBundlePath = packaged
     ? join(paths.resources, ENGINE_PLUGIN_BUNDLE)
@@ -32,7 +38,7 @@ export function engineStart(
     hubEnabled: applications.anyApplicationOn,
     documentsEnabled: applications.documentsOn,
     officeAppsEnabled: applications.officeOn,
-    reportError,
+    reportError: reporting.reportError,
   };
 }
 

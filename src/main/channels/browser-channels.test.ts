@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import { refusal, success } from '../../shared/result.ts';
+import type { App } from '../app.ts';
+import type { AgentSites } from '../browser/agent-sites.ts';
+import type { BrowserTabs } from '../browser/browser-tabs.ts';
 import { BrowserUnavailable, TabLimitReached } from '../browser/browser-unavailable.ts';
-import type { AgentSites, BrowserTabs } from '../shell/neighbours.ts';
-import { browserHandlers } from './browser-channels.ts';
-
-type App = Parameters<typeof browserHandlers>[0];
+import { answerRequests } from './answer-requests.ts';
+import { browserRows } from './browser-channels.ts';
 
 const OPEN_FAILED = refusal('Не удалось открыть страницу. Попробуйте ещё раз.');
 const NOT_SAVED = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
@@ -22,7 +23,7 @@ function createApp(tabs: Partial<BrowserTabs> | null, others: object = {}) {
     seating: { currentAccountId: () => Promise.reject(new BrowserUnavailable('signed-out')) },
     ...others,
   };
-  return { handlers: browserHandlers(app as unknown as App), warnings, opened };
+  return { handlers: answerRequests(app as unknown as App, browserRows, 'thrown'), warnings, opened };
 }
 
 test('before there is a browser, every request is answered', async () => {
@@ -105,7 +106,7 @@ test('links go to the system, and a refused one is noted', async () => {
   await handlers.browserOpenOutside(tab);
   await handlers.browserOpenOutside({ ...tab, tabId: 't2' });
   await handlers.browserOpenLinkOutside('https://example.org/');
-  await handlers.browserOpenLinkOutside(7 as never);
+  await handlers.browserOpenLinkOutside(7);
   expect(warnings).toEqual([]);
   await handlers.browserOpenLinkOutside('file:///etc/passwd');
   expect(opened).toEqual(['https://example.com/', 'https://example.org/']);
@@ -128,7 +129,7 @@ test('the list of agent sites opens with the account', async () => {
   const { handlers } = createApp(null, { agentSites, seating });
   expect(await handlers.browserAgentSites()).toEqual(success(['https://example.com']));
   expect(agentSites.opened).toBe(true);
-  expect(handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));
-  expect(handlers.browserAllowAgentSite('ftp://example.com')).toEqual(NOT_SAVED);
-  expect(handlers.browserAllowAgentSite(7 as never)).toEqual(NOT_SAVED);
+  expect(await handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));
+  expect(await handlers.browserAllowAgentSite('ftp://example.com')).toEqual(NOT_SAVED);
+  expect(await handlers.browserAllowAgentSite(7)).toEqual(NOT_SAVED);
 });

@@ -1,30 +1,236 @@
+import { z } from 'zod';
+import { asJsonObject } from '../../contract/json-object.ts';
+import type { ChatResult } from '../../shared/chat-result.ts';
+import {
+  compactionRequestSchema,
+  engineIdSchema,
+  newSessionSchema,
+  sessionForkSchema,
+  sessionRefSchema,
+  threadForkSchema,
+  workingDirectoryChangeSchema,
+} from '../../shared/chat-session.ts';
+import type { PublicEngineState } from '../../shared/engine-state.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';
+import { promptRequestSchema } from '../../shared/prompt-request.ts';
+import { refusal, success } from '../../shared/result.ts';
+import { TASK_COMMANDS } from '../../shared/scheduled-task.ts';
 import type { App } from '../app.ts';
-import { checkedHandlers } from './chat-checked-handlers.ts';
-import { chatDashboardHandlers } from './chat-dashboard-channels.ts';
-import { chatDocumentHandlers } from './chat-document-channels.ts';
-import { chatSavingHandlers } from './chat-saving-channels.ts';
-import { chatSessionHandlers } from './chat-session-channels.ts';
-import { chatSkillHandlers } from './chat-skill-channels.ts';
-import { chatTaskHandlers } from './chat-task-channels.ts';
-import { chatThreadHandlers } from './chat-thread-channels.ts';
-import { chatTurnHandlers } from './chat-turn-channels.ts';
-import type { GroupHandlers } from './register-channels.ts';
+import type { ScriptApprovals } from '../office/applications/blender-app.ts';
+import { anyText, withTexts } from './loose-texts.ts';
+import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
 
-export function chatHandlers(
-  app: Pick<
-    App,
-    'accounts' | 'browserTabs' | 'deviceIdentity' | 'exports' | 'logger' | 'saving' | 'scriptApprovals' | 'seating'
-  >,
-): GroupHandlers<'chat'> {
-  const handlers = {
-    ...chatSessionHandlers(app),
-    ...chatTurnHandlers(app),
-    ...chatTaskHandlers(app),
-    ...chatSkillHandlers(app),
-    ...chatThreadHandlers(app),
-    ...chatDashboardHandlers(app),
-    ...chatDocumentHandlers(app),
-    ...chatSavingHandlers(app),
-  };
-  return checkedHandlers(handlers, app.logger);
+const ENGINE_IDLE: PublicEngineState = { status: 'idle', reason: 'catalog-unavailable' };
+const INVALID_CHAT = refusal('Invalid chat');
+
+/** The engine's chats: what they are, their turns from the person's message to its end, and what the agent asks there. */
+export const chatRows = {
+  chatEnsureEngine: { withoutAccount: ENGINE_IDLE, run: ({ chat }) => chat.ensureEngine() },
+  chatEngineState: { withoutAccount: ENGINE_IDLE, run: ({ chat }) => chat.engineState() },
+  chatModels: { run: ({ chat }) => chat.models() },
+  chatDeviceId: { answer: ({ deviceId }) => deviceId },
+
+  chatCreateSession: {
+    takes: z.preprocess(asJsonObject, newSessionSchema),
+    otherwise: INVALID_CHAT,
+    run: ({ chat }, { workingDirectory, temporary, preset }) =>
+      chat.createSession(workingDirectory, temporary, (!temporary && preset) || null),
+  },
+  chatSetWorkingDirectory: {
+    takes: withTexts(['sessionID', 'directory'], workingDirectoryChangeSchema),
+    otherwise: INVALID_CHAT,
+    run: ({ chat }, change) => chat.setWorkingDirectory(change),
+  },
+  chatAllowFolderRules: {
+    takes: withTexts(['directory', 'state'], z.object({ directory: z.string(), state: z.string() })),
+    otherwise: refusal('Invalid consent'),
+    run: ({ chat }, consent) => chat.allowFolderRules(consent),
+  },
+  chatListSessions: { run: ({ chat }) => chat.listSessions() },
+  chatLoadMessages: {
+    takes: sessionRefSchema,
+    otherwise: INVALID_CHAT,
+    run: ({ chat }, session) => chat.loadMessages(session),
+  },
+  chatRemoteMessages: {
+    takes: anyText,
+    otherwise: INVALID_CHAT,
+    run: ({ chat }, threadId) => chat.remoteMessages(threadId),
+  },
+  chatSetTitle: {
+    takes: sessionRefSchema.extend({ title: z.string() }),
+    otherwise: refusal('Invalid title'),
+    run: ({ chat }, request) => chat.setTitle(request),
+  },
+  chatDeleteSession: {
+    takes: sessionRefSchema,
+    otherwise: INVALID_CHAT,
+    async run({ chat, browserReads }, session, app) {
+      const outcome = await chat.deleteSession(session);
+      if (outcome.ok) {
+        closeBrowser(app, session.sessionID);
+        browserReads?.forget(session.sessionID);
+      }
+      return outcome;
+    },
+  },
+  chatDiscardTemporary: {
+    takes: withTexts(['sessionID', 'directory'], sessionRefSchema),
+    // There is nothing to discard where no chat is named.
+    otherwise: success(null),
+    async run({ chat }, session) {
+      await chat.discardTemporary(session);
+      return success(null);
+    },
+  },
+  chatForkThread: {
+    takes: threadForkSchema,
+    otherwise: refusal('Invalid fork'),
+    run: ({ chat }, fork) => chat.forkThread(fork),
+  },
+  chatForkSession: {
+    takes: sessionForkSchema,
+    otherwise: refusal('Invalid fork'),
+    async run({ chat, browserReads }, fork) {
+      const outcome = await chat.forkSession(fork);
+      if (outcome.ok) browserReads?.inherit(fork.sessionID, outcome.value.id, fork.browserRead === true);
+      return outcome;
+    },
+  },
+
+  chatPrompt: {
+    takes: promptRequestSchema,
+    otherwise: refusal('Invalid prompt'),
+    // The engine may call the browser before the prompt is answered.
+    first: ({ browserTabs }, { sessionID }) => browserTabs?.turnStarted(sessionID),
+    run: ({ chat }, request) => chat.prompt(request),
+  },
+  chatAbort: {
+    takes: sessionRefSchema,
+    otherwise: INVALID_CHAT,
+    first: ({ browserTabs }, { sessionID }) => browserTabs?.turnEnded(sessionID, 'stop'),
+    run: ({ chat }, session) => chat.abort(session),
+  },
+  chatRevert: {
+    takes: sessionRefSchema.extend({ messageID: z.string() }),
+    otherwise: refusal('Invalid message'),
+    run: ({ chat }, request) => chat.revert(request),
+  },
+  chatSessionStatus: {
+    takes: sessionRefSchema,
+    otherwise: INVALID_CHAT,
+    run: ({ chat }, session) => chat.sessionStatus(session),
+  },
+  chatReportActiveTurns: {
+    takes: z.array(z.unknown()).transform((ids) => ids.filter((id) => typeof id === 'string')),
+    otherwise: undefined,
+    withoutAccount: undefined,
+    run: ({ chat }, sessionIDs) => chat.reportActiveTurns(sessionIDs),
+  },
+  chatTablesWaitStatus: {
+    takes: z.string(),
+    otherwise: null,
+    withoutAccount: null,
+    run: ({ chat }, sessionID) => chat.tablesWaitStatus(sessionID),
+  },
+  chatWorkWithParts: {
+    takes: z.string(),
+    otherwise: undefined,
+    withoutAccount: undefined,
+    run: ({ chat }, sessionID) => chat.workWithParts(sessionID),
+  },
+
+  chatReplyPermission: {
+    takes: permissionReplySchema,
+    otherwise: refusal('Invalid permission reply'),
+    run: ({ chat }, reply, { scriptApprovals }) => replyWithApproval(reply, chat.replyPermission, scriptApprovals),
+  },
+  chatPendingPermissions: { run: ({ account }) => account.pendingPermissions() },
+  chatSavedPermissions: {
+    takes: anyText,
+    otherwise: refusal('Invalid project'),
+    run: ({ chat }, projectID) => chat.savedPermissions(projectID),
+  },
+  chatDeleteSavedPermission: {
+    takes: anyText.pipe(engineIdSchema),
+    otherwise: refusal('Invalid saved permission'),
+    run: ({ chat }, id) => chat.deleteSavedPermission(id),
+  },
+  chatReplyQuestion: {
+    takes: questionReplySchema,
+    otherwise: refusal('Invalid question reply'),
+    run: ({ chat }, reply) => chat.replyQuestion(reply),
+  },
+  chatPendingQuestions: {
+    takes: anyText,
+    otherwise: refusal('Invalid folder'),
+    run: ({ chat }, directory) => chat.pendingQuestions(directory),
+  },
+
+  chatCompact: {
+    takes: compactionRequestSchema,
+    otherwise: refusal('Invalid compaction'),
+    run: ({ chat }, request) => chat.compact(request),
+  },
+  chatCompaction: {
+    takes: z.string(),
+    otherwise: 'idle',
+    withoutAccount: 'idle',
+    run: ({ chat }, sessionID) => chat.compaction(sessionID),
+  },
+  chatContextBreakdown: {
+    takes: z.string(),
+    otherwise: null,
+    withoutAccount: null,
+    run: ({ contextBreakdowns }, sessionID) => contextBreakdowns.read(sessionID),
+  },
+
+  chatScheduledTasks: {
+    takes: z.string(),
+    otherwise: [],
+    withoutAccount: REQUEST_FAILS,
+    run: ({ tasks }, sessionID) => tasks.list(sessionID),
+  },
+  chatTaskBoard: { withoutAccount: REQUEST_FAILS, run: ({ tasks }) => tasks.board() },
+  chatScheduledTaskCommand: {
+    takes: z.object({ sessionID: z.string(), id: z.string(), command: z.enum(TASK_COMMANDS) }),
+    otherwise: refusal('Invalid task command'),
+    run: ({ tasks }, command) => tasks.command(command),
+  },
+  chatPermissionShown: {
+    takes: z.string().min(1),
+    otherwise: undefined,
+    withoutAccount: undefined,
+    run: ({ tasks }, permissionID) => tasks.permissionShown(permissionID),
+  },
+  chatTakeTaskOpen: { answer: ({ seating }) => seating.takeTaskOpen() },
+} satisfies Partial<RequestRows>;
+
+function closeBrowser({ browserTabs, logger }: App, sessionID: string): void {
+  browserTabs?.closeThread(sessionID).catch((error: unknown) => {
+    logger.warn(`Browser tabs of a deleted chat did not close: ${messageOf(error)}`);
+  });
+}
+
+/**
+ * Answers the engine's request. The script that the person approved with it may run from before the engine reads the
+ * answer, and no longer when the answer doesn't arrive.
+ */
+async function replyWithApproval(
+  reply: PermissionReply,
+  send: (reply: PermissionReply) => Promise<ChatResult<null>>,
+  approvals?: ScriptApprovals,
+): Promise<ChatResult<null>> {
+  const { response, approvedScript } = reply;
+  if (response !== 'once' || typeof approvedScript !== 'string') return send(reply);
+  approvals?.grant(approvedScript);
+  let arrived = false;
+  try {
+    const outcome = await send(reply);
+    arrived = outcome.ok;
+    return outcome;
+  } finally {
+    if (!arrived) approvals?.revoke(approvedScript);
+  }
 }

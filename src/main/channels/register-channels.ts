@@ -1,57 +1,46 @@
-import {
-  type Answer,
-  type Argument,
-  type ChannelKey,
-  IPC_CHANNELS,
-  type RequestKey,
-  type SendKey,
-} from '../../bridge/channels.ts';
+import { IPC_CHANNELS, type RequestKey, type SendKey } from '../../bridge/channels.ts';
 import type { MessageSender } from '../../platform/channels.ts';
-import { AccountUnknown } from '../account/account-seat.ts';
 import type { App } from '../app.ts';
-import { withoutAccount } from './without-account.ts';
+import { type AnswerRequest, answerRequests } from './answer-requests.ts';
+import { applicationRows } from './application-channels.ts';
+import { attachmentRows } from './attachment-channels.ts';
+import { browserRows } from './browser-channels.ts';
+import { chatRows } from './chat-channels.ts';
+import { dashboardRows } from './dashboard-channels.ts';
+import { filesRows } from './files-channels.ts';
+import { programRows, sendRows } from './program-channels.ts';
+import type { GroupRows } from './request-row.ts';
+import { serverRows } from './server-channels.ts';
+import { skillRows } from './skill-channels.ts';
+import { threadRows } from './thread-channels.ts';
 
-export type RequestHandlers = {
-  readonly [Key in RequestKey]: (argument: Argument<Key>) => Answer<Key> | Promise<Answer<Key>>;
+const CHAT_ROWS: GroupRows<'chat'> = {
+  ...chatRows,
+  ...threadRows,
+  ...skillRows,
+  ...dashboardRows,
+  ...attachmentRows,
 };
 
-/** The handlers of one group: the keys of its channels begin with its name. */
-export type GroupHandlers<Group extends string> = Pick<RequestHandlers, Extract<RequestKey, `${Group}${string}`>>;
-
-export type SendListeners = { readonly [Key in SendKey]: (argument: Argument<Key>) => void };
-
-export interface ChannelHandlers {
-  readonly requests: RequestHandlers;
-  readonly sends: SendListeners;
+/** Everything that the interface page may ask of the main process. */
+export function requestAnswers(app: App): Readonly<Record<RequestKey, AnswerRequest>> {
+  const otherRows = { ...serverRows, ...programRows, ...filesRows, ...applicationRows, ...browserRows };
+  return { ...answerRequests(app, CHAT_ROWS, 'answered'), ...answerRequests(app, otherRows, 'thrown') };
 }
 
 /** Answers every channel of the table, but only to the interface's own top frame. */
-export function registerChannels(
-  app: Pick<App, 'desktop' | 'serverLink'>,
-  { requests, sends }: ChannelHandlers,
-  isTrusted: (sender: MessageSender) => boolean,
-): void {
+export function registerChannels(app: App, isTrusted: (sender: MessageSender) => boolean): void {
   const hub = app.desktop.channels;
-  for (const [key, handler] of entries<RequestKey>(requests)) {
-    const channel = IPC_CHANNELS[key];
+  for (const [key, answer] of Object.entries(requestAnswers(app))) {
+    const channel = IPC_CHANNELS[key as RequestKey];
     hub.handle(channel, async (argument, sender) => {
       if (!isTrusted(sender)) throw new Error(`Rejected ${channel} from an untrusted frame`);
-      try {
-        return await handler(argument);
-      } catch (error) {
-        if (!(error instanceof AccountUnknown)) throw error;
-        return withoutAccount(key, app.serverLink?.session().state().authenticated ?? false);
-      }
+      return answer(argument);
     });
   }
-  for (const [key, listener] of entries<SendKey>(sends)) {
-    hub.listen(IPC_CHANNELS[key], (argument, sender) => {
-      if (isTrusted(sender)) listener(argument);
+  for (const [key, hear] of Object.entries(sendRows)) {
+    hub.listen(IPC_CHANNELS[key as SendKey], (argument, sender) => {
+      if (isTrusted(sender)) hear(app, argument);
     });
   }
-}
-
-/** The hub brings any value: a handler whose argument must be checked takes it as unknown. */
-function entries<Key extends ChannelKey>(handlers: object): [Key, (argument: unknown) => unknown][] {
-  return Object.entries(handlers) as [Key, (argument: unknown) => unknown][];
 }

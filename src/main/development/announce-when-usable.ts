@@ -1,4 +1,4 @@
-import type { App } from '../app.ts';
+import type { Window } from '../../platform/window.ts';
 
 const HAS_FOCUS = `new Promise((resolve) => {
   const look = () => {
@@ -10,7 +10,7 @@ const HAS_FOCUS = `new Promise((resolve) => {
 })`;
 
 /** Says on standard output how to reach the page, once it takes the keyboard: tests and measurements wait for it. */
-export async function announceWhenUsable({ window, desktop }: Pick<App, 'window' | 'desktop'>) {
+export async function announceWhenUsable(window: Window | null, dataFolder: string) {
   if (!window) return;
   await new Promise<void>((resolve) => {
     const stopListening = window.page.onLoaded(() => {
@@ -20,6 +20,5 @@ export async function announceWhenUsable({ window, desktop }: Pick<App, 'window'
   });
   await window.page.evaluate(HAS_FOCUS);
   const { debuggerAddress } = window;
-  const dataFolder = desktop.application.paths.data;
   console.log(JSON.stringify({ debugger: debuggerAddress, dataFolder }));
 }

@@ -5,11 +5,11 @@ import { type Result, refusal, success } from '../../shared/result.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { faultKind } from '../log/fault-kind.ts';
 import type { Logger } from '../log/logger.ts';
-import type { AccountServices } from '../shell/neighbours.ts';
+import type { BoxFiles } from '../server/library/box-files.ts';
 import { isRunnable, openedFileName } from './opened-file-name.ts';
 
 export interface OpenLibraryFileDeps {
-  readonly content: AccountServices['files']['content'];
+  readonly content: BoxFiles['content'];
   /** Where the local copies lie. */
   cacheFolder(): Promise<string>;
   readonly opener: Pick<Opener, 'openFile' | 'showInFolder'>;

@@ -10,14 +10,14 @@ import {
 } from '../../contract/files.ts';
 import { isJsonObject } from '../../contract/json-object.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
-import type { AccountServices } from '../shell/neighbours.ts';
+import type { ServerSession } from '../server/connection/server-link.ts';
 
 const REPLACE_TIMEOUT_MS = 90_000;
 
 export interface ReplaceLibraryFileDeps {
   /** Null when the person chooses none. */
   pick(): Promise<string | null>;
-  readonly post: AccountServices['files']['postBytes'];
+  readonly post: ServerSession['postBytes'];
 }
 
 type Refused =

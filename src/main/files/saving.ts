@@ -12,8 +12,8 @@ import { faultKind } from '../log/fault-kind.ts';
 import type { Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
 import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
+import { pickFolder } from './pick-folder.ts';
 import { createSaveDialog, type SaveQuestion } from './save-dialog.ts';
-import { stagedFolderPick } from './staged-folder-pick.ts';
 import { textPieces } from './text-pieces.ts';
 
 /** The system's dialogs that the interface may open, and what is saved through them. */
@@ -44,12 +44,6 @@ export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
   const { application, dialogs, opener } = desktop;
   const askWhereToSave = createSaveDialog({ desktop, window });
 
-  async function choose(pick: 'file' | 'folder', title: string): Promise<string | null> {
-    const owner = window();
-    const chosen = await dialogs.open({ title, pick, ...(owner && { window: owner }) });
-    return chosen?.[0] ?? null;
-  }
-
   async function save(
     question: SaveQuestion,
     contents: Iterable<string> | Uint8Array,
@@ -67,22 +61,17 @@ export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
   }
 
   return {
-    async pickFolder() {
-      const staged = stagedFolderPick(process.env, application.packaged);
-      if (staged) return staged;
-      try {
-        const path = await choose('folder', 'Рабочая папка чата');
-        return path ? { kind: 'picked', path } : { kind: 'cancelled' };
-      } catch (error) {
-        const detail = messageOf(error);
-        logger.error(`Folder dialog is unavailable in this environment: ${detail}`);
-        return { kind: 'unavailable', detail };
-      }
-    },
+    pickFolder: () => pickFolder({ desktop, logger, window: window() }),
 
     async pickReplacement() {
+      const owner = window();
       try {
-        return await choose('file', 'Новая версия файла');
+        const chosen = await dialogs.open({
+          title: 'Новая версия файла',
+          pick: 'file',
+          ...(owner && { window: owner }),
+        });
+        return chosen?.[0] ?? null;
       } catch (error) {
         logger.error(`File dialog is unavailable in this environment: ${messageOf(error)}`);
         return null;

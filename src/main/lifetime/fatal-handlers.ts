@@ -3,16 +3,13 @@ import type { Page } from '../../platform/page.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ReportFatal } from '../telemetry/fatal-reporter.ts';
 
-export interface FatalHandlerDeps {
-  readonly application: Application;
+interface Reporters {
   readonly logger: Logger;
-  /** The interface page; what happens to others is the browser's. */
-  interfacePage(): Page | null;
   readonly reportFatal: ReportFatal;
 }
 
 /** A fault that nobody caught is told, and the program goes on. */
-export function installFatalHandlers({ application, logger, interfacePage, reportFatal }: FatalHandlerDeps): void {
+export function installFatalHandlers({ logger, reportFatal }: Reporters): void {
   process.on('uncaughtException', (error) => {
     logger.error('Uncaught exception in main', { error });
     reportFatal('uncaughtException', null);
@@ -21,6 +18,14 @@ export function installFatalHandlers({ application, logger, interfacePage, repor
     logger.error('Unhandled rejection in main', { error });
     reportFatal('unhandledRejection', null);
   });
+}
+
+/** The interface page alone; what happens to others is the browser's. */
+export function reportLostPage(
+  application: Pick<Application, 'onPageGone'>,
+  interfacePage: () => Page | null,
+  { logger, reportFatal }: Reporters,
+): void {
   application.onPageGone(({ page, reason, exitCode }) => {
     if (page !== interfacePage()) return;
     const details = { reason, exitCode };

@@ -1,45 +1,68 @@
 import type { Application } from '../../platform/application/application.ts';
-import type { AppLifetime } from './app-lifetime.ts';
-import { type ShutdownParts, shutDown } from './shut-down.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import type { Logger } from '../log/logger.ts';
 
-export interface ProgramEndDeps {
-  readonly application: Pick<Application, 'onQuit' | 'quit'>;
-  readonly lifetime: Pick<AppLifetime, 'markQuitting'>;
-  /** Ends what would only disturb the end: the tray icon, the search for updates. */
-  stopWatching(): void;
-  /** Writes what isn't on the disk yet, without waiting. Never fails. */
-  saveAccount(): void;
-  services(): Omit<ShutdownParts, 'quit'>;
-}
-
+/** How the program ends: whoever starts a service adds how it ends. */
 export interface ProgramEnd {
+  readonly isQuitting: boolean;
+  /** The services end one after the other, the last one added first. */
+  add(name: string, end: () => unknown): void;
+  /** Writes what isn't on the disk yet, at once: the system may leave no time for more. */
+  saveFirst(save: () => void): void;
   /** Takes everything apart as quitting does; whoever installs the new version ends the program. */
   prepareForInstall(): Promise<void>;
 }
 
+export interface ProgramEndDeps {
+  readonly application: Pick<Application, 'onQuit' | 'onSessionEnd' | 'quit'>;
+  readonly logger: Logger;
+}
+
 /** Every way to quit goes through one ordered shutdown; asked once more meanwhile, the program ends at once. */
-export function createProgramEnd(deps: ProgramEndDeps): ProgramEnd {
-  const { application, lifetime, stopWatching, saveAccount, services } = deps;
+export function createProgramEnd({ application, logger }: ProgramEndDeps): ProgramEnd {
+  const services: { readonly name: string; readonly end: () => unknown }[] = [];
+  const saves: (() => void)[] = [];
+  let quitting = false;
   let shuttingDown = false;
-  const beginEnd = () => {
-    lifetime.markQuitting();
-    stopWatching();
+
+  const saveNow = () => {
+    quitting = true;
+    for (const save of saves) {
+      try {
+        save();
+      } catch (error) {
+        logger.error(`The account's data could not be saved before the end: ${messageOf(error)}`);
+      }
+    }
   };
-  const end = (quit: () => void) => {
+
+  /** One that fails doesn't keep the next from ending. */
+  const shutDown = async () => {
     shuttingDown = true;
-    saveAccount();
-    return shutDown({ ...services(), quit });
+    saveNow();
+    for (const { name, end } of services.toReversed()) {
+      try {
+        await end();
+      } catch (error) {
+        logger.warn(`Shutdown step ${name} failed: ${messageOf(error)}`);
+      }
+    }
   };
+
   application.onQuit((request) => {
-    beginEnd();
+    quitting = true;
     if (shuttingDown) return;
     request.prevent();
-    void end(() => application.quit());
+    void shutDown().then(application.quit);
   });
+  application.onSessionEnd(saveNow);
+
   return {
-    prepareForInstall() {
-      beginEnd();
-      return end(() => {});
+    get isQuitting() {
+      return quitting;
     },
+    add: (name, end) => void services.push({ name, end }),
+    saveFirst: (save) => void saves.push(save),
+    prepareForInstall: shutDown,
   };
 }

@@ -37,7 +37,7 @@ export interface MainWindowDeps {
   /** No page shows them any more. May fail; the window logs it. */
   discardTemporaryChats(): Promise<unknown>;
   /** The window that they were shown in is gone. May fail; the window logs it. */
-  closeBrowserTabs(): Promise<unknown>;
+  closeBrowserTabs?(): Promise<unknown>;
 }
 
 /** The one window of the program, with the interface page in it. */
@@ -111,7 +111,7 @@ function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
     stop();
     deps.onClosed();
     discardChats();
-    deps.closeBrowserTabs().catch((error: unknown) => {
+    deps.closeBrowserTabs?.().catch((error: unknown) => {
       logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
     });
   });

@@ -7,7 +7,7 @@ import {
   TRANSCRIPTION_LANGUAGE_FIELD,
   TRANSCRIPTION_PATH,
 } from '../../../contract/transcription.ts';
-import type { Recording } from '../../../shared/document-reading.ts';
+import type { Recording } from '../../../shared/recording.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
 import type { Logger } from '../../log/logger.ts';

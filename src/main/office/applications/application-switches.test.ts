@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { OfficeAddinStatus } from '../../../shared/local-applications.ts';
-import type { App } from '../../app.ts';
-import type { OfficeAddin } from '../../shell/neighbours.ts';
 import { createApplicationSwitches } from './application-switches.ts';
+import { absentBlender } from './blender-app.ts';
+import { absentOfficeAddins, type OfficeAddin } from './office-addins.ts';
 
 type State = OfficeAddinStatus['state'];
 
@@ -14,8 +14,8 @@ function addin(state: () => State | Promise<State>) {
 
 function openSwitches(others: object, environment = {}) {
   const warn = vi.fn();
-  const app = { officeAddins: null, blender: null, logger: { warn }, ...others } as unknown as App;
-  return { switches: createApplicationSwitches(app, environment), warn };
+  const deps = { officeAddins: absentOfficeAddins, blender: absentBlender, logger: { warn } as never, environment };
+  return { switches: createApplicationSwitches({ ...deps, ...others }), warn };
 }
 
 test('at start the add-ins are asked, then registered for this version', async () => {

@@ -1,7 +1,8 @@
 import type { OfficeAddinStatus } from '../../../shared/local-applications.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { App } from '../../app.ts';
-import { absentBlender, absentOfficeAddins } from './absent-applications.ts';
+import type { Logger } from '../../log/logger.ts';
+import type { BlenderApp } from './blender-app.ts';
+import type { OfficeAddins } from './office-addins.ts';
 
 export interface OfficeApplicationsOn {
   readonly spreadsheets: boolean;
@@ -23,14 +24,18 @@ export interface ApplicationSwitches {
 
 const NO_OFFICE_APPS: OfficeApplicationsOn = { spreadsheets: false, presentations: false };
 
-export function createApplicationSwitches(
-  app: Pick<App, 'officeAddins' | 'blender' | 'logger'>,
-  environment: NodeJS.ProcessEnv = process.env,
-): ApplicationSwitches {
+export interface ApplicationSwitchesDeps {
+  readonly officeAddins: OfficeAddins;
+  readonly blender: Pick<BlenderApp, 'enabled'>;
+  readonly logger: Logger;
+  readonly environment?: NodeJS.ProcessEnv;
+}
+
+export function createApplicationSwitches(deps: ApplicationSwitchesDeps): ApplicationSwitches {
+  const { officeAddins, blender, logger, environment = process.env } = deps;
   /** Documents count as on, and Word is never asked. */
   const documentToolsForced = environment.ORVANTA_DOCUMENT_TOOLS === '1';
-  const addins = () => app.officeAddins ?? absentOfficeAddins;
-  const warn = (what: string) => (error: unknown) => app.logger.warn(`${what}: ${messageOf(error)}`);
+  const warn = (what: string) => (error: unknown) => logger.warn(`${what}: ${messageOf(error)}`);
 
   let wordAsked = Promise.resolve();
   let wordOn: boolean | null = null;
@@ -38,8 +43,8 @@ export function createApplicationSwitches(
   let besidesWord = Promise.resolve(false);
 
   async function askWord(): Promise<void> {
-    const on = await addins()
-      .word.status()
+    const on = await officeAddins.word
+      .status()
       .then(({ state }) => state === 'on')
       .catch((error: unknown) => {
         warn('Word add-in check failed')(error);
@@ -51,7 +56,7 @@ export function createApplicationSwitches(
 
   async function askOffice(): Promise<OfficeApplicationsOn> {
     try {
-      const { excel, powerpoint } = addins();
+      const { excel, powerpoint } = officeAddins;
       const [spreadsheets, presentations] = await Promise.all([excel.status(), powerpoint.status()]);
       return { spreadsheets: spreadsheets.state === 'on', presentations: presentations.state === 'on' };
     } catch (error) {
@@ -62,19 +67,17 @@ export function createApplicationSwitches(
 
   function recheck(): void {
     office = askOffice();
-    besidesWord = office.then(
-      ({ spreadsheets, presentations }) => (app.blender ?? absentBlender).enabled() || spreadsheets || presentations,
-    );
+    besidesWord = office.then(({ spreadsheets, presentations }) => blender.enabled() || spreadsheets || presentations);
   }
 
   async function refreshWord(): Promise<void> {
     await wordAsked;
-    await addins().word.refresh().catch(warn('Word add-in refresh failed'));
+    await officeAddins.word.refresh().catch(warn('Word add-in refresh failed'));
   }
 
   async function refreshOffice(): Promise<void> {
     await besidesWord;
-    const { excel, powerpoint } = addins();
+    const { excel, powerpoint } = officeAddins;
     await Promise.all([excel.refresh(), powerpoint.refresh()]).catch(warn('Office add-in refresh failed'));
   }
 

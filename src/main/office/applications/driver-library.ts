@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Application } from '../../../platform/application/application.ts';
-import type { OfficeAddins } from '../../shell/neighbours.ts';
+import type { OfficeAddins } from './office-addins.ts';
 
 const DRIVERS = {
   word: { library: 'Orvanta.WordDriver.dll', override: 'ORVANTA_WORD_DRIVER_DLL' },

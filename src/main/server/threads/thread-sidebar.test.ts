@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { createLanes } from '../../../shared/lanes.ts';
-import type { AccountServices } from '../../shell/neighbours.ts';
 import { startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { boxThreadWriter } from './box-thread-writer.ts';
@@ -40,7 +39,7 @@ async function openSidebar(mirrored: readonly string[] = []) {
     presence: ledger,
     pendingDeletions: { list: () => [...deletions] },
     deletedElsewhere: () => new Set(['deleted-there']),
-  }) satisfies AccountServices['threads'];
+  });
   const asked = () => box.requests().slice(mirrored.length + 1);
   return { access, box, sidebar, reader, asked, deletions };
 }
@@ -110,7 +109,7 @@ test('words are found in the messages of the chats', async () => {
 
 test('what the window sends is checked before the server is asked', async () => {
   const { sidebar, reader, asked } = await openSidebar();
-  const refusals: [operation: keyof AccountServices['threads'], input: unknown, reason: string][] = [
+  const refusals: [operation: keyof ThreadSidebar & string, input: unknown, reason: string][] = [
     ['listThreads', { limit: 201 }, 'invalid_query'],
     ['listThreads', { section: 'group:' }, 'invalid_query'],
     ['probeThread', '', 'invalid_request'],

@@ -1,0 +1,61 @@
+import { IPC_CHANNELS, type RequestKey } from '../../bridge/channels.ts';
+import { messageOf } from '../../shared/message-of.ts';
+import { refusal } from '../../shared/result.ts';
+import { AccountUnknown } from '../account/account-seat.ts';
+import type { App } from '../app.ts';
+import { REQUEST_FAILS, type RequestRow, type RequestRows } from './request-row.ts';
+
+export type AnswerRequest = (payload?: unknown) => Promise<unknown>;
+
+/**
+ * Gives each channel its answer. Where faults are answered, the page hears of one as of any other refusal; elsewhere its
+ * request fails.
+ */
+export function answerRequests<Key extends RequestKey>(
+  app: App,
+  rows: Pick<RequestRows, Key>,
+  faults: 'answered' | 'thrown',
+): Readonly<Record<Key, AnswerRequest>> {
+  const answers = Object.entries(rows).map(([key, row]) => {
+    const answer = async (payload?: unknown) => {
+      const anyRow = row as RequestRow<'chatPrompt'>;
+      try {
+        return await answerRequest(app, anyRow, payload);
+      } catch (error) {
+        if (error instanceof AccountUnknown) return inVain(anyRow, whyNobody(app));
+        if (faults === 'thrown') throw error;
+        app.logger.error(`${IPC_CHANNELS[key as Key]} failed: ${messageOf(error)}`);
+        return inVain(anyRow, messageOf(error));
+      }
+    };
+    return [key, answer] as const;
+  });
+  return Object.fromEntries(answers) as Record<Key, AnswerRequest>;
+}
+
+async function answerRequest(app: App, row: RequestRow<'chatPrompt'>, payload: unknown): Promise<unknown> {
+  const read = row.takes?.safeParse(payload);
+  if (read && !read.success) {
+    const { otherwise } = row;
+    return typeof otherwise === 'function' ? otherwise(read.error.issues[0]!.message) : otherwise;
+  }
+  const request = read ? read.data : (payload as never);
+  if (row.answer) return row.answer(app, request);
+  row.first?.(app, request);
+  return row.run(await app.accounts.ready(), request, app);
+}
+
+/** What a channel answers when nothing came of the request. */
+function inVain(row: RequestRow<'chatPrompt'>, reason: string): unknown {
+  const name = row.run ? 'withoutAccount' : 'onFault';
+  if (!(name in row)) return refusal(reason);
+  const answer: unknown = Reflect.get(row, name);
+  if (answer === REQUEST_FAILS) throw new Error(reason);
+  return answer;
+}
+
+function whyNobody({ serverLink }: App): string {
+  return serverLink.session().state().authenticated
+    ? 'Нет связи с сервером Orvanta. Попробуйте ещё раз чуть позже.'
+    : 'Войдите в Orvanta, чтобы продолжить.';
+}

@@ -1,0 +1,176 @@
+import { expect, test, vi } from 'vitest';
+import { IPC_CHANNELS, type RequestKey } from '../../bridge/channels.ts';
+import type { MessageSender } from '../../platform/channels.ts';
+import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
+import { refusal, success } from '../../shared/result.ts';
+import { AccountUnknown } from '../account/account-seat.ts';
+import type { App } from '../app.ts';
+import { absentBlender } from '../office/applications/blender-app.ts';
+import { absentOfficeAddins } from '../office/applications/office-addins.ts';
+import { isOwnRendererFrame, rendererLocation } from '../window/renderer-location.ts';
+import { registerChannels } from './register-channels.ts';
+
+const INTERFACE = { frameAddress: 'https://orvanta.app/#chat', topFrame: true } as MessageSender;
+const FILE_ID = `fil_${'0'.repeat(32)}`;
+
+const noAccount = {
+  ready: async () => {
+    throw new AccountUnknown();
+  },
+};
+
+/** The program as it is with nobody signed in, and nothing of the person's own to work with. */
+function openProgram(changes: object = {}) {
+  const desktop = createFakeDesktop();
+  const warn = vi.fn();
+  const app = {
+    desktop,
+    logger: { warn },
+    accounts: noAccount,
+    serverLink: { session: () => ({ state: () => ({ authenticated: false }) }) },
+    theme: {},
+    officeAddins: absentOfficeAddins,
+    blender: absentBlender,
+    window: { current: () => null },
+    applications: { recheck() {}, noteWord() {} },
+    ...changes,
+  } as unknown as App;
+  registerChannels(app, (sender) => isOwnRendererFrame(sender, rendererLocation()));
+  return {
+    desktop,
+    warn,
+    request: (key: RequestKey, argument?: unknown, sender = INTERFACE) =>
+      desktop.channels.request(IPC_CHANNELS[key], argument, sender),
+  };
+}
+
+test.each([
+  { frameAddress: 'https://orvanta.app/', topFrame: false },
+  { frameAddress: 'https://example.com/', topFrame: true },
+])('nobody but the interface itself is heard: $frameAddress, top frame $topFrame', async (frame) => {
+  const updates = { apply: vi.fn(), setTurns: vi.fn() };
+  const { request, desktop } = openProgram({ updates });
+  const stranger = frame as MessageSender;
+  await expect(request('updateApply', undefined, stranger)).rejects.toThrow(
+    'Rejected orvanta:update:apply from an untrusted frame',
+  );
+  desktop.channels.send(IPC_CHANNELS.updateTurns, 1, stranger);
+  expect(updates.apply).not.toHaveBeenCalled();
+  expect(updates.setTurns).not.toHaveBeenCalled();
+
+  desktop.channels.send(IPC_CHANNELS.updateTurns, Number.NaN, INTERFACE);
+  desktop.channels.send(IPC_CHANNELS.updateTurns, 2, INTERFACE);
+  expect(updates.setTurns.mock.calls).toEqual([[2]]);
+});
+
+test.each<[RequestKey, unknown, unknown?]>([
+  ['filesList', refusal('unreachable')],
+  ['filesReplace', refusal('unreachable'), FILE_ID],
+  ['filesOpen', refusal('unreachable'), FILE_ID],
+  ['chatArtifactHead', refusal('unreachable'), 'a1'],
+  ['chatEngineState', { status: 'idle', reason: 'catalog-unavailable' }],
+  ['browserReads', { revision: 0, everyThread: false, threads: {} }],
+  ['appMarkReleasesSeen', undefined],
+  ['appLastSeenRelease', refusal('Войдите в Orvanta, чтобы продолжить.')],
+])('with nobody signed in, %s has an answer of its own', async (key, answer, argument) => {
+  expect(await openProgram().request(key, argument)).toEqual(answer);
+});
+
+test('a list that nobody can read is no empty list', async () => {
+  await expect(openProgram().request('chatTaskBoard')).rejects.toThrow('Войдите в Orvanta, чтобы продолжить.');
+});
+
+test('an account whose server can not be reached is told as a lost connection', async () => {
+  const { request } = openProgram({
+    serverLink: { session: () => ({ state: () => ({ authenticated: true }) }) },
+  });
+  const offline = refusal('Нет связи с сервером Orvanta. Попробуйте ещё раз чуть позже.');
+  expect(await request('chatModels')).toEqual(offline);
+  expect(await request('chatThreadGroups')).toEqual(offline);
+});
+
+test.each<[RequestKey, unknown, string]>([
+  ['apiRequest', 'models', 'Rejected an operation the renderer may not call'],
+  ['adminRequest', { params: {} }, 'Rejected an admin request without an operation'],
+  ['appSetTheme', 'Dark', 'Rejected theme payload'],
+  ['officeStatus', 'word', 'Unknown Office add-in'],
+  ['officeSetEnabled', undefined, 'Unknown Office add-in'],
+  ['officeGoToCell', { book: 'b', sheet: 's', range: 'A1:B' }, 'Invalid cell link'],
+])('%s fails on %j', async (key, argument, message) => {
+  await expect(openProgram().request(key, argument)).rejects.toThrow(message);
+});
+
+test('on a system without Office and Blender, the switches say so and refuse', async () => {
+  const { request, warn } = openProgram();
+  const absent = (program: string) => expect.objectContaining({ message: expect.stringContaining(`${program} под`) });
+  expect(await request('wordStatus')).toEqual(absent('Word'));
+  expect(await request('officeStatus', 'excel')).toEqual(absent('Excel'));
+  expect(await request('blenderRecheck')).toEqual(absent('Blender'));
+  expect(await request('wordSetEnabled', false)).toEqual(success(absent('Word')));
+  expect(await request('wordSetEnabled', true)).toEqual(
+    refusal('Не удалось изменить подключение Word. Попробуйте ещё раз или отправьте отчёт об ошибке.'),
+  );
+  expect(await request('blenderSetEnabled', true)).toEqual(
+    refusal('Не удалось изменить подключение Blender. Попробуйте ещё раз или отправьте отчёт об ошибке.'),
+  );
+  expect(warn.mock.calls).toEqual([
+    ["Word add-in switch failed: Word can't be connected on this system"],
+    ["Blender switch failed: Blender can't be connected on this system"],
+  ]);
+  expect(await request('blenderChooseExecutable')).toBeNull();
+  expect(await request('officeGoToCell', { book: 'b', sheet: 's', range: '$A$1:b20' })).toEqual(
+    refusal('Excel не подключён.'),
+  );
+});
+
+test('signing out takes the account apart first, and is over when that is', async () => {
+  const steps: string[] = [];
+  let finishRelease = () => {};
+  const released = new Promise<void>((resolve) => {
+    finishRelease = resolve;
+  });
+  const { request } = openProgram({
+    accounts: {
+      release() {
+        steps.push('release');
+        return released;
+      },
+    },
+    serverLink: {
+      session: () => ({
+        async logout() {
+          steps.push('logout');
+          throw new Error('The server is gone');
+        },
+      }),
+    },
+  });
+  const answer = request('authLogout').catch((error: Error) => steps.push(error.message));
+  await new Promise(setImmediate);
+  expect(steps).toEqual(['release', 'logout']);
+  finishRelease();
+  await answer;
+  expect(steps).toEqual(['release', 'logout', 'The server is gone']);
+});
+
+test('files are named by text, and only what is asked for is deleted', async () => {
+  const calls: unknown[][] = [];
+  const note = async (...given: unknown[]) => void calls.push(given);
+  const { request } = openProgram({ accounts: { ready: async () => ({ files: { list: note, remove: note } }) } });
+  await request('filesList');
+  await request('filesDelete', { fileId: 7, mode: 'all' });
+  await request('filesDelete', { fileId: FILE_ID, mode: 'derived' });
+  expect(calls).toEqual([[{}], ['7', 'file'], [FILE_ID, 'derived']]);
+});
+
+test('a failure that broke the interface is reported, an ordinary record is not', ({ onTestFinished }) => {
+  const printed = vi.spyOn(console, 'log').mockReturnValue();
+  onTestFinished(() => printed.mockRestore());
+  const reportFatal = vi.fn();
+  const { desktop } = openProgram({ reporting: { reportFatal } });
+  const send = (fields: unknown) =>
+    desktop.channels.send(IPC_CHANNELS.logRecord, { level: 'error', message: 'No such thread', fields }, INTERFACE);
+  send({ source: 'fetch' });
+  send({ source: 'react', componentStack: 'x'.repeat(9000) });
+  expect(reportFatal.mock.calls).toEqual([['react', new Error('No such thread')]]);
+});

@@ -1,0 +1,62 @@
+import { isJsonObject } from '../../contract/json-object.ts';
+import { recentServers } from '../../shared/server-address.ts';
+import { type AdminRequest, isBridgeOperation } from '../../shared/server-requests.ts';
+import { checkServer } from '../server/connection/handshake.ts';
+import { dropConnection, keyInput, startConnection, submitKey } from '../server/connector-connection.ts';
+import type { GroupRows } from './request-row.ts';
+
+/** The sign-in, and what the page asks of the organisation's server itself. */
+export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
+  authLogin: { answer: ({ serverLink }, credentials) => serverLink.login(credentials) },
+  authSignInScreen: { answer: ({ serverLink }) => serverLink.signInScreen() },
+  authSignInWithBrowser: { answer: ({ serverLink }) => serverLink.signInWithBrowser() },
+  authCancelBrowserSignIn: { answer: ({ serverLink }) => serverLink.cancelBrowserSignIn() },
+  authLogout: {
+    async answer({ serverLink, accounts }) {
+      const released = accounts.release();
+      try {
+        return await serverLink.session().logout();
+      } finally {
+        await released;
+      }
+    },
+  },
+  authState: { answer: ({ serverLink }) => serverLink.session().state() },
+  authSetServerAddress: { answer: ({ serverLink }, address: unknown) => serverLink.switchTo(String(address)) },
+  authCheckServer: { answer: ({ serverLink }) => checkServer(serverLink.session().address()) },
+  authRecentServers: {
+    answer: ({ serverLink, settings }) =>
+      recentServers(settings.read().recentServers ?? [], serverLink.session().address().origin),
+  },
+
+  apiRequest: {
+    answer({ serverLink }, name: unknown) {
+      if (!isBridgeOperation(name)) throw new Error('Rejected an operation the renderer may not call');
+      return serverLink.session().request(name);
+    },
+  },
+  adminRequest: {
+    answer({ serverLink }, request: unknown) {
+      if (!namesOperation(request)) throw new Error('Rejected an admin request without an operation');
+      const { operation, params = {}, query, body, bytes } = request;
+      return serverLink.session().admin({ operation, params, query, body, bytes });
+    },
+  },
+
+  // Connections belong to the session, so they need no seated account.
+  connectorConnect: {
+    answer({ desktop, serverLink }, id) {
+      const { post } = serverLink.session();
+      return startConnection({ post, open: (address) => desktop.opener.openAddress(address) }, textOf(id));
+    },
+  },
+  connectorDisconnect: { answer: ({ serverLink }, id) => dropConnection(serverLink.session(), textOf(id)) },
+  connectorSubmitKey: { answer: ({ serverLink }, keys) => submitKey(serverLink.session(), keyInput(keys)) },
+};
+
+/** The rest is looked at where the operation is made into an address. */
+function namesOperation(request: unknown): request is AdminRequest {
+  return isJsonObject(request) && typeof request.operation === 'string';
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');

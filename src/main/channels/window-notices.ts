@@ -1,0 +1,74 @@
+import { messageOf } from '../../shared/message-of.ts';
+import type { AccountNotices } from '../account/account-notices.ts';
+import type { App } from '../app.ts';
+import type { Logger } from '../log/logger.ts';
+
+type NotifiedApp = Pick<App, 'accounts' | 'browserTabs' | 'desktop' | 'push' | 'reporting' | 'seating' | 'window'>;
+
+/**
+ * What the services of an account tell becomes pushes to the interface page. Another account may be seated when they
+ * do.
+ */
+export function createWindowNotices(app: NotifiedApp, userId: string, logger: Logger): AccountNotices {
+  const { push } = app;
+  /** What is still under way when the person leaves fails for want of a session, which is no news to anybody. */
+  const isHere = () => app.accounts.current()?.userId === userId;
+
+  return {
+    engineState({ status, reason, generation }) {
+      logger.info(`Engine state: ${status}`);
+      if (status === 'fatal') {
+        app.reporting.reportFatal('engine', new Error(`Engine entered a fatal state: ${reason ?? ''}`), { generation });
+      }
+      push('chatEngineStateChanged', { status, reason });
+    },
+    engineEvent: (event) => push('chatEngineEvent', event),
+    engineResumed: () => push('chatEngineResumed', undefined),
+    contextBreakdownChanged: (sessionID) => push('chatContextBreakdownChanged', sessionID),
+
+    tasksChanged: () => push('chatScheduledTasksChanged', undefined),
+    taskConsentWaiting: (sessionID, waiting) =>
+      push('chatEngineEvent', {
+        type: 'orvanta.task.consent-waiting',
+        sessionID,
+        directory: null,
+        properties: { sessionID, waiting },
+      }),
+    taskNotice: (notice) => push('chatTaskNotice', notice),
+    systemTaskNotice({ heading, text, sessionID }) {
+      const onClick = () => {
+        app.window.reveal();
+        if (!isHere()) return;
+        app.seating.askForTask(userId, sessionID);
+        push('chatTaskOpen', undefined);
+      };
+      app.desktop.notifications.show({ title: heading, body: text, onClick }).catch((error: unknown) => {
+        logger.warn(`Task notification was not shown: ${messageOf(error)}`);
+      });
+    },
+    windowFocused: () => app.window.current()?.state.focused ?? false,
+
+    threadSynced: (threadId, cause) => push('chatThreadSynced', { threadId, cause }),
+    threadRefused: (threadId, code, fields) => push('chatThreadRefused', { threadId, code, fields }),
+    threadDeletedElsewhere(threadId) {
+      app.browserTabs?.closeThread(threadId).catch((error: unknown) => {
+        logger.warn(`Browser tabs of a chat deleted elsewhere did not close: ${messageOf(error)}`);
+      });
+    },
+    presenceLearned: () => app.browserTabs?.retryAccount(),
+
+    artifactSaved: () => push('chatArtifactSaved', undefined),
+    filesLinked: (threadId) => push('filesLinked', threadId),
+    browserReads: (snapshot) => push('browserReadsChanged', snapshot),
+
+    stateNotice(notice) {
+      if (!isHere()) return;
+      push('chatStateNotice', notice);
+      if (notice.kind === 'box-back') app.reporting.refreshConfig();
+    },
+    boxSeen: () => void app.seating.lookAtBoxState(),
+    unauthorized() {
+      if (isHere()) app.window.reveal();
+    },
+  };
+}

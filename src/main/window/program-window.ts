@@ -1,0 +1,62 @@
+import type { Window } from '../../platform/window.ts';
+import type { SettingsStore } from '../settings/settings-store.ts';
+import { createMainWindow, type MainWindowDeps } from './main-window.ts';
+
+const SETTLED_MS = 60_000;
+
+/** The program's one window, which may be gone for a moment. */
+export interface ProgramWindow {
+  current(): Window | null;
+  /** Shows the window, wherever it is, and makes a new one where it is gone. */
+  reveal(): void;
+}
+
+export interface ProgramWindowDeps extends Omit<MainWindowDeps, 'onClosed' | 'zoomLevel'> {
+  readonly settings: Pick<SettingsStore, 'read'>;
+  isQuitting(): boolean;
+  readonly now?: () => number;
+}
+
+/**
+ * A window that a crash has taken comes back by itself: people would find a program without one only by starting it
+ * anew. One that doesn't last ends the program, so that nothing goes on unseen.
+ */
+export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
+  const { desktop, logger, settings, isQuitting, now = () => performance.now() } = deps;
+  let window: Window | null = null;
+  let recoveredAt = Number.NEGATIVE_INFINITY;
+
+  const open = () => {
+    window = createMainWindow({
+      ...deps,
+      zoomLevel: settings.read().zoomLevel,
+      onClosed() {
+        window = null;
+        if (!isQuitting()) recover();
+      },
+    });
+  };
+  const recover = () => {
+    if (now() - recoveredAt < SETTLED_MS) {
+      logger.error('The window was lost again right after it came back; quitting');
+      return desktop.application.quit();
+    }
+    logger.warn('The window was lost; opening it anew');
+    recoveredAt = now();
+    open();
+  };
+
+  return {
+    current: () => window,
+    reveal() {
+      if (window) bringForward(window);
+      else open();
+    },
+  };
+}
+
+export function bringForward(window: Window): void {
+  if (window.state.minimised) window.restore();
+  window.show();
+  window.focus();
+}
