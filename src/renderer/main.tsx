@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
-import { Toaster } from './kit/toasts/toaster.tsx';
+import { Toaster } from './kit/toaster.tsx';
 import { App } from './shell/start/app.tsx';
 import { ErrorBoundary } from './shell/start/error-boundary.tsx';
 import { installRendererLogging } from './shell/start/renderer-logging.ts';

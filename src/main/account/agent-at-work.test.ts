@@ -228,10 +228,7 @@ test('the sizes of a conversation are kept, and nothing of an account is left wh
   const chat = await openTestChat(account);
   await chat.send('Привет');
   await chat.answer();
-  await vi.waitFor(
-    () => expect(block.contextBreakdowns.read(chat.sessionID)?.estimate).toBeTruthy(),
-    PATIENCE,
-  );
+  await vi.waitFor(() => expect(block.contextBreakdowns.read(chat.sessionID)?.estimate).toBeTruthy(), PATIENCE);
   const { pid } = JSON.parse(readFileSync(lockFile, 'utf8')) as { pid: number };
   const endpoint = lines
     .find((line) => line.startsWith('Loopback token endpoint listening on '))!

@@ -1,12 +1,17 @@
 import './answer.css';
 import { memo, useId, useMemo, useState } from 'react';
-import { useReducedMotion } from '../kit/use-reduced-motion.ts';
-import { AnswerBlock } from './answer-block.tsx';
+import { useReducedMotion } from '../kit/use-media-query.ts';
 import { AnswerContext } from './answer-context.ts';
-import { WORD_FADE_MS } from './fading/settled-length.ts';
-import { useLingering } from './fading/use-lingering.ts';
-import { readDefinitions } from './parsing/parse-markdown.ts';
-import { createBlockSplitter } from './source/markdown-blocks.ts';
+import { AnswerCode } from './code/answer-code.tsx';
+import { drawBlocks } from './drawing/draw-blocks.tsx';
+import { Footnote } from './drawing/footnote.tsx';
+import { expectFormula } from './drawing/formula.tsx';
+import { answerSource } from './markdown/answer-source.ts';
+import { liftEmbeddedPictures } from './markdown/embedded-pictures.ts';
+import { fencedCode } from './markdown/fences.ts';
+import { createBlockSplitter } from './markdown/markdown-blocks.ts';
+import { parseBlocks, readDefinitions } from './markdown/parse-markdown.ts';
+import { useLingering, WORD_FADE_MS } from './word-fading.tsx';
 
 interface AnswerMarkdownProps {
   readonly text: string;
@@ -52,4 +57,35 @@ const BlockRun = memo(function BlockRun({ blocks, grows, fades }: BlockRunProps)
       })}
     </div>
   );
+});
+
+const FOOTNOTE = /^\[\^([^\]\s]+)\]:[ \t]*/;
+
+interface AnswerBlockProps {
+  readonly source: string;
+  /** More of it is to come. */
+  readonly grows: boolean;
+  /** Its new words fade in. */
+  readonly fades: boolean;
+}
+
+/** One block of an answer's Markdown, read and drawn anew only when it changes itself. */
+const AnswerBlock = memo(function AnswerBlock({ source, grows, fades }: AnswerBlockProps) {
+  const code = fencedCode(source, grows);
+  if (code) return <AnswerCode {...code} />;
+
+  const [mark, label] = FOOTNOTE.exec(source) ?? [];
+  if (mark && label) {
+    const text = source.slice(mark.length).replace(/^ {1,4}/gm, '');
+    return (
+      <Footnote label={label}>
+        <AnswerBlock source={text} grows={grows} fades={fades} />
+      </Footnote>
+    );
+  }
+
+  const { markdown: lifted, pictures } = liftEmbeddedPictures(source, grows);
+  const { markdown, heldChars, openFence = false } = answerSource(lifted, grows);
+  if (heldChars > 0) expectFormula(lifted.slice(-heldChars));
+  return drawBlocks(parseBlocks(markdown), { grows, fades, openFence, pictures });
 });

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Toaster } from '../kit/toasts/toaster.tsx';
+import { Toaster } from '../kit/toaster.tsx';
 import { main } from '../testing/fake-bridge.ts';
 import { AnswerMarkdown } from './answer-markdown.tsx';
 

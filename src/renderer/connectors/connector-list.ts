@@ -1,7 +1,33 @@
-import { bridge } from '../bridge.ts';
+import {
+  type ConnectorAuthMode,
+  type ConnectorConnectionStatus,
+  connectorConnectionStatuses,
+} from '../../contract/connector-states.ts';
+import { asJsonObject } from '../../contract/json-object.ts';
+import { firstText } from '../../shared/first-text.ts';
+import { bridge } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
-import type { ConnectorView } from './connector-view.ts';
-import { readConnectors } from './read-connectors.ts';
+
+/** An outside service as the person may use it. */
+export interface ConnectorView {
+  readonly id: string;
+  /** Stands in the names of its tools; never holds a dash. */
+  readonly slug: string;
+  readonly name: string;
+  readonly description: string | null;
+  readonly authMode: ConnectorAuthMode;
+  readonly tools: readonly ConnectorTool[];
+  readonly connection: {
+    readonly status: ConnectorConnectionStatus | 'not_connected';
+    readonly connectedAt: string | null;
+    readonly expiresAt: string | null;
+  };
+}
+
+interface ConnectorTool {
+  readonly name: string;
+  readonly description: string | null;
+}
 
 /** The connectors that the person may use, as far as they could be read. */
 export interface ConnectorList extends Observable<{ readonly views: readonly ConnectorView[] }> {
@@ -24,4 +50,36 @@ export function createConnectorList(): ConnectorList {
       list.set({ views });
     },
   });
+}
+
+/** The connectors that the server lets the person use; null when its answer can't be read. */
+function readConnectors(body: unknown): readonly ConnectorView[] | null {
+  const { connectors } = asJsonObject(body);
+  return Array.isArray(connectors) ? connectors.flatMap((value) => readConnector(value) ?? []) : null;
+}
+
+function readConnector(value: unknown): ConnectorView | null {
+  const { id: givenId, name, slug, description, authMode, tools, connection } = asJsonObject(value);
+  const id = firstText(givenId);
+  if (id === null) return null;
+  const { status, connectedAt, expiresAt } = asJsonObject(connection);
+  return {
+    id,
+    name: firstText(name) ?? id,
+    slug: firstText(slug) ?? id,
+    description: firstText(description),
+    authMode: authMode === 'shared' ? 'shared' : 'per_user',
+    tools: Array.isArray(tools) ? tools.flatMap((tool) => readTool(tool) ?? []) : [],
+    connection: {
+      status: connectorConnectionStatuses.find((known) => known === status) ?? 'not_connected',
+      connectedAt: firstText(connectedAt),
+      expiresAt: firstText(expiresAt),
+    },
+  };
+}
+
+function readTool(value: unknown): ConnectorTool | null {
+  const { name: givenName, description } = asJsonObject(value);
+  const name = firstText(givenName);
+  return name === null ? null : { name, description: firstText(description) };
 }

@@ -6,9 +6,9 @@ import { render } from 'vitest-browser-react';
 import theme from '../theme.css?raw';
 import { Button } from './button.tsx';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from './command.tsx';
+import { ConfirmDialog } from './confirm-dialog.tsx';
 import { coverNeed } from './cover-need.ts';
-import { ConfirmDialog } from './dialogs/confirm-dialog.tsx';
-import { Dialog, DialogContent, DialogTitle } from './dialogs/dialog.tsx';
+import { Dialog, DialogContent, DialogTitle } from './dialog.tsx';
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -25,8 +25,8 @@ import {
 } from './dropdown-menu.tsx';
 import { mergeClasses } from './merge-classes.ts';
 import { TextField } from './text-field.tsx';
-import { toast } from './toasts/toast-store.ts';
-import { Toaster } from './toasts/toaster.tsx';
+import { toast } from './toast-store.ts';
+import { Toaster } from './toaster.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip.tsx';
 
 const opener = page.getByRole('button', { name: 'Чат' });

@@ -20,3 +20,8 @@ export function useMediaQuery(text: string): boolean {
   );
   return useSyncExternalStore(subscribe, () => queryOf(text).matches);
 }
+
+/** Whether the person has asked the system for fewer movements. */
+export function useReducedMotion(): boolean {
+  return useMediaQuery('(prefers-reduced-motion: reduce)');
+}

@@ -2,14 +2,15 @@ import ChevronDown from 'lucide-react/icons/chevron-down';
 import Keyboard from 'lucide-react/icons/keyboard';
 import LogOut from 'lucide-react/icons/log-out';
 import User from 'lucide-react/icons/user';
-import { bridge } from '../bridge.ts';
+import { useEffect, useState } from 'react';
 import { returnToComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
-import { toast } from '../kit/toasts/toast-store.ts';
+import { toast } from '../kit/toast-store.ts';
+import { bridge } from '../page-bridge.ts';
 import { openShortcutsDialog } from '../shortcuts/shortcuts-dialog-state.ts';
-import { useMenuCommand } from '../shortcuts/use-menu-command.ts';
-import { usePerson } from './person/use-person.ts';
+import { useMenuCommand } from '../shortcuts/use-shortcut.ts';
+import { readIdentity, resolveUserLabel, userInitials } from './person-label.ts';
 
 /** Under the person's name, or the server's address until that is known. */
 export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
@@ -53,4 +54,34 @@ function signOut(): void {
   bridge()
     .auth.logout()
     .catch(() => toast({ variant: 'destructive', title: 'Выйти не удалось, попробуйте ещё раз' }));
+}
+
+interface Person {
+  readonly label: string;
+  readonly initials: string;
+  /** The server has told it. */
+  readonly known: boolean;
+}
+
+/** What the signed-in person is called; the server's address until it has told. */
+function usePerson(serverOrigin: string): Person {
+  const [answer, setAnswer] = useState<{ readonly from: string; readonly body: unknown } | null>(null);
+  useEffect(() => {
+    let gone = false;
+    bridge()
+      .api.request('me')
+      .then((reply) => {
+        if (!gone && reply.outcome === 'response' && reply.status === 200) {
+          setAnswer({ from: serverOrigin, body: reply.body });
+        }
+      })
+      // The address goes on standing for the name.
+      .catch(() => {});
+    return () => {
+      gone = true;
+    };
+  }, [serverOrigin]);
+  const known = answer?.from === serverOrigin;
+  const identity = readIdentity(known ? answer.body : null, serverOrigin);
+  return { label: resolveUserLabel(identity), initials: userInitials(identity), known };
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { BROWSER_SHORTCUT_KEYS, browserShortcutOf } from '../../shared/browser-shortcuts.ts';
-import { chordLabel, rangeLabel } from './chord-label.ts';
-import { CHORDS, matchesChord, NTH_CHAT_CHORDS, nextChatChords } from './chords.ts';
+import { CHORDS, chordLabel, matchesChord, NTH_CHAT_CHORDS, nextChatChords, rangeLabel } from './chords.ts';
 
 /** Pressed together, as a key press tells it. */
 function press(keys: string) {

@@ -1,5 +1,7 @@
-import { createObservable } from '../state/observable.ts';
-import { useSelected } from '../state/use-selected.ts';
+import { createObservable, useSelected } from '../state/observable.ts';
+
+/** Marks the dialog in the page, for the keys that act over it. */
+export const SHORTCUTS_DIALOG_MARK = 'data-shortcuts-dialog';
 
 const dialog = createObservable({ open: false });
 

@@ -1,12 +1,24 @@
 import { Fragment, useEffect, useId } from 'react';
+import { BROWSER_SHORTCUT_KEYS } from '../../shared/browser-shortcuts.ts';
 import { returnToComposer } from '../composer/focus-composer.ts';
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialogs/dialog.tsx';
-import { CHORDS } from './chords.ts';
-import { type ShortcutSection, shortcutSections } from './shortcut-sections.ts';
-import { closeShortcutsDialog, toggleShortcutsDialog, useShortcutsDialog } from './shortcuts-dialog-state.ts';
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
+import {
+  CHORDS,
+  type Chord,
+  type ChordLabel,
+  chordLabel,
+  NTH_CHAT_CHORDS,
+  nextChatChords,
+  previousChatChords,
+  rangeLabel,
+} from './chords.ts';
+import {
+  closeShortcutsDialog,
+  SHORTCUTS_DIALOG_MARK,
+  toggleShortcutsDialog,
+  useShortcutsDialog,
+} from './shortcuts-dialog-state.ts';
 import { useShortcut } from './use-shortcut.ts';
-
-export const SHORTCUTS_DIALOG_MARK = 'data-shortcuts-dialog';
 
 /** The list of all chords, which opens over whatever is shown. */
 export function ShortcutsDialog() {
@@ -40,6 +52,17 @@ function focusWhole(event: Event): void {
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus();
 }
 
+interface ShortcutSection {
+  readonly title: string;
+  readonly entries: readonly ShortcutEntry[];
+}
+
+interface ShortcutEntry {
+  readonly title: string;
+  /** Any of them does it. */
+  readonly labels: readonly ChordLabel[];
+}
+
 function Section({ title, entries }: ShortcutSection) {
   const heading = useId();
   return (
@@ -69,4 +92,61 @@ function Section({ title, entries }: ShortcutSection) {
       </dl>
     </section>
   );
+}
+
+/** Nothing in the window acts on these yet; each is listed as soon as it leaves this set. */
+const TO_COME: ReadonlySet<Chord | undefined> = new Set<Chord>([
+  CHORDS.search,
+  CHORDS.findInChat,
+  CHORDS.nextChat,
+  CHORDS.previousChat,
+  ...NTH_CHAT_CHORDS,
+  CHORDS.archive,
+  CHORDS.settings,
+  ...Object.values(BROWSER_SHORTCUT_KEYS),
+]);
+
+/** What the list of shortcuts says. */
+function shortcutSections(): readonly ShortcutSection[] {
+  const entry = (title: string, ...chords: readonly Chord[]) => ({
+    title,
+    chords,
+    labels: chords.map((chord) => chordLabel(chord)),
+  });
+  const sections = [
+    {
+      title: 'Чаты',
+      entries: [
+        entry('Новый чат', CHORDS.newChat),
+        entry('Новый временный чат', CHORDS.newTemporaryChat),
+        entry('Поиск по чатам', CHORDS.search),
+        entry('Поиск в открытом чате', CHORDS.findInChat),
+        entry('Следующий чат в панели', ...nextChatChords()),
+        entry('Предыдущий чат в панели', ...previousChatChords()),
+        { title: 'Чат по номеру в панели', chords: NTH_CHAT_CHORDS, labels: [rangeLabel(NTH_CHAT_CHORDS)] },
+        entry('Архивировать открытый чат', CHORDS.archive),
+      ],
+    },
+    {
+      title: 'Окно',
+      entries: [
+        entry('Показать или скрыть боковую панель', CHORDS.sidebar),
+        entry('Настройки', CHORDS.settings),
+        entry('Горячие клавиши', CHORDS.shortcuts),
+      ],
+    },
+    {
+      title: 'Браузер',
+      entries: [
+        entry('Открыть или закрыть браузер', BROWSER_SHORTCUT_KEYS['toggle-panel']),
+        entry('Адресная строка', BROWSER_SHORTCUT_KEYS.address),
+        entry('Новая вкладка', BROWSER_SHORTCUT_KEYS['new-tab']),
+        entry('Закрыть вкладку', BROWSER_SHORTCUT_KEYS['close-tab']),
+        entry('Вернуть закрытую вкладку', BROWSER_SHORTCUT_KEYS['reopen-tab']),
+      ],
+    },
+  ];
+  return sections
+    .map(({ title, entries }) => ({ title, entries: entries.filter(({ chords }) => !TO_COME.has(chords[0])) }))
+    .filter(({ entries }) => entries.length > 0);
 }

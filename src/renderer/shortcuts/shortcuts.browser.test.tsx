@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { main } from '../testing/fake-bridge.ts';
 import { messageField, openApp } from '../testing/open-app.tsx';
-import { modalOpen } from './modal-open.ts';
+import { modalOpen } from './use-shortcut.ts';
 
 const chat = page.getByRole('log', { name: 'Переписка' });
 

@@ -1,8 +1,10 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { MenuCommand } from '../../shared/menu-commands.ts';
 import { useKeyPress } from '../kit/use-key-press.ts';
+import { bridge } from '../page-bridge.ts';
 import { type Chord, matchesChord } from './chords.ts';
-import { modalOpen } from './modal-open.ts';
 
-export interface BindingOptions {
+interface BindingOptions {
   readonly enabled?: boolean;
   /** Attributes of the modal layers over which it acts all the same. */
   readonly over?: readonly string[];
@@ -20,4 +22,30 @@ export function useShortcut(
     event.preventDefault();
     if (!event.repeat) run(index);
   }, enabled);
+}
+
+/** Acts on an item of the application menu. */
+export function useMenuCommand(
+  command: MenuCommand,
+  run: () => void,
+  { enabled = true, over }: BindingOptions = {},
+): void {
+  const take = useEffectEvent((chosen: MenuCommand) => {
+    if (chosen === command && !modalOpen(over)) run();
+  });
+  useEffect(() => {
+    if (!enabled) return;
+    return bridge().menu.onCommand((chosen) => take(chosen));
+  }, [enabled]);
+}
+
+/** One that is fading away holds nothing back any more. */
+const MODAL_LAYERS = `:is(
+  [aria-modal="true"], [data-slot="dialog-content"], [data-slot="alert-dialog-content"], [role="menu"]
+):not([data-state="closed"])`;
+
+/** Whether a layer is open that holds back what lies under it; those with an excepted attribute don't count. */
+export function modalOpen(except: readonly string[] = []): boolean {
+  const others = except.map((mark) => `:not([${mark}])`).join('');
+  return document.querySelector(MODAL_LAYERS + others) !== null;
 }

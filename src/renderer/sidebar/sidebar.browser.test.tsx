@@ -9,13 +9,12 @@ import type { LocalSession } from '../../shared/chat-session.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { useOwnDevice } from './queries/own-device.ts';
+import { session, thread } from '../testing/sample-chats.ts';
+import { useThreadGroups } from './queries/chat-groups.ts';
+import { useThreadInvalidation } from './queries/list-refresh.ts';
+import { useOwnDevice } from './queries/local-sessions.ts';
 import { useServerThreads } from './queries/server-threads.ts';
-import { useThreadGroups } from './queries/thread-groups.ts';
-import { useThreadInvalidation } from './queries/thread-invalidation.ts';
-import { Sidebar } from './sidebar.tsx';
-import { SidebarScope } from './sidebar-scope.tsx';
-import { session, thread } from './test-chats.ts';
+import { Sidebar, SidebarScope } from './sidebar.tsx';
 
 /** What the engine lists. */
 let sessions: LocalSession[];

@@ -1,15 +1,28 @@
+import { QueryClientProvider } from '@tanstack/react-query';
 import SquarePen from 'lucide-react/icons/square-pen';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
-import { engineIndicator } from '../shell/engine/engine-state.ts';
-import { chordLabel } from '../shortcuts/chord-label.ts';
-import { CHORDS } from '../shortcuts/chords.ts';
-import { useLiveStore } from '../turn/live/live-provider.tsx';
-import type { ChatTarget } from './chat-target.ts';
+import { LiveProvider, useLiveStore } from '../live/live-provider.tsx';
+import { engineIndicator } from '../shell/engine/engine-wording.ts';
+import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
 import { ChatList } from './list/chat-list.tsx';
+import { keepSessionsFresh } from './queries/local-sessions.ts';
+import { createSidebarQueryClient } from './queries/sidebar-query-client.ts';
+import type { ChatTarget } from './rows/sidebar-row.ts';
 
-export interface SidebarProps {
+/** Around all that a signed-in person sees. Who signs in next begins with nothing of theirs. */
+export function SidebarScope({ children }: { readonly children: ReactNode }) {
+  const [cache] = useState(createSidebarQueryClient);
+  useEffect(() => keepSessionsFresh(cache), [cache]);
+  return (
+    <QueryClientProvider client={cache}>
+      <LiveProvider>{children}</LiveProvider>
+    </QueryClientProvider>
+  );
+}
+
+interface SidebarProps {
   /** The chat that is open or opening, if lists know it: they know nothing of drafts and temporary chats. */
   readonly activeId: string | null;
   readonly engine: PublicEngineState;

@@ -1,7 +1,7 @@
-import { bridge } from '../bridge.ts';
-import type { ComposerSkill } from '../composer/skills/composer-skill.ts';
+import type { ProvisionedSkill, SkillRow } from '../../shared/skill-row.ts';
+import type { ComposerSkill } from '../composer/skill-mentions.ts';
+import { bridge } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
-import { keepPlaces, placeSkills } from './place-skills.ts';
 
 /** The skills that the engine has. */
 export interface SkillList extends Observable<{ readonly skills: readonly ComposerSkill[] }> {
@@ -24,4 +24,40 @@ export function createSkillList(): SkillList {
       if (placements.ok && mine === latest) list.set({ skills: placeSkills(running.value, placements.value) });
     },
   });
+}
+
+/** Where each skill lives, as the server's records of the same name tell. */
+export function placeSkills(skills: readonly ProvisionedSkill[], rows: readonly SkillRow[]): readonly ComposerSkill[] {
+  const usable = rows.filter(({ mark }) => mark === null || mark === 'shadows');
+  return skills.map((skill) => {
+    const twins = usable.filter(({ name }) => name === skill.name);
+    const row = twins.find(({ enabled }) => enabled) ?? twins[0];
+    return row ? { ...skill, folder: folderOf(row), area: areaOf(row) } : skill;
+  });
+}
+
+/** Where each skill lived before, while nobody can tell anew. */
+export function keepPlaces(
+  skills: readonly ProvisionedSkill[],
+  before: readonly ComposerSkill[],
+): readonly ComposerSkill[] {
+  const known = new Map(before.map((skill) => [skill.name, skill]));
+  return skills.map((skill) => ({ ...known.get(skill.name), ...skill }));
+}
+
+function folderOf({ folder }: SkillRow): { readonly id: string; readonly name: string } | null {
+  return folder && { id: folder.id, name: folder.name };
+}
+
+function areaOf({ scope }: SkillRow): string | null {
+  switch (scope?.key) {
+    case undefined:
+      return null;
+    case 'personal':
+      return 'личный';
+    case 'box':
+      return 'общий';
+    default:
+      return scope?.name ?? 'отдел';
+  }
 }

@@ -1,10 +1,12 @@
+import { useSyncExternalStore } from 'react';
+
 export interface Observable<State> {
   /** Replaced as a whole at each change, never changed in place. */
   readonly state: State;
   subscribe(listener: () => void): () => void;
 }
 
-export interface Settable<State> extends Observable<State> {
+interface Settable<State> extends Observable<State> {
   set(change: Partial<State>): void;
 }
 
@@ -24,4 +26,12 @@ export function createObservable<State extends object>(initial: State): Settable
       for (const listener of listeners) listener();
     },
   };
+}
+
+/** The component redraws only when what it selected changes. */
+export function useSelected<State, Selected>(
+  source: Observable<State>,
+  selector: (state: State) => Selected,
+): Selected {
+  return useSyncExternalStore(source.subscribe, () => selector(source.state));
 }

@@ -2,7 +2,7 @@ import '../theme.css';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { OverlayScrollbar } from '../kit/scrollbars/overlay-scrollbar.tsx';
-import { Toaster } from '../kit/toasts/toaster.tsx';
+import { Toaster } from '../kit/toaster.tsx';
 import { App } from '../shell/start/app.tsx';
 import { main } from './fake-bridge.ts';
 

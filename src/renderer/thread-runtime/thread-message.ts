@@ -86,3 +86,8 @@ export interface ThreadMessage extends MessageRecord {
   /** Nobody but this thread knows the message: it was refused or stopped on its way. */
   readonly undelivered?: true;
 }
+
+/** How many of the engine's questions these messages hold: one that never got there has none. */
+export function deliveredQuestions(messages: readonly Pick<ThreadMessage, 'role' | 'undelivered'>[]): number {
+  return messages.filter(({ role, undelivered }) => role === 'user' && !undelivered).length;
+}

@@ -1,6 +1,5 @@
 import { createContext, createElement, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
-import { createObservable, type Observable } from '../state/observable.ts';
-import { useSelected } from '../state/use-selected.ts';
+import { createObservable, type Observable, useSelected } from '../state/observable.ts';
 import type { ComposerState } from './composer.ts';
 import type { ThreadState } from './thread.ts';
 import type { ThreadMessage } from './thread-message.ts';

@@ -1,17 +1,17 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
-import { Composer2 } from '../composer/composer2.tsx';
-import type { ComposerSkill } from '../composer/skills/composer-skill.ts';
-import { TemporaryWelcome } from '../composer/temporary/temporary-welcome.tsx';
-import type { ConnectorView } from '../connectors/connector-view.ts';
+import { MessageComposer } from '../composer/message-composer.tsx';
+import type { ComposerSkill } from '../composer/skill-mentions.ts';
+import { TemporaryWelcome } from '../composer/temporary-signs.tsx';
+import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
-import { keepBelowToasts } from '../kit/toasts/toast-floor.ts';
+import { keepBelowToasts } from '../kit/toast-store.ts';
 import { useThread } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
-import { type LiveTurn, NOTHING_LIVE } from './feed/live-turn.ts';
-import { BrowserJumpContext, type ShowBrowserTab } from './feed/use-jump.tsx';
-import { ReportProblemContext } from './status/report-problem-context.ts';
+import { ReportProblemContext } from './status/turn-status-line.tsx';
+import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.tsx';
+import { type LiveTurn, NOTHING_LIVE } from './view/use-turn-view.ts';
 
-interface ThreadProps extends ComponentProps<typeof Composer2>, Partial<LiveTurn> {
+interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<LiveTurn> {
   readonly header?: ReactNode;
   /** It lives on another device. */
   readonly readOnly?: boolean;
@@ -23,7 +23,7 @@ interface ThreadProps extends ComponentProps<typeof Composer2>, Partial<LiveTurn
   readonly onReportProblem?: (context: string) => void;
 }
 
-/** What is scrolled out of view fades there. In a zoomed window it would reach over the line beside it. */
+/** Messages fade where they scroll out of view. In a zoomed window a wider one would cover the line beside it. */
 const FADE = 'pointer-events-none absolute inset-x-px h-6 from-background';
 
 const NO_SKILLS: readonly ComposerSkill[] = [];
@@ -56,7 +56,7 @@ export function Thread({
           <div ref={keepBelowToasts} className="relative shrink-0 px-4">
             <div className={`${FADE} bottom-full bg-linear-to-t`} />
             <div className="mx-auto max-w-column">
-              {!readOnly && <Composer2 {...composer} />}
+              {!readOnly && <MessageComposer {...composer} />}
               <p className="py-2.5 text-center text-small text-muted-foreground">
                 Модель может ошибаться — проверяйте важные ответы
               </p>

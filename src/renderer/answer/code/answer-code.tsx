@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef } from 'react';
-import { CopyButton } from '../../kit/clipboard/copy-button.tsx';
-import { copyToClipboard } from '../../kit/clipboard/copy-text.ts';
+import { CopyButton } from '../../kit/copy-button.tsx';
+import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { useSeen } from '../../kit/use-seen.ts';
 import { useLater } from '../later.ts';
 import { grammarOf } from './grammars.ts';

@@ -1,5 +1,5 @@
 import { type StreamParser, StringStream } from '@codemirror/streamparser';
-import { continues, detached } from '../source/growing-text.ts';
+import { continues, detached } from '../markdown/growing-text.ts';
 
 const LINES_PER_CHUNK = 40;
 const TAB = 4;

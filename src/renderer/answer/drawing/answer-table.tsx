@@ -1,8 +1,7 @@
 import { type ReactNode, use, useRef } from 'react';
-import { CopyButton } from '../../kit/clipboard/copy-button.tsx';
-import { copyRichToClipboard } from '../../kit/clipboard/copy-rich-to-clipboard.ts';
+import { CopyButton } from '../../kit/copy-button.tsx';
+import { copyRichToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { AnswerContext } from '../answer-context.ts';
-import { readTable, tableHtml, tableText } from './table-content.ts';
 
 export function AnswerTable({ children }: { readonly children: ReactNode }) {
   const table = useRef<HTMLTableElement>(null);
@@ -23,3 +22,30 @@ export function AnswerTable({ children }: { readonly children: ReactNode }) {
     </div>
   );
 }
+
+/** The texts of a drawn table, its header first. */
+function readTable(table: HTMLTableElement): readonly (readonly string[])[] {
+  return Array.from(table.rows, (row) => Array.from(row.cells, (cell) => textOf(cell).replace(/\s+/g, ' ').trim()));
+}
+
+/** A formula as it was written, and no footnote signs: a raised digit would join the number before it. */
+function textOf(node: Node): string {
+  if (node instanceof Element && node.role === 'math') return node.ariaLabel ?? '';
+  if (node instanceof HTMLElement && node.tagName === 'SUP') return '';
+  return node instanceof Text ? node.data : Array.from(node.childNodes, textOf).join('');
+}
+
+/** As spreadsheets take it. */
+const tableText = (rows: readonly (readonly string[])[]) => rows.map((row) => row.join('\t')).join('\n');
+
+function tableHtml(headers: readonly string[], rows: readonly (readonly string[])[]): string {
+  const head = rowHtml('th', headers);
+  const body = rows.map((row) => rowHtml('td', row)).join('');
+  return `<table><thead>${head}</thead><tbody>${body}</tbody></table>`;
+}
+
+function rowHtml(tag: 'th' | 'td', cells: readonly string[]): string {
+  return `<tr>${cells.map((cell) => `<${tag}>${escapeHtml(cell)}</${tag}>`).join('')}</tr>`;
+}
+
+const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

@@ -1,11 +1,10 @@
+import Picture from 'lucide-react/icons/image';
 import type { Token } from 'markdown-it';
 import { createElement, memo, type ReactNode, use, useRef } from 'react';
 import { AnswerContext } from '../answer-context.ts';
-import { settledLength } from '../fading/settled-length.ts';
-import { splitWords } from '../fading/split-words.tsx';
-import { NOTHING_DEFINED, parsePhrase } from '../parsing/parse-markdown.ts';
-import { answerUrlTransform } from '../source/embedded-pictures.ts';
-import { AnswerImage } from './answer-image.tsx';
+import { answerUrlTransform } from '../markdown/embedded-pictures.ts';
+import { NOTHING_DEFINED, parsePhrase } from '../markdown/parse-markdown.ts';
+import { settledLength, splitWords } from '../word-fading.tsx';
 import { AnswerLink } from './answer-link.tsx';
 import { drawTokens } from './draw-tokens.ts';
 import { FootnoteSign } from './footnote.tsx';
@@ -67,3 +66,19 @@ function drawInline(
 }
 
 const attribute = (token: Token, name: string) => String(token.attrGet(name) ?? '');
+
+/** Stands for a picture by its name. */
+function AnswerImage({ src, alt }: { readonly src: string; readonly alt: string }) {
+  if (!src)
+    return (
+      <span data-find-skip="" className="text-muted-foreground">
+        Картинка недоступна
+      </span>
+    );
+  return (
+    <span className="answer-picture">
+      <Picture aria-hidden="true" size="1em" />
+      {alt || 'Картинка'}
+    </span>
+  );
+}

@@ -3,8 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
-import { ModelPicker } from './model-picker.tsx';
-import { requestModelPicker } from './model-picker-request.ts';
+import { ModelPicker, requestModelPicker } from './model-picker.tsx';
 
 const model = (name: string, change: Partial<CatalogModel> = {}): CatalogModel => ({
   id: name.toLowerCase(),

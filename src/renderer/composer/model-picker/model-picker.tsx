@@ -6,7 +6,6 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { focusComposer, returnToComposer } from '../focus-composer.ts';
 import { type CatalogStatus, modelMenuNotice, modelTriggerLabel } from './model-choice.ts';
 import { ModelList } from './model-list.tsx';
-import { onModelPickerRequest } from './model-picker-request.ts';
 
 interface ModelPickerProps {
   readonly models: readonly CatalogModel[];
@@ -59,4 +58,17 @@ export function ModelPicker({ models, value, status = 'ready', onChange }: Model
       </PopoverContent>
     </Popover>
   );
+}
+
+const OPEN_MODEL_PICKER = 'orvanta:open-model-picker';
+
+/** Opens the model picker that is on the screen. */
+export function requestModelPicker(): void {
+  window.dispatchEvent(new Event(OPEN_MODEL_PICKER));
+}
+
+/** Gives back what stops listening. */
+function onModelPickerRequest(open: () => void): () => void {
+  window.addEventListener(OPEN_MODEL_PICKER, open);
+  return () => window.removeEventListener(OPEN_MODEL_PICKER, open);
 }

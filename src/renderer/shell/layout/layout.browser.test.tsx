@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { sidebarView } from '../../sidebar/view/sidebar-view-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { type ContextColumn, ContextColumnLayout } from './context-column-layout.tsx';
+import { type ContextColumn, ContextColumnLayout } from './context-column.tsx';
 import { useSidePanel } from './use-side-panel.ts';
 import { WorkspaceLayout } from './workspace-layout.tsx';
 

@@ -1,14 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { browserShortcutOf } from '../../../shared/browser-shortcuts.ts';
 import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
-import { bridge } from '../../bridge.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
-import { modalOpen } from '../../shortcuts/modal-open.ts';
-import { shortcutOfEvent } from '../../shortcuts/shortcut-of-event.ts';
+import { bridge } from '../../page-bridge.ts';
+import { ON_MAC } from '../../shortcuts/chords.ts';
+import { modalOpen } from '../../shortcuts/use-shortcut.ts';
 
 const MAXIMIZED_BELOW = 740;
 
 /** The browser is one of the pages that the side panel can show. */
-export interface BrowserSide {
+interface BrowserSide {
   inFront(): boolean;
   bring(): void;
 }
@@ -26,7 +27,7 @@ interface SidePanelInputs {
   readonly sendBrowserShortcut: (shortcut: BrowserShortcut) => void;
 }
 
-export interface SidePanel {
+interface SidePanel {
   readonly open: boolean;
   readonly maximized: boolean;
   readonly show: () => void;
@@ -101,4 +102,10 @@ export function useSidePanel({
   }, [available]);
 
   return { open, maximized, show, close, toggle, toggleMaximized };
+}
+
+/** The key of the built-in browser that was pressed, if it is one. */
+function shortcutOfEvent(event: KeyboardEvent): BrowserShortcut | null {
+  const { code, ctrlKey, metaKey, shiftKey, altKey } = event;
+  return browserShortcutOf({ code, control: ctrlKey, meta: metaKey, shift: shiftKey, alt: altKey }, ON_MAC);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chatInsets, columnMode } from './context-column.ts';
+import { chatInsets, columnMode } from './context-column.tsx';
 import { clampWidth, defaultSidePanelWidth, sidebarWidth, sidePanelBounds } from './panel-widths.ts';
 
 test.each([

@@ -1,17 +1,25 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
-import { AppMenuButton } from '../../shortcuts/app-menu-button.tsx';
-import { sidebarView } from '../../sidebar/view/sidebar-view-store.ts';
+import { useMediaQuery } from '../../kit/use-media-query.ts';
+import { CHORDS } from '../../shortcuts/chords.ts';
+import { closeShortcutsDialog, SHORTCUTS_DIALOG_MARK } from '../../shortcuts/shortcuts-dialog-state.ts';
+import { useMenuCommand, useShortcut } from '../../shortcuts/use-shortcut.ts';
+import { sidebarView, useSidebarView } from '../../sidebar/view/sidebar-view-store.ts';
+import { AppMenuButton, SidebarToggle } from '../corner-buttons.tsx';
 import { SIDEBAR_WIDTH, sidebarWidth } from './panel-widths.ts';
 import { ResizableHandle } from './resizable-handle.tsx';
-import { SidebarToggle } from './sidebar-toggle.tsx';
-import { useSidebarOpen } from './use-sidebar-open.ts';
-import { useWorkspaceKeys, type WorkspaceActions } from './use-workspace-keys.ts';
 import { WorkArea, type WorkAreaSlots } from './work-area.tsx';
 
 interface WorkspaceLayoutProps extends WorkspaceActions, WorkAreaSlots {
   readonly sidebar: ReactNode;
+}
+
+/** What the keys and the application menu do wherever one is; what isn't given leaves its keys alone. */
+interface WorkspaceActions {
+  readonly onOpenSettings?: () => void;
+  readonly onNewChat?: () => void;
+  readonly onNewTemporaryChat?: () => void;
 }
 
 /** The frame of a signed-in window. What its slots hold stays as it is while panels open, close and move. */
@@ -75,4 +83,53 @@ function insets(sidebarOpen: boolean, asideAtRight: boolean): CSSProperties & Re
     '--panel-controls-inset': asideAtRight ? windowControls : '0px',
     '--panel-strip-bg': 'var(--background)',
   };
+}
+
+const NARROW_WINDOW = '(max-width: 767.98px)';
+/** In a narrower window the sidebar makes room for a side panel that opens. */
+const SIDEBAR_YIELDS_BELOW = 1200;
+
+/** Whether the sidebar is shown. What a small window forces on it is not remembered. */
+function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void } {
+  const preferred = useSidebarView(({ panel }) => panel.open);
+  const narrow = useMediaQuery(NARROW_WINDOW);
+  const [openInNarrow, setOpenInNarrow] = useState(false);
+  const [yielded, setYielded] = useState(false);
+
+  const [before, setBefore] = useState({ narrow, asideOpen: false });
+  if (before.narrow !== narrow || before.asideOpen !== asideOpen) {
+    setBefore({ narrow, asideOpen });
+    if (before.narrow !== narrow) setOpenInNarrow(false);
+    if (before.asideOpen !== asideOpen) {
+      setYielded(asideOpen && !narrow && preferred && innerWidth < SIDEBAR_YIELDS_BELOW);
+    }
+  }
+
+  const toggle = () => {
+    if (narrow) setOpenInNarrow(!openInNarrow);
+    else if (yielded) setYielded(false);
+    else sidebarView().setPanelOpen(!preferred);
+  };
+  useShortcut([CHORDS.sidebar], toggle);
+  useMenuCommand('toggle-sidebar', toggle);
+
+  return { open: narrow ? openInNarrow : preferred && !yielded, toggle };
+}
+
+const SETTINGS_OPEN_OVER = ['data-search-palette', SHORTCUTS_DIALOG_MARK, 'data-settings-dialog'];
+
+function useWorkspaceKeys({ onOpenSettings, onNewChat, onNewTemporaryChat }: WorkspaceActions): void {
+  const openSettings = () => {
+    closeShortcutsDialog();
+    onOpenSettings?.();
+  };
+  const settings = { enabled: onOpenSettings !== undefined, over: SETTINGS_OPEN_OVER };
+  useShortcut([CHORDS.settings], openSettings, settings);
+  useMenuCommand('settings', openSettings, settings);
+
+  const newChat = () => onNewChat?.();
+  useShortcut([CHORDS.newChat], newChat, { enabled: onNewChat !== undefined });
+  useMenuCommand('new-chat', newChat, { enabled: onNewChat !== undefined });
+
+  useShortcut([CHORDS.newTemporaryChat], () => onNewTemporaryChat?.(), { enabled: onNewTemporaryChat !== undefined });
 }

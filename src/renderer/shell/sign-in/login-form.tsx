@@ -1,12 +1,12 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
-import { AppMenuButton } from '../../shortcuts/app-menu-button.tsx';
+import { bridge } from '../../page-bridge.ts';
+import { AppMenuButton } from '../corner-buttons.tsx';
 import { PasswordForm } from './password-form.tsx';
 import { ServerLine } from './server-line.tsx';
 import { ServerNotice } from './server-notice.tsx';
 import { useServerCheck } from './use-server-check.ts';
-import { useSignInScreen } from './use-sign-in-screen.ts';
 import { YandexSignIn } from './yandex-sign-in.tsx';
 
 const MARK_SIZE = 48;
@@ -56,4 +56,47 @@ export function LoginForm({ state }: { state: SessionState }) {
       </main>
     </div>
   );
+}
+
+const SIGN_IN_SCREEN_RETRY_MS = 10_000;
+
+type Method = 'yandex' | 'password';
+
+/** How the server at this address lets people in; null until it has told. */
+function useSignInScreen(origin: string, down: boolean): Method | null {
+  const [known, setKnown] = useState<{ readonly origin: string; readonly method: Method } | null>(null);
+
+  useEffect(() => {
+    if (down) return;
+    let timer: ReturnType<typeof setTimeout>;
+    let gone = false;
+    const stopWaiting = () => {
+      clearTimeout(timer);
+      removeEventListener('focus', askAgain);
+    };
+    function askAgain() {
+      stopWaiting();
+      void ask();
+    }
+    async function ask() {
+      const screen = await bridge()
+        .auth.signInScreen()
+        .catch(() => 'unknown' as const);
+      if (gone) return;
+      const method = screen === 'yandex' ? 'yandex' : 'password';
+      // Once it was offered it stays, whatever a server in trouble says later.
+      setKnown((before) => (before?.origin === origin && before.method === 'yandex' ? before : { origin, method }));
+      if (screen !== 'unknown') return;
+      timer = setTimeout(askAgain, SIGN_IN_SCREEN_RETRY_MS);
+      addEventListener('focus', askAgain);
+    }
+    void ask();
+    return () => {
+      gone = true;
+      stopWaiting();
+    };
+  }, [origin, down]);
+
+  if (known?.origin === origin) return known.method;
+  return down ? 'password' : null;
 }

@@ -1,11 +1,10 @@
 import { type FormEvent, useRef } from 'react';
 import type { Credentials } from '../../../shared/session-state.ts';
-import { bridge } from '../../bridge.ts';
 import { Button } from '../../kit/button.tsx';
 import { TextField } from '../../kit/text-field.tsx';
-import { FailureLine } from './failure-line.tsx';
+import { bridge } from '../../page-bridge.ts';
+import { FailureLine, useSignInFailure } from './sign-in-failure.tsx';
 import type { CheckedServer } from './use-server-check.ts';
-import { useSignInFailure } from './use-sign-in-failure.ts';
 
 interface PasswordFormProps {
   readonly server: CheckedServer;

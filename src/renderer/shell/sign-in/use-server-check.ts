@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { ServerCheck } from '../../../shared/session-state.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 
 const DOWN_RECHECK_MS = 10_000;
 

@@ -1,10 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { bridge } from '../../bridge.ts';
 import { Button } from '../../kit/button.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
-import { FailureLine } from './failure-line.tsx';
+import { bridge } from '../../page-bridge.ts';
+import { FailureLine, useSignInFailure } from './sign-in-failure.tsx';
 import type { CheckedServer } from './use-server-check.ts';
-import { useSignInFailure } from './use-sign-in-failure.ts';
 
 /** Sign-in on a page of the server, in the system's own browser. */
 export function YandexSignIn({ server }: { server: CheckedServer }) {

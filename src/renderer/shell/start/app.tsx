@@ -1,10 +1,9 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
-import { bridge, bridgeAvailable } from '../../bridge.ts';
+import { bridge, bridgeAvailable } from '../../page-bridge.ts';
 import { LoginForm } from '../sign-in/login-form.tsx';
-import { ChatWorkspace } from '../workspace/chat-workspace.tsx';
-import { ContractNotice } from './contract-notice.tsx';
-import { NarrowColumn, StatusPane } from './status-pane.tsx';
+import { useApplicationInfo } from '../use-application-info.ts';
+import { ChatWorkspace } from '../workspace/workspace.tsx';
 
 export function App() {
   const available = bridgeAvailable();
@@ -48,5 +47,34 @@ export function App() {
         <ChatWorkspace state={state} />
       </div>
     </div>
+  );
+}
+
+function StatusPane({ children }: { children: ReactNode }) {
+  return (
+    <NarrowColumn>
+      <h1 className="text-title font-semibold">Orvanta</h1>
+      <p role="alert" className="text-destructive text-balance">
+        {children}
+      </p>
+    </NarrowColumn>
+  );
+}
+
+/** A narrow column for what can be said before there is anything to work with. */
+function NarrowColumn({ children }: { children: ReactNode }) {
+  return (
+    <main className="mx-auto flex h-full max-w-form flex-col justify-center gap-3 px-4 text-center">{children}</main>
+  );
+}
+
+/** Tells that the program and its server don't fit; a program that is too old has its own banner. */
+function ContractNotice() {
+  const info = useApplicationInfo();
+  if (!info?.contractNotice || info.contractVerdict === 'box_newer') return null;
+  return (
+    <p role="status" className="shrink-0 bg-destructive-surface px-4 py-1.5 text-center text-small text-destructive">
+      {info.contractNotice}
+    </p>
   );
 }

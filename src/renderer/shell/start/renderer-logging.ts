@@ -1,5 +1,5 @@
 import type { InterfaceLogRecord } from '../../../shared/interface-log-record.ts';
-import { bridge, bridgeAvailable } from '../../bridge.ts';
+import { bridge, bridgeAvailable } from '../../page-bridge.ts';
 
 type LogFields = InterfaceLogRecord['fields'];
 

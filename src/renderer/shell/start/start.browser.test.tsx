@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { toast } from '../../kit/toasts/toast-store.ts';
-import { Toaster } from '../../kit/toasts/toaster.tsx';
+import { toast } from '../../kit/toast-store.ts';
+import { Toaster } from '../../kit/toaster.tsx';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { ErrorBoundary } from './error-boundary.tsx';

@@ -1,7 +1,7 @@
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import type { TurnToResume } from '../../turn/lifecycle/turn-to-resume.ts';
+import type { TurnToResume } from '../../turn/lifecycle/use-resumed-turn.ts';
 
-/** The one chat that is open. */
+/** All that the window knows of the chat that is open. */
 export interface ActiveChat {
   /** Of the engine session; empty for a draft; of the server's thread for a read-only chat. */
   readonly id: string;
@@ -38,4 +38,39 @@ export interface ActiveChat {
   readonly reading?: number;
   /** Its history couldn't be read: nothing can be sent until it is there. */
   readonly unread?: true;
+}
+
+/** Null while there is no chat that others could know. */
+export function sessionIdOf(chat: ActiveChat | null): string | null {
+  return chat === null || chat.draft ? null : chat.id;
+}
+
+/** The chat that lists show as the open one: they know nothing of temporary ones. */
+export function sidebarActiveId(chat: ActiveChat | null): string | null {
+  return chat?.temporary ? null : sessionIdOf(chat);
+}
+
+/** The chat's view is built anew whenever this changes. */
+export function viewIdentity({ viewKey, id, reading = 0 }: ActiveChat): string {
+  return `${viewKey ?? id}#${reading}`;
+}
+
+let made = 0;
+
+/** A chat that exists in this window only. */
+export function draftSession({ temporary = false }: { readonly temporary?: boolean } = {}): ActiveChat {
+  made += 1;
+  return {
+    id: '',
+    directory: '',
+    workingDirectory: null,
+    resolvedWorkingDirectory: null,
+    projectID: null,
+    initial: [],
+    legacy: false,
+    readOnly: false,
+    draft: true,
+    viewKey: `draft-${made}`,
+    ...(temporary && { temporary }),
+  };
 }

@@ -1,16 +1,17 @@
+import { useEffect, useState } from 'react';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { Button } from '../../kit/button.tsx';
+import { useLiveStore } from '../../live/live-provider.tsx';
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
-import { useSelected } from '../../state/use-selected.ts';
+import { type KnownWords, REMOTE_UNTITLED, threadTitle } from '../../sidebar/rows/thread-titles.ts';
+import { useSelected } from '../../state/observable.ts';
 import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
-import { useLiveStore } from '../../turn/live/live-provider.tsx';
-import { EngineFailurePane } from '../engine/engine-failure-pane.tsx';
-import type { ActiveChat } from './active-chat.ts';
-import { viewIdentity } from './chat-identities.ts';
-import { chatTitle } from './chat-title.ts';
-import { IdlePane } from './idle-pane.tsx';
-import { OpeningNotice } from './opening-notice.tsx';
+import { EngineFailurePane, EngineRetryButton } from '../engine/engine-trouble.tsx';
+import { engineStall, idlePane } from '../engine/engine-wording.ts';
+import { type ActiveChat, viewIdentity } from './active-chat.ts';
+import { ChatHeader } from './session/chat-header.tsx';
 import { ChatSession } from './session/chat-session.tsx';
-import { UnreadChat } from './unread-chat.tsx';
-import { useWorkspace } from './workspace-context.ts';
+import { useWorkspace } from './workspace-services.ts';
 
 /** The open chat, or why there is none. */
 export function MainPane() {
@@ -35,4 +36,94 @@ function ChatView({ chat }: { chat: ActiveChat }) {
   const sessions = useLocalSessions(useLiveStore(), engineReady);
   const title = chatTitle(chat, sessions, useFirstWords().known);
   return chat.unread ? <UnreadChat title={title} /> : <ChatSession chat={chat} title={title} />;
+}
+
+/** What the open chat is called. */
+function chatTitle(chat: ActiveChat, sessions: readonly LocalSession[], known: KnownWords): string {
+  const { id, readOnly, title } = chat;
+  if (readOnly) return title || REMOTE_UNTITLED;
+  // One that isn't listed yet still has the title that it was born with.
+  return threadTitle(
+    sessions.find((session) => session.id === id) ?? { id, title: known.get(id)?.birth ?? null },
+    known,
+  );
+}
+
+/** In the place of a chat whose history can't be read: nothing can be written there, since it isn't known what came before. */
+function UnreadChat({ title }: { readonly title: string }) {
+  const { actions } = useWorkspace();
+  const [reading, setReading] = useState(false);
+  const readAgain = async () => {
+    setReading(true);
+    await actions.reopenActive();
+    setReading(false);
+  };
+  return (
+    <>
+      <ChatHeader title={title} />
+      <main className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
+        <p role="alert" className="max-w-prose text-balance">
+          Не удалось загрузить переписку. Попробуйте ещё раз.
+        </p>
+        <Button look="primary" off={reading} onClick={readAgain}>
+          Повторить
+        </Button>
+      </main>
+    </>
+  );
+}
+
+const QUIET_MS = 1000;
+
+/** Says over the open chat that another one is on its way, once that takes longer than a moment. */
+function OpeningNotice() {
+  const { open } = useWorkspace();
+  const opening = useSelected(open, (state) => state.opening);
+  const [awaited, setAwaited] = useState<string | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => setAwaited(opening), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, [opening]);
+  return (
+    <div role="status" className="pointer-events-none absolute inset-x-0 top-12 z-20 flex justify-center">
+      {opening !== null && opening === awaited && (
+        <p className="animate-appear rounded-card border border-border bg-card px-3 py-1 text-small text-muted-foreground shadow-raised">
+          Открываю чат…
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** In the place of a chat while none is open. */
+function IdlePane() {
+  const { open, actions, start } = useWorkspace();
+  const opening = useSelected(open, (state) => state.opening !== null);
+  const { engine, starting, problem } = useSelected(start, (state) => state);
+  const engineReady = engine.status === 'ready' && !starting;
+  const { message, action } = idlePane({ problem, stall: engineStall(engine), opening, engineReady });
+  return (
+    <main className="flex flex-1 flex-col items-center justify-center gap-4 px-4 pb-12 text-center">
+      <p
+        role={problem === null ? 'status' : 'alert'}
+        className={`max-w-prose text-balance ${action === 'none' ? 'text-muted-foreground' : ''}`}
+      >
+        {/* Each waits a little before it is seen: the next may come at once. */}
+        <span key={message} className={action === 'none' ? 'animate-late' : ''}>
+          {message}
+        </span>
+      </p>
+      {action === 'retry' && (
+        <Button look="primary" onClick={() => void start.bootstrap()}>
+          Повторить
+        </Button>
+      )}
+      {action === 'retry-engine' && <EngineRetryButton onEngine={start.takeEngine} />}
+      {action === 'new-chat' && (
+        <Button look="primary" onClick={() => actions.newChat()}>
+          Новый чат
+        </Button>
+      )}
+    </main>
+  );
 }

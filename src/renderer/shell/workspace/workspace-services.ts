@@ -1,13 +1,13 @@
+import { createContext, useContext } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
-import { toast } from '../../kit/toasts/toast-store.ts';
+import { toast } from '../../kit/toast-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
-import type { ChatActionDeps } from './actions/chat-action-deps.ts';
-import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
-import { createOpenChat, type OpenChat } from './actions/open-chat.ts';
-import { chosenModel, createEngineStart, type EngineStart } from './engine/engine-start.ts';
-import { createQuestions, type Questions } from './questions/questions.ts';
+import { type ChatActionDeps, type ChatActions, createChatActions } from './actions/chat-actions.ts';
+import { createOpenChat, type OpenChat } from './open-chat.ts';
+import { createQuestions, type Questions } from './questions.ts';
 import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
+import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
 interface WorkspaceDeps extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords'> {
   /** The chats of this device, the latest first. */
@@ -18,7 +18,7 @@ interface WorkspaceDeps extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessio
 export interface WorkspaceServices {
   readonly open: OpenChat;
   readonly actions: ChatActions;
-  readonly start: EngineStart;
+  readonly start: WorkspaceStart;
   readonly skills: SkillList;
   readonly connectors: ConnectorList;
   readonly questions: Questions;
@@ -40,7 +40,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     ask: questions.ask,
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
   });
-  const start = createEngineStart({
+  const start = createWorkspaceStart({
     open,
     actions,
     readSessions,
@@ -51,4 +51,14 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   });
   const unsent = createUnsentTexts();
   return { open, actions, start, skills, connectors, questions, unsent, chosenModel: modelOfNextMessage };
+}
+
+const WorkspaceContext = createContext<WorkspaceServices | null>(null);
+
+export const WorkspaceProvider = WorkspaceContext.Provider;
+
+export function useWorkspace(): WorkspaceServices {
+  const services = useContext(WorkspaceContext);
+  if (services === null) throw new Error('useWorkspace must be used inside the workspace');
+  return services;
 }

@@ -1,25 +1,68 @@
-import { useEffect } from 'react';
+import { CancelledError, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
-import { bridge } from '../../bridge.ts';
-import { TemporaryFrame } from '../../composer/temporary/temporary-frame.tsx';
+import { focusComposer } from '../../composer/focus-composer.ts';
+import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { useLive, useLiveStore } from '../../live/live-provider.tsx';
+import { isAtWork, threadOf } from '../../live/live-state.ts';
+import { countRunningTurns } from '../../live/live-store.ts';
+import { bridge } from '../../page-bridge.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
-import { Sidebar } from '../../sidebar/sidebar.tsx';
-import { useSelected } from '../../state/use-selected.ts';
-import { keepTurnActivity } from '../../turn/following/keep-turn-activity.ts';
-import { useLive } from '../../turn/live/live-provider.tsx';
-import { countRunningTurns } from '../../turn/live/live-store.ts';
+import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
+import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
+import { useSelected } from '../../state/observable.ts';
+import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
+import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
 import { AccountMenu } from '../account-menu.tsx';
-import { EngineStallBanner } from '../engine/engine-stall-banner.tsx';
-import { engineStall } from '../engine/engine-state.ts';
+import { EngineStallBanner } from '../engine/engine-trouble.tsx';
+import { engineStall } from '../engine/engine-wording.ts';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
-import { useReportTurns } from '../update/use-report-turns.ts';
-import { sidebarActiveId } from './chat-identities.ts';
+import { sidebarActiveId } from './active-chat.ts';
 import { MainPane } from './main-pane.tsx';
-import { QuestionDialog } from './questions/question-dialog.tsx';
-import { useWorkspace } from './workspace-context.ts';
+import type { Questions } from './questions.ts';
+import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
+
+/** All that exists only while a person is signed in. */
+export function ChatWorkspace({ state }: { state: SessionState }) {
+  return (
+    <SidebarScope>
+      <WorkspaceScope state={state} />
+    </SidebarScope>
+  );
+}
+
+function WorkspaceScope({ state }: { state: SessionState }) {
+  const live = useLiveStore();
+  const cache = useQueryClient();
+  const { remember } = useFirstWords();
+  const [services] = useState(() => {
+    const readSessions = async (): Promise<readonly LocalSession[]> => {
+      try {
+        return await cache.fetchQuery(localSessionsQuery(live));
+      } catch (error) {
+        // Somebody else has them read anew.
+        if (error instanceof CancelledError) return readSessions();
+        throw error;
+      }
+    };
+    return createWorkspaceServices({
+      readSessions,
+      refreshSessions: () => rereadLocalSessions(cache),
+      isAtWork: (sessionID) => isAtWork(threadOf(live.state.live, sessionID)),
+      rememberFirstWords: remember,
+    });
+  });
+  return (
+    <WorkspaceProvider value={services}>
+      <Workspace state={state} />
+    </WorkspaceProvider>
+  );
+}
 
 /** The main screen of a signed-in person. */
-export function Workspace({ state }: { state: SessionState }) {
+function Workspace({ state }: { state: SessionState }) {
   const { open, actions, start, questions } = useWorkspace();
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
@@ -34,7 +77,9 @@ export function Workspace({ state }: { state: SessionState }) {
       for (const end of ends) end();
     };
   }, [start]);
-  useReportTurns(useLive(countRunningTurns));
+  const runningTurns = useLive(countRunningTurns);
+  // An update that waits is installed once no turn runs.
+  useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);
 
   return (
     <WorkspaceLayout
@@ -56,5 +101,21 @@ export function Workspace({ state }: { state: SessionState }) {
       <ShortcutsDialog />
       {isTemporary && <TemporaryFrame />}
     </WorkspaceLayout>
+  );
+}
+
+/** What the person has to decide before something goes on. */
+function QuestionDialog({ questions }: { questions: Questions }) {
+  const asked = useSelected(questions, (state) => state.asked);
+  if (!asked) return null;
+  const { answer, ...question } = asked;
+  return (
+    <ConfirmDialog
+      {...question}
+      busy={false}
+      onConfirm={() => answer(true)}
+      onCancel={() => answer(false)}
+      returnFocus={focusComposer}
+    />
   );
 }

@@ -3,11 +3,11 @@ import { type FocusEvent, type KeyboardEvent, useCallback, useState } from 'reac
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { Button } from '../../kit/button.tsx';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
+import { useLiveStore } from '../../live/live-provider.tsx';
 import { useFirstWords } from '../../turn/lifecycle/first-words.ts';
-import { useLiveStore } from '../../turn/live/live-provider.tsx';
-import type { ChatTarget } from '../chat-target.ts';
 import { localSessionsQuery } from '../queries/local-sessions.ts';
 import { mergeThreadRows } from '../rows/merge-thread-rows.ts';
+import type { ChatTarget } from '../rows/sidebar-row.ts';
 import { ChatRow } from './chat-row.tsx';
 
 interface ChatListProps {

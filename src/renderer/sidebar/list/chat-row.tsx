@@ -1,10 +1,12 @@
+import CircleQuestionMark from 'lucide-react/icons/circle-question-mark';
+import Globe from 'lucide-react/icons/globe';
+import Hand from 'lucide-react/icons/hand';
+import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { memo, type PointerEvent } from 'react';
-import { useLiveView } from '../../turn/live/live-provider.tsx';
-import type { ChatTarget } from '../chat-target.ts';
-import type { SidebarRow } from '../rows/sidebar-row.ts';
-import { openTargetOf } from './open-target-of.ts';
-import { rowStatus } from './row-status.ts';
-import { StatusMark } from './status-mark.tsx';
+import { mergeClasses } from '../../kit/merge-classes.ts';
+import { useLiveView } from '../../live/live-provider.tsx';
+import { type ChatTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
+import { type RowStatus, rowStatus, statusLabel } from './row-status.ts';
 
 interface ChatRowProps {
   readonly row: SidebarRow;
@@ -41,4 +43,44 @@ export const ChatRow = memo(function ChatRow({ row, open, entry, onOpen, onReach
 function tellWhole({ currentTarget }: PointerEvent<HTMLElement>): void {
   const { scrollWidth, clientWidth, textContent } = currentTarget;
   currentTarget.title = scrollWidth > clientWidth ? textContent : '';
+}
+
+const SIZE = 14;
+
+/** Nothing while there is nothing to tell. */
+function StatusMark({ status }: { status: RowStatus }) {
+  if (status.kind === 'idle') return null;
+  return (
+    <span
+      role="img"
+      title={statusLabel(status)}
+      data-status={status.kind}
+      className="flex size-4 shrink-0 items-center justify-center"
+    >
+      <Glyph status={status} />
+    </span>
+  );
+}
+
+function Glyph({ status }: { status: RowStatus }) {
+  switch (status.kind) {
+    case 'error':
+      return <TriangleAlert size={SIZE} className="text-destructive" />;
+    case 'awaiting': {
+      const Icon = status.reason === 'question' ? CircleQuestionMark : Hand;
+      return <Icon size={SIZE} className="text-attention" />;
+    }
+    case 'running':
+      if (status.browser && !status.retry)
+        return <Globe size={SIZE} className="animate-breathe text-muted-foreground" />;
+      return <Dot className={mergeClasses('animate-breathe', status.retry ? 'bg-attention' : 'bg-muted-foreground')} />;
+    case 'ready':
+      return <Dot className="bg-news" />;
+    case 'idle':
+      return null;
+  }
+}
+
+function Dot({ className }: { className: string }) {
+  return <span className={mergeClasses('size-2 rounded-full', className)} />;
 }

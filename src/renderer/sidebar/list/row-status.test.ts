@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { EMPTY_LIVE_STATE, type LiveView, liveViewOf } from '../../turn/live/live-state.ts';
+import { EMPTY_LIVE_STATE, type LiveView, liveViewOf } from '../../live/live-state.ts';
 import { rowStatus, statusLabel } from './row-status.ts';
 
 const QUIET = liveViewOf(EMPTY_LIVE_STATE, 'chat', (id) => id);

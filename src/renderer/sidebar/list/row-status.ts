@@ -1,4 +1,4 @@
-import type { LiveView } from '../../turn/live/live-state.ts';
+import type { LiveView } from '../../live/live-state.ts';
 
 export type RowStatus =
   | { readonly kind: 'error' }

@@ -1,9 +1,10 @@
 import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { bridge } from '../../bridge.ts';
-import type { LiveStore } from '../../turn/live/live-store.ts';
+import type { LiveStore } from '../../live/live-store.ts';
+import { bridge } from '../../page-bridge.ts';
+import { engineEventHub, STREAM_RESUMED_EVENT } from '../../turn/following/engine-event-hub.ts';
 import { withoutDeletedSessions } from './deleted-here.ts';
-import { valueOrThrow } from './value-or-throw.ts';
+import { valueOrThrow } from './sidebar-query-client.ts';
 
 export const LOCAL_SESSIONS_KEY = ['local-sessions'] as const;
 
@@ -34,4 +35,38 @@ export function rereadLocalSessions(cache: QueryClient): void {
   // The cache itself lets a first read go on, which may have begun before the change.
   void cache.cancelQueries({ ...sessions, type: 'active' }, { silent: true });
   void cache.invalidateQueries(sessions);
+}
+
+/** After a turn the engine may still be writing the chat's title. */
+const TITLE_SETTLE_MS = 800;
+
+const CHANGES = new Set(['session.created', 'session.updated', 'session.deleted', STREAM_RESUMED_EVENT.type]);
+
+/** Has the chats of this device read anew whenever the engine changes them, until the returned function is called. */
+export function keepSessionsFresh(cache: QueryClient): () => void {
+  const waiting = new Set<ReturnType<typeof setTimeout>>();
+  const stop = engineEventHub().subscribe(({ type }) => {
+    if (CHANGES.has(type)) rereadLocalSessions(cache);
+    if (type !== 'session.idle') return;
+    const timer = setTimeout(() => {
+      waiting.delete(timer);
+      rereadLocalSessions(cache);
+    }, TITLE_SETTLE_MS);
+    waiting.add(timer);
+  });
+  return () => {
+    stop();
+    for (const timer of waiting) clearTimeout(timer);
+  };
+}
+
+/** The id of this device: null until it is known, empty while the device has none. */
+export function useOwnDevice(): string | null {
+  const { data } = useQuery({
+    queryKey: ['own-device'],
+    queryFn: () => bridge().chat.deviceId(),
+    staleTime: Number.POSITIVE_INFINITY,
+    refetchOnWindowFocus: false,
+  });
+  return data ?? null;
 }

@@ -2,16 +2,15 @@ import { InfiniteQueryObserver, type QueryClient, QueryObserver } from '@tanstac
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, success } from '../../../shared/result.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
-import { sameItems } from '../../state/same-items.ts';
+import { createLiveStore } from '../../live/live-store.ts';
+import { sameItems } from '../../state/unchanged.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { createLiveStore } from '../../turn/live/live-store.ts';
-import { session, thread } from '../test-chats.ts';
+import { session, thread } from '../../testing/sample-chats.ts';
 import { wasDeletedHere } from './deleted-here.ts';
 import { lastFetchMark, pageMark } from './fetch-marks.ts';
-import { hideThread } from './hide-thread.ts';
+import { hideThread, patchServerRow } from './list-changes.ts';
+import { refreshServerThreads, settled } from './list-refresh.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from './local-sessions.ts';
-import { refreshServerThreads } from './refresh-server-threads.ts';
-import { patchServerRow } from './server-rows.ts';
 import {
   CHATS_SECTION,
   type ServerThreads,
@@ -19,7 +18,6 @@ import {
   serverThreadsQuery,
   ThreadListUnavailable,
 } from './server-threads.ts';
-import { settled } from './settled.ts';
 import { createSidebarQueryClient } from './sidebar-query-client.ts';
 
 const { queryKey } = serverThreadsQuery(CHATS_SECTION);

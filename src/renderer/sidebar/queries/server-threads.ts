@@ -8,7 +8,7 @@ import {
 import type { z } from 'zod';
 import type { threadListQuerySchema } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 import { withoutDeletedThreads } from './deleted-here.ts';
 import { beginFetch, markPage } from './fetch-marks.ts';
 

@@ -1,4 +1,5 @@
 import { focusManager, QueryClient } from '@tanstack/react-query';
+import type { Result } from '../../../shared/result.ts';
 
 /** Makes the cache that all lists of chats are read from. */
 export function createSidebarQueryClient(): QueryClient {
@@ -22,4 +23,10 @@ function followWindowFocus(setFocused: (focused: boolean) => void): () => void {
   addEventListener('focus', () => setFocused(true), end);
   addEventListener('blur', () => setFocused(false), end);
   return () => end.abort();
+}
+
+/** The cache keeps failures apart from data by what is thrown. */
+export function valueOrThrow<Value>(answer: Result<Value>): Value {
+  if (!answer.ok) throw new Error(answer.reason);
+  return answer.value;
 }

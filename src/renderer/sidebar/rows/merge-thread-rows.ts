@@ -1,8 +1,8 @@
+import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import type { KnownWords } from './chat-titles.ts';
-import { compareRows, DEFAULT_ORDER, type RowOrder } from './row-order.ts';
 import { fromLocal, fromServer, type SidebarRow } from './sidebar-row.ts';
+import type { KnownWords } from './thread-titles.ts';
 
 export interface MergedLists {
   /** The threads of all pages that were fetched of one list, in the server's order. */
@@ -18,6 +18,12 @@ export interface MergedLists {
   readonly deleting?: ReadonlySet<string>;
 }
 
+export interface RowOrder {
+  readonly sort: ThreadListSort;
+  readonly dir: SortDirection;
+}
+
+const DEFAULT_ORDER: RowOrder = { sort: 'last_turn', dir: 'desc' };
 const NONE: ReadonlySet<string> = new Set();
 
 /** Joins the server's list with the chats that only this device knows, each chat in one row. */
@@ -50,4 +56,21 @@ export function mergeThreadRows(lists: MergedLists): SidebarRow[] {
   }
   // Below the last row there may be others that the server hasn't told of yet.
   return serverComplete ? [...rows, ...waiting.slice(next)] : rows;
+}
+
+const collator = new Intl.Collator('ru');
+
+export function compareRows({ sort, dir }: RowOrder): (one: SidebarRow, other: SidebarRow) => number {
+  const direction = dir === 'desc' ? -1 : 1;
+  return (one, other) => direction * compareValues(sortValue(one, sort), sortValue(other, sort));
+}
+
+function sortValue(row: SidebarRow, sort: RowOrder['sort']): string | number {
+  if (sort === 'title') return row.title.toLocaleLowerCase('ru');
+  return sort === 'created' ? (row.createdAt ?? row.activityAt) : row.activityAt;
+}
+
+function compareValues(one: string | number, other: string | number): number {
+  if (typeof one === 'string' || typeof other === 'string') return collator.compare(String(one), String(other));
+  return one - other;
 }

@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest';
-import { session, thread } from '../test-chats.ts';
-import { editableTitle, firstWords, threadTitle } from './chat-titles.ts';
-import { type MergedLists, mergeThreadRows } from './merge-thread-rows.ts';
-import { compareRows, type RowOrder } from './row-order.ts';
+import { session, thread } from '../../testing/sample-chats.ts';
+import { compareRows, type MergedLists, mergeThreadRows, type RowOrder } from './merge-thread-rows.ts';
 import { asRow, fromServer } from './sidebar-row.ts';
 import { archivedAway, archiveShown, inSection } from './thread-sections.ts';
+import { editableTitle, firstWords, threadTitle } from './thread-titles.ts';
 
 const NO_WORDS = new Map();
 

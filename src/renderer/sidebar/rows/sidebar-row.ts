@@ -1,6 +1,6 @@
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { type KnownWords, REMOTE_UNTITLED, serverTitle, threadTitle } from './chat-titles.ts';
+import { type KnownWords, REMOTE_UNTITLED, serverTitle, threadTitle } from './thread-titles.ts';
 
 /** One chat in a list, whether this device has it, the server, or both. */
 export interface SidebarRow {
@@ -45,4 +45,15 @@ const NO_WORDS: KnownWords = new Map();
 /** Only for finding a chat's place among others: the server sorts those without a title as empty. */
 export function asRow(thread: ThreadView): SidebarRow {
   return { ...fromServer(thread, null, NO_WORDS), title: serverTitle(thread) ?? '' };
+}
+
+/** A chat that the person picks from a list. */
+export type ChatTarget =
+  | { readonly kind: 'local'; readonly session: LocalSession }
+  /** It is not on this device. */
+  | { readonly kind: 'remote'; readonly id: string; readonly title: string | null };
+
+/** A chat that is on this device and on the server opens from here. */
+export function openTargetOf({ id, title, local }: SidebarRow): ChatTarget {
+  return local ? { kind: 'local', session: local } : { kind: 'remote', id, title };
 }

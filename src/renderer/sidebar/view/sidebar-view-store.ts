@@ -1,9 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
-import { createObservable, type Observable } from '../../state/observable.ts';
-import { useSelected } from '../../state/use-selected.ts';
-import { newestFolders, readPersistedView, type SidebarView } from './read-sidebar-view.ts';
-import { readWidth } from './read-width.ts';
-import type { SectionView } from './section-view.ts';
+import { createObservable, type Observable, useSelected } from '../../state/observable.ts';
+import { newestFolders, readPersistedView, readWidth, type SectionView, type SidebarView } from './sidebar-view.ts';
 
 const VIEW_KEY = 'orvanta.sidebar.view';
 const VIEW_VERSION = 2;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { sectionView } from './section-view.ts';
+import { sectionView } from './sidebar-view.ts';
 import { createSidebarViewStore } from './sidebar-view-store.ts';
 
 const KEY = 'orvanta.sidebar.view';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { answered, asked, openThread } from '../open-thread.tsx';
-import { call, FAILED, read, text } from '../view/test-parts.ts';
+import { answered, asked, openThread } from '../../testing/open-thread.tsx';
+import { call, FAILED, read, text } from '../../testing/test-parts.ts';
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 

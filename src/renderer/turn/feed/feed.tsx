@@ -1,14 +1,17 @@
-import { useMemo, useRef, useState } from 'react';
-import type { ComposerSkill } from '../../composer/skills/composer-skill.ts';
-import type { ConnectorView } from '../../connectors/connector-view.ts';
-import { useThread } from '../../thread-runtime/use-thread.ts';
-import { useFollowedEnd } from '../scrolling/use-followed-end.ts';
+import { memo, useMemo, useRef, useState } from 'react';
+import type { ComposerSkill } from '../../composer/skill-mentions.ts';
+import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { sameItems } from '../../state/unchanged.ts';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { MessageProvider, useThread } from '../../thread-runtime/use-thread.ts';
 import { parseDocumentTitles, threadDocumentTitles } from '../steps/document-titles.ts';
-import { createStretchCutter } from './cut-stretches.ts';
-import { FeedStretch } from './feed-stretch.tsx';
-import { type LiveTurn, NOTHING_LIVE } from './live-turn.ts';
+import { type LiveTurn, NOTHING_LIVE, type TurnContext } from '../view/use-turn-view.ts';
+import { AssistantMessage } from './assistant-message.tsx';
+import { useFollowedEnd } from './follow-end.ts';
+import { StretchStageContext, useStretchStage } from './stretch-stage.ts';
+import { UserMessage } from './user-message.tsx';
 
-/** As many stretches fill the highest window. */
+/** So many stretches fill the highest window. */
 const SEEN_FIRST = 2;
 
 interface FeedProps {
@@ -62,4 +65,77 @@ export function Feed({ connectors, skills, live }: FeedProps) {
       </div>
     </div>
   );
+}
+
+interface FeedStretchProps extends TurnContext {
+  readonly messages: readonly ThreadMessage[];
+  /** The id of the message before them; empty at the beginning. */
+  readonly before: string;
+  readonly skills: readonly ComposerSkill[];
+  /** The person sees it first. */
+  readonly atOnce: boolean;
+}
+
+/**
+ * A few messages that follow each other. What is far from the view isn't laid out, though it can be found and jumped to.
+ * The margin is for rings of focus.
+ */
+const FeedStretch = memo(function FeedStretch({ messages, before, atOnce, live, ...context }: FeedStretchProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const stage = useStretchStage(place, atOnce);
+  return (
+    <div
+      ref={place}
+      className="group/stretch [contain-intrinsic-height:auto_150rem] [content-visibility:auto] [overflow-clip-margin:0.75rem]"
+    >
+      <StretchStageContext value={stage}>
+        {messages.map((message, index) => (
+          <FeedMessage
+            // Variants of a message take turns in one place, whose buttons keep the focus.
+            key={messages[index - 1]?.id ?? before}
+            message={message}
+            live={message.status?.type === 'running' ? live : NOTHING_LIVE}
+            {...context}
+          />
+        ))}
+      </StretchStageContext>
+    </div>
+  );
+});
+
+interface MessageBodyProps extends TurnContext {
+  readonly role: ThreadMessage['role'];
+  readonly skills: readonly ComposerSkill[];
+}
+
+interface FeedMessageProps extends Omit<MessageBodyProps, 'role'> {
+  readonly message: ThreadMessage;
+}
+
+const FeedMessage = memo(function FeedMessage({ message, ...context }: FeedMessageProps) {
+  return (
+    <MessageProvider value={message}>
+      <MessageBody role={message.role} {...context} />
+    </MessageProvider>
+  );
+});
+
+const MessageBody = memo(function MessageBody({ role, skills, ...context }: MessageBodyProps) {
+  return role === 'user' ? <UserMessage skills={skills} /> : <AssistantMessage {...context} />;
+});
+
+const STRETCH_LENGTH = 10;
+
+/** Cuts a conversation into stretches of a few messages. One that hasn't changed is the same array again. */
+function createStretchCutter() {
+  let stretches: readonly (readonly ThreadMessage[])[] = [];
+  return (messages: readonly ThreadMessage[]) => {
+    const cut = Array.from({ length: Math.ceil(messages.length / STRETCH_LENGTH) }, (_, index) => {
+      const stretch = messages.slice(index * STRETCH_LENGTH, (index + 1) * STRETCH_LENGTH);
+      const known = stretches[index];
+      return known && sameItems(known, stretch) ? known : stretch;
+    });
+    stretches = cut;
+    return cut;
+  };
 }

@@ -1,5 +1,5 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 
 export type EngineEventListener = (event: RelayedEvent) => void;
 

@@ -2,11 +2,10 @@ import { abortedByEngine } from '../../../shared/aborted-by-engine.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { COMPACTION_LIMIT_FAILURE } from '../messages/context-fill.ts';
-import { recordOf, stampOf } from '../messages/engine-record.ts';
+import { recordOf, stampOf, textOf } from '../messages/engine-record.ts';
 import { TurnAccumulator } from '../messages/turn-accumulator.ts';
 import { turnFailure } from '../messages/turn-failure.ts';
 import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
-import { busyStatus, ErrorAfterwards } from './error-afterwards.ts';
 import { TextSeams } from './text-seams.ts';
 import type { TurnContent, TurnProgress } from './turn-progress.ts';
 import { CONNECTION_LOST_MARKERS, readTurnTrouble } from './turn-trouble.ts';
@@ -125,4 +124,46 @@ function startsTurn(event: RelayedEvent): boolean {
   if (event.type !== 'message.updated') return busyStatus(event);
   const info = recordOf(event.properties.info);
   return info?.role === 'user' || stampOf(recordOf(info?.time)?.completed) === null;
+}
+
+/** Tells whether the engine got past an error it reported: the turn may go on with a new attempt. */
+class ErrorAfterwards {
+  readonly #seen = new Set<string>();
+  #seenAtError: ReadonlySet<string> | null = null;
+
+  get pending(): boolean {
+    return this.#seenAtError !== null;
+  }
+
+  note(event: RelayedEvent): void {
+    const id = assistantMessageId(event);
+    if (id !== null) this.#seen.add(id);
+  }
+
+  failed(): void {
+    this.#seenAtError = new Set(this.#seen);
+  }
+
+  /** Whether this event shows that the turn went on after the error, which then is no longer pending. */
+  wentOn(event: RelayedEvent): boolean {
+    if (this.#seenAtError === null) return false;
+    const id = assistantMessageId(event);
+    const startedAgain = id !== null && !this.#seenAtError.has(id);
+    if (!startedAgain && !busyStatus(event)) return false;
+    this.clear();
+    return true;
+  }
+
+  clear(): void {
+    this.#seenAtError = null;
+  }
+}
+
+function assistantMessageId({ type, properties }: RelayedEvent): string | null {
+  const info = type === 'message.updated' ? recordOf(properties.info) : null;
+  return info?.role === 'assistant' ? textOf(info.id) || null : null;
+}
+
+function busyStatus({ type, properties }: RelayedEvent): boolean {
+  return type === 'session.status' && recordOf(properties.status)?.type === 'busy';
 }

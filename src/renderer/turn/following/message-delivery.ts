@@ -1,14 +1,13 @@
 import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { PromptPart, PromptRequest, TurnPreset } from '../../../shared/prompt-request.ts';
-import { bridge } from '../../bridge.ts';
-import { skillTokensIn } from '../../composer/skills/skill-tokens.ts';
-import { refusalOf } from '../../refusal-of.ts';
+import { skillTokensIn } from '../../composer/skill-mentions.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { attachmentsToFileParts, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
-import { stopped } from './stopped.ts';
 import { turnActivity } from './turn-activity.ts';
+import { stopped } from './turn-stop.ts';
 
 /** What goes along with a chat's messages, as it is at the moment of sending. */
 export interface DeliveryDeps {

@@ -5,11 +5,10 @@ import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment, AttachmentPart } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
-import type { SettledDocuments } from './document-wait.ts';
-import { resumeSend } from './follow-send.ts';
+import { resumeSend, resumeTurn } from './follow-answer.ts';
+import type { SettledDocuments } from './message-preparation.ts';
 import { type AdapterDeps, createOpencodeAdapter } from './opencode-adapter.ts';
-import { outgoingSend } from './outgoing-sends.ts';
-import { resumeTurn } from './resume-turn.ts';
+import { outgoingSend } from './outgoing-send.ts';
 import { turnActivity } from './turn-activity.ts';
 
 const SESSION = { sessionID: 'session-1', directory: '/chats/session-1' };

@@ -1,16 +1,19 @@
+import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { detached, type RunRequest, type RunResult, type ThreadAdapter } from '../../thread-runtime/thread.ts';
-import type { DocumentWait } from './document-wait.ts';
-import { followSend } from './follow-send.ts';
+import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { userMessageIds } from '../messages/session-history.ts';
+import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps } from './message-delivery.ts';
+import type { DocumentWait } from './message-preparation.ts';
 import { beginSend } from './outgoing-send.ts';
 import { userText } from './prompt-parts.ts';
-import { rewind } from './rewind.ts';
-import { stopped } from './stopped.ts';
 import { CANCELLED_RESULT, failed } from './turn-progress.ts';
+import { stopEngine, stopped } from './turn-stop.ts';
 
 export interface AdapterDeps extends DeliveryDeps {
   /** The engine session of this chat, created at the first call. */
@@ -77,4 +80,20 @@ async function makeReady(
   const rewound = reason === 'new' ? null : await rewind(session, messages);
   if (rewound && !rewound.ok) return refusal(`Не удалось перемотать историю: ${rewound.reason}`);
   return success({ session, modelID });
+}
+
+/** Takes the last of these messages back, with all that followed it, so that it can be asked anew. */
+async function rewind(session: SessionRef, messages: readonly ThreadMessage[]): Promise<ChatResult<null>> {
+  const { chat } = bridge();
+  try {
+    const history = await chat.loadMessages(session);
+    if (!history.ok) return history;
+    // The engine has no question in its place when the message never got there.
+    const messageID = userMessageIds(history.value)[deliveredQuestions(messages.slice(0, -1))];
+    if (messageID === undefined) return success(null);
+    await stopEngine(session);
+    return await chat.revert({ ...session, messageID });
+  } catch (error) {
+    return refusalOf(error);
+  }
 }

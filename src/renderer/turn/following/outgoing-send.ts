@@ -1,21 +1,18 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
-import { bridge } from '../../bridge.ts';
-import { refusalOf } from '../../refusal-of.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import type { DocumentWait, FailedDocument } from './document-wait.ts';
 import {
   createMessageDelivery,
   type DeliveryDeps,
   type MessageDelivery,
   type SendOutcome,
 } from './message-delivery.ts';
-import { forgetSend, outgoingSend, registerSend } from './outgoing-sends.ts';
+import type { DocumentWait, FailedDocument } from './message-preparation.ts';
 import { userText } from './prompt-parts.ts';
-import { stopEngine } from './stop-engine.ts';
-import { stopped } from './stopped.ts';
 import { turnActivity } from './turn-activity.ts';
+import { stopEngine, stopped } from './turn-stop.ts';
 
 export const PREPARATION_TICK_MS = 1000;
 
@@ -59,6 +56,30 @@ export function beginSend(deps: DeliveryDeps, input: SendInput): OutgoingSend {
   const send = new Sending(deps, input);
   registerSend(send);
   return send;
+}
+
+/** Refused messages wait for their chats to be opened again; a long day of them must not fill the page. */
+const KEPT_REFUSED = 20;
+
+/** By session, the latest last. A message outlives the view that sent it. */
+const outgoingSends = new Map<string, OutgoingSend>();
+
+/** The chat's message that is on its way, or was refused while nobody looked. */
+export function outgoingSend(sessionID: string): OutgoingSend | null {
+  return outgoingSends.get(sessionID) ?? null;
+}
+
+function registerSend(send: OutgoingSend): void {
+  const { sessionID } = send.session;
+  outgoingSends.delete(sessionID);
+  outgoingSends.set(sessionID, send);
+  const refused = [...outgoingSends.values()].filter(({ outcome }) => outcome !== null);
+  for (const oldest of refused.slice(0, -KEPT_REFUSED)) forgetSend(oldest);
+}
+
+export function forgetSend(send: OutgoingSend): void {
+  const { sessionID } = send.session;
+  if (outgoingSends.get(sessionID) === send) outgoingSends.delete(sessionID);
 }
 
 class Sending implements OutgoingSend {

@@ -2,7 +2,7 @@ import { documentForModel } from '../../../shared/document-for-model.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachment-facts.ts';
-import { buildSkillDirective } from '../../composer/skills/skill-directive.ts';
+import { buildSkillDirective } from '../../composer/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 

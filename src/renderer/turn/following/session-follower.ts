@@ -1,19 +1,18 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 import { detached } from '../../thread-runtime/thread.ts';
 import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
-import { nextPaint } from './next-paint.ts';
-import { openSessionEventQueue } from './session-event-queue.ts';
-import { stopEngine } from './stop-engine.ts';
+import { FollowedTurn } from './followed-turn.ts';
+import { openSessionEventQueue, type SessionEventQueue } from './session-event-queue.ts';
 import { turnActivity } from './turn-activity.ts';
-import { caughtUpTurn, settledTurn } from './turn-history.ts';
+import { type CaughtUp, caughtUpTurn, settledTurn } from './turn-history.ts';
 import type { TurnProgress } from './turn-progress.ts';
-import { turnSteps } from './turn-steps.ts';
+import { stopEngine } from './turn-stop.ts';
 import { MODEL_SILENT_MS } from './turn-trouble.ts';
 
 /** Listens to one session for as long as a run of its chat lasts. */
-export interface SessionFollower {
+interface SessionFollower {
   /** From here on the engine works on the answer. `recorded` is what the history has of one that began earlier. */
   turn(recorded?: readonly RelayedEvent[]): AsyncGenerator<TurnProgress>;
   /** Settles once the engine knows of a stop: the next message must not reach it before that. */
@@ -42,7 +41,7 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
       // What came between the reading of the history and the opening of the queue is lost as well.
       if (recorded) queue.add(STREAM_RESUMED_EVENT);
       try {
-        yield* turnSteps(queue, nextPaint, {
+        yield* followTurn(queue, nextPaint, {
           ...(recorded && { seed: recorded }),
           silenceMs: MODEL_SILENT_MS,
           settle: () => settledTurn(session),
@@ -60,4 +59,114 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
       if (!detached(signal)) turnActivity().end(sessionID);
     },
   };
+}
+
+const ENDING_EVENTS = new Set(['session.idle', 'session.error']);
+
+export interface FollowOptions {
+  /** What is recorded of a turn that runs already. */
+  readonly seed?: readonly RelayedEvent[];
+  /** How long the session may stay silent before the engine is asked whether the turn is over. */
+  readonly silenceMs: number;
+  /** The ended turn, or null while it goes on. */
+  settle(): Promise<TurnProgress | null>;
+  stop(): Promise<unknown>;
+  /** Where the turn stands after events were lost, or null when that can't be told. */
+  catchUp(): Promise<CaughtUp | null>;
+}
+
+/** Follows a turn to its end, at most one step a frame. */
+export async function* followTurn(
+  queue: SessionEventQueue,
+  waitFrame: () => Promise<void>,
+  { seed, silenceMs, settle, stop, catchUp }: FollowOptions,
+): AsyncGenerator<TurnProgress> {
+  const turn = new FollowedTurn();
+  if (seed) {
+    turn.replay(seed);
+    yield turn.running();
+  }
+  /** The engine's word, or null when it fails, and at once when nobody waits for it any more. */
+  const wordOf = <Word>(asked: Promise<Word>) => Promise.race([asked.catch(() => null), queue.closed]);
+  const patienceMs = () => Math.min(silenceMs, turn.msUntilGivenUp());
+  for await (const batch of eventBatches(queue, waitFrame, patienceMs)) {
+    let changed = false;
+    for (const event of batch) {
+      const news = turn.take(event);
+      if (news.step) yield news.step;
+      if (news.over) return;
+      changed ||= news.changed ?? false;
+    }
+    if (turn.msUntilGivenUp() === 0) {
+      await wordOf(stop());
+      yield turn.serverLost();
+      return;
+    }
+    if (batch.length === 0) {
+      const ended = await wordOf(settle());
+      if (ended === null) continue;
+      yield turn.ended(ended);
+      return;
+    }
+    if (batch.includes(STREAM_RESUMED_EVENT)) {
+      const caughtUp = await wordOf(catchUp());
+      if (caughtUp && 'ended' in caughtUp) {
+        yield turn.ended(caughtUp.ended);
+        return;
+      }
+      if (caughtUp) turn.replay(caughtUp.recorded);
+      changed ||= caughtUp !== null;
+    }
+    if (changed && !turn.failed) yield turn.running();
+  }
+  if (!turn.failed) yield turn.cancelled();
+}
+
+/** What arrives within one frame, or nothing after a silence; ends when the queue closes. */
+async function* eventBatches(
+  queue: SessionEventQueue,
+  waitFrame: () => Promise<void>,
+  patienceMs: () => number,
+): AsyncGenerator<readonly RelayedEvent[]> {
+  let waiting = queue.next();
+  while (true) {
+    const event = await nextOrSilence(waiting, patienceMs());
+    if (event === null) return;
+    if (event === SILENT) {
+      yield [];
+      continue;
+    }
+    const batch = [event];
+    if (!ENDING_EVENTS.has(event.type)) {
+      await waitFrame();
+      batch.push(...queue.drain());
+    }
+    waiting = queue.next();
+    yield batch;
+  }
+}
+
+const SILENT = Symbol('silent');
+
+async function nextOrSilence<Event>(waiting: Promise<Event>, silenceMs: number): Promise<Event | typeof SILENT> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<typeof SILENT>((resolve) => {
+    timer = setTimeout(resolve, silenceMs, SILENT);
+  });
+  return Promise.race([waiting, silence]).finally(() => clearTimeout(timer));
+}
+
+/** Frames stop while the window is hidden. */
+const HIDDEN_WINDOW_FRAME_MS = 50;
+
+function nextPaint(): Promise<void> {
+  return new Promise((resolve) => {
+    const settle = () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+      resolve();
+    };
+    const frame = requestAnimationFrame(settle);
+    const timer = setTimeout(settle, HIDDEN_WINDOW_FRAME_MS);
+  });
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { main } from '../../testing/fake-bridge.ts';
-import { keepTurnActivity } from './keep-turn-activity.ts';
-import { createTurnActivity, turnActivity } from './turn-activity.ts';
+import { createTurnActivity, keepTurnActivity, turnActivity } from './turn-activity.ts';
 
 test('listeners hear of each turn that ends, of rest only once nothing runs, and of a lost engine as rest', () => {
   const activity = createTurnActivity();

@@ -1,5 +1,8 @@
+import { bridge } from '../../page-bridge.ts';
+import { engineEventHub } from './engine-event-hub.ts';
+
 /** The chats that have a turn running, as far as this page knows. It doesn't count: one end is enough. */
-export interface TurnActivity {
+interface TurnActivity {
   begin(sessionID: string): void;
   end(sessionID: string): void;
   /** The engine is gone, and every turn with it. */
@@ -62,5 +65,30 @@ function createListeners<Told extends readonly unknown[] = []>() {
     tell(...told: Told) {
       for (const listener of [...listeners]) listener(...told);
     },
+  };
+}
+
+/**
+ * For as long as the workspace lives: ends the turns that nobody here follows any more, and tells the main process which
+ * ones run, since it must not start the engine anew under them.
+ */
+export function keepTurnActivity(): () => void {
+  const { chat } = bridge();
+  const activity = turnActivity();
+  const report = () => void chat.reportActiveTurns(activity.sessions()).catch(() => {});
+  report();
+  const ends = [
+    activity.onChange(report),
+    engineEventHub().subscribe(({ type, sessionID }) => {
+      if (type === 'session.idle' && sessionID) activity.end(sessionID);
+    }),
+    chat.onEngineStateChanged(({ status }) => {
+      if (status !== 'ready') activity.reset();
+    }),
+  ];
+  return () => {
+    for (const end of ends) end();
+    // Nobody would hear of their ends.
+    activity.reset();
   };
 }

@@ -1,6 +1,6 @@
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from '../messages/latest-turn.ts';
 import type { TurnProgress } from './turn-progress.ts';

@@ -1,6 +1,6 @@
 import type { RunResult } from '../../thread-runtime/thread.ts';
 import type { MessageCustom, MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { distinctToolCallIds } from '../messages/tool-call-part.ts';
+import { distinctToolCallIds } from '../messages/answer-part.ts';
 import type { TurnTiming } from '../messages/turn-accumulator.ts';
 
 /** What a turn has brought so far. */

@@ -1,8 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { createObservable } from '../../state/observable.ts';
+import { createObservable, useSelected } from '../../state/observable.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
-import { useSelected } from '../../state/use-selected.ts';
 
 export interface FirstWords {
   /** The title that the engine gave the chat at first. */

@@ -1,6 +1,6 @@
-import { deliveredQuestions } from '../../thread-runtime/delivered-questions.ts';
-import type { EngineMessageRef } from '../messages/engine-message-order.ts';
-import type { ForkTarget } from '../rows/fork-action.tsx';
+import { deliveredQuestions } from '../../thread-runtime/thread-message.ts';
+import type { ForkTarget } from '../feed/message-actions.tsx';
+import type { EngineMessageRef } from '../messages/session-history.ts';
 
 export interface ForkPlan {
   /** The copy ends before this one; without it the whole chat is copied. */

@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import type { CompactionState } from '../../../shared/chat-session.ts';
-import { bridge } from '../../bridge.ts';
+import { bridge } from '../../page-bridge.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
-import { followedSession } from './followed-session.ts';
-import { reloadThread } from './reload-thread.ts';
+import { followedSession, reloadThread } from './reload-thread.ts';
 
 /** Whether the chat's conversation is being summed up, as the person has asked. */
 export function useCompaction(threadId: string | null): CompactionState {

@@ -1,8 +1,17 @@
 import { useLayoutEffect, useRef } from 'react';
+import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
-import { resumeSend } from '../following/follow-send.ts';
-import { resumeTurn } from '../following/resume-turn.ts';
-import type { TurnToResume } from './turn-to-resume.ts';
+import { resumeSend, resumeTurn } from '../following/follow-answer.ts';
+import type { OutgoingSend } from '../following/outgoing-send.ts';
+
+/** An answer that was under way when its chat was opened. */
+export interface TurnToResume {
+  readonly session: SessionRef;
+  /** What the history has of it so far. */
+  readonly entries: readonly EngineMessage[];
+  /** The message itself is still on its way, sent from this window. */
+  readonly outgoing?: OutgoingSend;
+}
 
 /** Goes on with the answer that was under way when the chat was opened. */
 export function useResumedTurn({ thread, composer }: ThreadRuntime, turn: TurnToResume | undefined): void {

@@ -1,9 +1,24 @@
-import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { chatNoteOf } from './chat-note.ts';
-import { gatherAnswer } from './gather-answer.ts';
-import { metadataOf } from './message-metadata.ts';
-import { createdAt, type HistoryEntry, isPersonMessage, readHistory } from './read-history.ts';
-import { userMessage } from './user-message.ts';
+import { abortedByEngine } from '../../../shared/aborted-by-engine.ts';
+import { COMPACTION_LIMIT_MARK, CompactionRun } from '../../../shared/compaction-run.ts';
+import { documentFromModel } from '../../../shared/document-from-model.ts';
+import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import type { AttachmentFacts } from '../../composer/attachment-facts.ts';
+import { parseSkillDirective } from '../../composer/skill-mentions.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { MessageCustom, MessagePart, MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
+import { answerPart, compactionPart, distinctToolCallIds } from './answer-part.ts';
+import { answerTokens, COMPACTION_LIMIT_FAILURE } from './context-fill.ts';
+import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
+import {
+  chatNoteOf,
+  completedAt,
+  createdAt,
+  type HistoryEntry,
+  isPersonMessage,
+  isWrittenSummary,
+  readHistory,
+} from './session-history.ts';
+import { turnFailure } from './turn-failure.ts';
 
 /** A session's history as a thread shows it: each message of the person, and the answer to it in one piece. */
 export function historyToThreadMessages(entries: readonly unknown[]): readonly MessageRecord[] {
@@ -26,9 +41,125 @@ export function historyToThreadMessages(entries: readonly unknown[]): readonly M
   return messages;
 }
 
+/** A note, or a question as the person asked it, without what programs have put beside their words. */
 function personMessage({ info, parts }: HistoryEntry): MessageRecord {
   const sentAt = createdAt(info);
   const note = chatNoteOf(parts);
-  if (!note) return userMessage(parts, sentAt);
-  return { role: 'user', content: [{ type: 'text', text: note.text }], ...metadataOf({ note: note.kind, sentAt }) };
+  if (note) {
+    return { role: 'user', content: [{ type: 'text', text: note.text }], ...metadataOf({ note: note.kind, sentAt }) };
+  }
+  const texts = parts.flatMap(({ type, text, synthetic }) =>
+    type === 'text' && synthetic !== true ? [textOf(text) ?? ''] : [],
+  );
+  const skills = parseSkillDirective(texts[0] ?? '');
+  const attachments = parts.flatMap((part, position) => attachmentOf(part, position) ?? []);
+  return {
+    role: 'user',
+    content: [{ type: 'text', text: texts.slice(skills ? 1 : 0).join('') }],
+    ...(attachments.length > 0 && { attachments }),
+    ...metadataOf({ skills, sentAt }),
+  };
 }
+
+/** A file of a message, as it was attached. Null for one that doesn't travel with the message itself. */
+function attachmentOf(part: EngineRecord, position: number): (Attachment & AttachmentFacts) | null {
+  const url = part.type === 'file' ? textOf(part.url) : null;
+  if (!url?.startsWith('data:')) return null;
+  const name = textOf(part.filename) || 'файл';
+  const contentType = textOf(part.mime) || 'application/octet-stream';
+  const file = {
+    id: textOf(part.id) || `history-file-${position}`,
+    name,
+    contentType,
+    status: { type: 'complete' },
+  } as const;
+  if (contentType.startsWith('image/')) {
+    return { ...file, type: 'image', content: [{ type: 'image', image: url, filename: name }] };
+  }
+  const contentOf = (data: string) => [{ type: 'file', data, mimeType: contentType, filename: name }] as const;
+  if (contentType !== MARKDOWN_MIME) return { ...file, type: 'file', content: contentOf(url) };
+  const document = documentFromModel(markdownOfDataUrl(url) ?? '');
+  if (!document) return { ...file, type: 'document', content: contentOf(url) };
+  const { markdown, fileIds } = document;
+  return {
+    ...file,
+    type: 'document',
+    content: contentOf(markdownDataUrl(markdown)),
+    ...(fileIds.length > 0 && { fileIds }),
+  };
+}
+
+/** All that the engine wrote in one turn as one answer, which ends as its last message did. Null before it has begun. */
+function gatherAnswer(entries: readonly HistoryEntry[]): MessageRecord | null {
+  const compactions = new CompactionRun();
+  const content: MessagePart[] = [];
+  let first: EngineRecord | null = null;
+  let status: MessageStatus | null = null;
+  let finishedAt: number | null = null;
+  let usedTokens: number | null = null;
+  let requested = false;
+
+  for (const entry of entries) {
+    const { kind, info, parts } = entry;
+    const id = textOf(info.id) ?? '';
+    if (kind === 'prompt' || kind === 'repeated') {
+      requested = parts.some(({ type, auto }) => type === 'compaction' && auto === false);
+      if (!requested && parts.some(isCompaction)) compactions.noteCompaction(id);
+    }
+    if (kind !== 'answer' && kind !== 'summary') continue;
+    if (parts.some(isDoneCall)) compactions.noteWork();
+
+    const completed = completedAt(info);
+    const summary = isWrittenSummary(entry) ? textIn(parts) : '';
+    if (summary !== '') {
+      content.push(compactionPart(id, summary));
+      if (!first) finishedAt = completed;
+      first ??= info;
+      continue;
+    }
+    // A summary that the person asked for leaves no trace when it fails.
+    if (kind === 'summary' && requested) continue;
+    const written = kind === 'answer' ? parts.flatMap((part) => answerPart(part) ?? []) : [];
+    const end = endOf(info);
+    if (written.length === 0 && !end && completed === null) continue;
+    first ??= info;
+    content.push(...written);
+    status = end;
+    finishedAt = completed;
+    usedTokens = answerTokens(info) ?? usedTokens;
+  }
+
+  if (!first) return null;
+  if (compactions.over()) status = { type: 'incomplete', reason: 'error', error: COMPACTION_LIMIT_FAILURE };
+  const id = textOf(first.id);
+  return {
+    ...(id && { id }),
+    role: 'assistant',
+    content: distinctToolCallIds(content),
+    ...(status && { status }),
+    ...metadataOf({ sentAt: createdAt(first), finishedAt, usedTokens }),
+  };
+}
+
+/** Also one that was taken back because there had been too many. */
+const isCompaction = ({ type, metadata }: EngineRecord) =>
+  type === 'compaction' || recordOf(metadata)?.[COMPACTION_LIMIT_MARK] === true;
+
+const isDoneCall = ({ type, state }: EngineRecord) => type === 'tool' && recordOf(state)?.status === 'completed';
+
+const textIn = (parts: readonly EngineRecord[]) =>
+  parts.flatMap(({ type, text }) => (type === 'text' ? (textOf(text) ?? []) : [])).join('');
+
+function endOf(info: EngineRecord): MessageStatus | null {
+  if (!recordOf(info.error)) return null;
+  if (abortedByEngine(info)) return { type: 'incomplete', reason: 'cancelled' };
+  return { type: 'incomplete', reason: 'error', error: turnFailure(info) };
+}
+
+/** Without what isn't known, and left out when that is everything. */
+function metadataOf(known: Known): Pick<MessageRecord, 'metadata'> {
+  const entries = Object.entries(known).filter(([, value]) => value !== null);
+  return entries.length > 0 ? { metadata: { custom: Object.fromEntries(entries) } } : {};
+}
+
+type Known = { readonly [Key in keyof MessageCustom]: MessageCustom[Key] | null };

@@ -2,7 +2,7 @@ import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf } from './engine-record.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
-import { completedAt, isPersonMessage, readHistory } from './read-history.ts';
+import { completedAt, isPersonMessage, readHistory } from './session-history.ts';
 
 export interface SplitHistory<Entry> {
   /** Up to the question that is being answered. */

@@ -1,8 +1,7 @@
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
-import { answerPart } from './answer-part.ts';
-import { compactionPart } from './compaction-part.ts';
+import { answerPart, compactionPart } from './answer-part.ts';
 import { answerTokens } from './context-fill.ts';
 import { type EngineRecord, recordOf, stampOf, textOf } from './engine-record.ts';
 

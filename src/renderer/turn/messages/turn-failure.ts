@@ -1,7 +1,7 @@
 import { DAILY_BUDGET_REFUSAL_BODY, GLOBAL_BUDGET_REFUSAL_BODY } from '../../../contract/budgets.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
-import { type EngineErrorFacts, engineError } from './engine-error.ts';
-import type { EngineRecord } from './engine-record.ts';
+import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 
 const DAILY_BUDGET_MESSAGE =
   'Лимит на сегодня исчерпан. Он обновится в полночь по UTC (в 03:00 по Москве). История и файлы по-прежнему доступны.';
@@ -91,3 +91,35 @@ function detailOf({ name, status, message }: EngineErrorFacts): string {
   const head = [name, status ?? ''].filter((piece) => piece !== '').join(' ');
   return [head, message].filter((piece) => piece !== '').join(': ');
 }
+
+/** What is read of the engine's error; a text that it lacks is empty. */
+interface EngineErrorFacts {
+  readonly name: string;
+  readonly message: string;
+  readonly status: number | null;
+  readonly responseBody: string;
+  readonly code: string;
+}
+
+function engineError({ error: value }: EngineRecord): EngineErrorFacts | null {
+  const error = recordOf(value);
+  if (!error) return null;
+  const data = recordOf(error.data);
+  const name = textOf(error.name) ?? '';
+  const message = textOf(data?.message) ?? '';
+  return {
+    name,
+    message,
+    status: numberOf(data?.statusCode) ?? streamStatus(name, message),
+    responseBody: textOf(data?.responseBody) ?? '',
+    code: textOf(recordOf(data?.metadata)?.code) ?? '',
+  };
+}
+
+/** An error in the middle of an answer has its status only inside the message, which is JSON then. */
+function streamStatus(name: string, message: string): number | null {
+  const streamed = name === 'UnknownError' ? jsonObjectIn(message) : null;
+  return numberOf(streamed?.code) ?? numberOf(recordOf(streamed?.error)?.code);
+}
+
+const numberOf = (value: unknown) => (typeof value === 'number' ? value : null);

@@ -1,10 +1,9 @@
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { readOnce } from '../../state/read-once.ts';
+import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { recordsOf } from '../messages/engine-record.ts';
-import { text } from './wording/described-call.ts';
 import { DOCUMENT_STATUS, SPREADSHEET_STATUS } from './wording/office-tools.ts';
-import { baseName } from './wording/spoken-names.ts';
+import { baseName, text } from './wording/phrases.ts';
 
 type DocumentTitle = readonly [documentId: string, title: string];
 

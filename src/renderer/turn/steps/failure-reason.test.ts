@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
-import { readRefusal } from './connector-refusal.ts';
-import { failureReason } from './failure-reason.ts';
+import { failureReason, readRefusal } from './failure-reason.ts';
 
 const refused = (feedback: string) =>
   `The user rejected permission to use this specific tool call with the following feedback: ${feedback}`;

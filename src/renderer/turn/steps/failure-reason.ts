@@ -1,3 +1,4 @@
+import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-tool-name.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 
 const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
@@ -57,4 +58,26 @@ function protectionReason(result: string): string | null {
     return PROTECTIONS.find(([refusal]) => result.includes(refusal))?.[1] ?? FORBIDDEN;
   }
   return result.includes(AGAINST_THE_RULES) ? FORBIDDEN : null;
+}
+
+interface ConnectorRefusal extends ConnectorToolName {
+  readonly kind: 'not_connected' | 'not_approved' | 'access_refused' | 'refresh_failed';
+}
+
+const KINDS = new Map<string | undefined, ConnectorRefusal['kind']>([
+  ['connector_not_connected', 'not_connected'],
+  ['tool_not_available', 'not_approved'],
+  ['unauthorized', 'access_refused'],
+  ['connector_refresh_failed', 'refresh_failed'],
+]);
+
+/** The person's or the organisation's side of a connector is to blame, not the call. */
+export function readRefusal(
+  toolName: string,
+  result: string | undefined,
+  isError: boolean | undefined,
+): ConnectorRefusal | null {
+  const kind = isError && KINDS.get(/^([a-z_]+):/.exec(result ?? '')?.[1]);
+  const name = connectorToolOf(toolName);
+  return kind && name ? { kind, ...name } : null;
 }

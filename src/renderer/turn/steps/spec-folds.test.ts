@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import type { TurnState } from '../view/turn-view.ts';
-import { foldedStep } from './folded-step.ts';
-import { specFolds } from './spec-folds.ts';
-import { toolStep } from './tool-step.ts';
+import { foldedStep, specFolds } from './spec-folds.ts';
+import { type TurnState, toolStep } from './turn-step.ts';
 
 const show = (args: Record<string, unknown>, outcome: Partial<ToolCallPart>): ToolCallPart => ({
   type: 'tool-call',

@@ -1,19 +1,11 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../shared/dashboard-of-call.ts';
-import { shownVersion } from '../../dashboards/shown-version.ts';
-import { readOnce } from '../../state/read-once.ts';
+import { personReasons, shownVersion, unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
+import { readOnce, sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import type { TurnState } from '../view/turn-view.ts';
+import type { TurnState, TurnStep } from './turn-step.ts';
 
-/** Refused attempts to show one dashboard, which are told as one step. */
-export interface SpecFold {
-  /** The dashboard was shown afterwards, may still be, or won't be. */
-  readonly kind: 'checked' | 'checking' | 'unbuilt';
-  readonly refusals: readonly ToolCallPart[];
-  /** No attempts are left. */
-  readonly spent: boolean;
-}
-
+/** The attempts in an answer to show dashboards, as far as they were refused. */
 export interface SpecFolds {
   /** By the index of the part in whose place the fold stands. */
   readonly at: ReadonlyMap<number, SpecFold>;
@@ -21,9 +13,13 @@ export interface SpecFolds {
   readonly hidden: ReadonlySet<number>;
 }
 
-interface Refusal {
-  readonly index: number;
-  readonly part: ToolCallPart;
+/** Refused attempts to show one dashboard, which are told as one step. */
+interface SpecFold {
+  /** The dashboard was shown afterwards, may still be, or won't be. */
+  readonly kind: 'checked' | 'checking' | 'unbuilt';
+  readonly refusals: readonly ToolCallPart[];
+  /** No attempts are left. */
+  readonly spent: boolean;
 }
 
 export function specFolds(parts: readonly MessagePart[], state: TurnState): SpecFolds {
@@ -57,6 +53,11 @@ export function specFolds(parts: readonly MessagePart[], state: TurnState): Spec
   return { at, hidden };
 }
 
+interface Refusal {
+  readonly index: number;
+  readonly part: ToolCallPart;
+}
+
 interface Attempt {
   readonly refused: boolean;
   /** What the dashboard is known by; nothing when the call failed for a reason of its own. */
@@ -72,3 +73,38 @@ const attemptOf = readOnce((part: ToolCallPart): Attempt => {
   const key = dashboardOfCall(part.args);
   return { refused, dashboards: shown ? [key, `id:${shown.artifactId}`] : [key] };
 });
+
+const folded = new WeakMap<TurnStep, { readonly fold: SpecFold; readonly step: TurnStep }>();
+
+/** The step at whose place a fold stands, as it tells of all of them. */
+export function foldedStep(step: TurnStep, fold: SpecFold): TurnStep {
+  const known = folded.get(step);
+  if (known && known.fold.kind === fold.kind && sameItems(known.fold.refusals, fold.refusals)) return known.step;
+  const told = fold.kind === 'unbuilt' ? unbuiltStep(step, fold.refusals) : selfCheckStep(step, fold);
+  folded.set(step, { fold, step: told });
+  return told;
+}
+
+const selfCheckStep = (step: TurnStep, { kind, refusals }: SpecFold): TurnStep => ({
+  ...step,
+  status: 'done',
+  label: `${kind === 'checking' ? 'Проверяю' : 'Проверил и поправил'} дашборд (${refusals.length})`,
+  tally: null,
+  reason: null,
+  facts: reasonsOf(refusals, 'Проверка'),
+  action: null,
+  solo: true,
+  checks: refusals.length,
+});
+
+const unbuiltStep = (step: TurnStep, refusals: readonly ToolCallPart[]): TurnStep => ({
+  ...step,
+  status: 'failed-final',
+  reason: unbuiltReason(refusals.at(-1)?.result),
+  facts: reasonsOf(refusals, 'Попытка'),
+  action: null,
+  solo: true,
+});
+
+const reasonsOf = (refusals: readonly ToolCallPart[], label: string) =>
+  refusals.map(({ result }, index) => ({ label: `${label} ${index + 1}`, value: personReasons(result) }));

@@ -1,37 +1,28 @@
-import type { RussianForms } from '../../../shared/plural-ru.ts';
-import type { StepFact, StepTally } from './tool-wording.ts';
-
-/** `waiting` is for the person; after a `failed-continued` step the answer went on. */
-export type StepStatus = 'running' | 'waiting' | 'done' | 'cancelled' | 'failed-continued' | 'failed-final';
-
-/** How an action on a page went, as the answer to it says. */
-export type AnswerSign = 'done' | 'failed' | 'nothing' | 'person' | 'opened';
-
-/** Where a browser step acted. */
-export interface BrowserPlace {
-  readonly tabId: string | null;
-  /** The host, without "www". */
-  readonly site: string | null;
-  /** Pictures of the page, as data addresses. */
-  readonly images: readonly string[];
-  readonly sign?: AnswerSign;
-}
-
-export interface SubtaskRef {
-  /** The subtask's own engine session. */
-  readonly session: string | null;
-  readonly durationMs: number | null;
-}
-
-/** How steps of one kind are counted together: «посмотрел 3 папки». */
-export interface ActionKind {
-  readonly key: string;
-  readonly verb: string;
-  readonly one: string;
-  readonly many?: RussianForms;
-  /** Counted as repetitions: «перешёл по ссылке 2 раза». */
-  readonly repeats?: true;
-}
+import { attachedFileOf, TAKES_LIBRARY_FILE } from '../../../contract/tool-names.ts';
+import { firstText } from '../../../shared/first-text.ts';
+import { sameItems } from '../../state/unchanged.ts';
+import type { MessagePart, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import {
+  type BrowserHandover,
+  type BrowserPlace,
+  browserPlace,
+  handoverLineOf,
+  spiritHeadline,
+} from './browser-step.ts';
+import { failureReason, readRefusal } from './failure-reason.ts';
+import { stepOutput } from './step-output.ts';
+import { type ActionKind, actionOf } from './wording/action-kinds.ts';
+import { facts, text } from './wording/phrases.ts';
+import {
+  describeTool,
+  isFailed,
+  remarkLabel,
+  type StepFact,
+  type StepTally,
+  stepLabel,
+  toldLabel,
+  type WordingContext,
+} from './wording/step-wording.ts';
 
 /** One thing that happened on the way to an answer: a tool call, or what was said between two of them. */
 export interface TurnStep {
@@ -55,3 +46,147 @@ export interface TurnStep {
   /** It stands for this many refused attempts to show a dashboard. */
   readonly checks?: number;
 }
+
+/** `waiting` is for the person; after a `failed-continued` step the answer went on. */
+export type StepStatus = 'running' | 'waiting' | 'done' | 'cancelled' | 'failed-continued' | 'failed-final';
+
+interface SubtaskRef {
+  /** The subtask's own engine session. */
+  readonly session: string | null;
+  readonly durationMs: number | null;
+}
+
+/** Where a step stands in its answer. */
+export interface StepPlace {
+  readonly index: number;
+  readonly key: string;
+  readonly state: TurnState;
+  readonly context: WordingContext;
+  /** The answer went on after this part. */
+  readonly continued: boolean;
+  /** The person is asked about this very call. */
+  readonly awaiting: boolean;
+  /** What the chat's browser waits for the person to do. */
+  readonly browserHandover: BrowserHandover;
+}
+
+/** How an answer stands as a whole. */
+export type TurnState = 'running' | 'stopped' | 'failed' | 'done';
+
+interface BuiltStep {
+  readonly step: TurnStep;
+  readonly circumstances: readonly unknown[];
+}
+
+const built = new WeakMap<TextPart | ToolCallPart, BuiltStep>();
+
+/** The step of a part: the same object as before unless something that it depends on has changed. */
+export function cachedStep(part: TextPart | ToolCallPart, place: StepPlace): TurnStep {
+  const circumstances = circumstancesOf(part, place);
+  const known = built.get(part);
+  if (known && sameItems(known.circumstances, circumstances)) return known.step;
+  const step = buildStep(part, place);
+  built.set(part, { step, circumstances });
+  return step;
+}
+
+/** Everything besides the part itself; a call that has its outcome depends on less. */
+function circumstancesOf(part: TextPart | ToolCallPart, place: StepPlace): readonly unknown[] {
+  const { index, key, state, context, continued, awaiting, browserHandover } = place;
+  if (part.type === 'text') return [index, key];
+  const title = context.documents.get(text(part.args, 'documentId') ?? '');
+  const settled = [index, key, context.connectors, title, part.isError && continued];
+  return part.result === undefined ? [...settled, state, awaiting, browserHandover] : settled;
+}
+
+export const buildStep = (part: TextPart | ToolCallPart, place: StepPlace): TurnStep =>
+  part.type === 'text' ? remarkStep(part, place) : toolStep(part, place);
+
+export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
+  const { toolName, args, result, isError, artifact } = part;
+  const { index, key, state, context } = place;
+  const handover = state === 'running' ? handoverLineOf(toolName, place.browserHandover) : null;
+  const status = statusAt(part, place, handover !== null);
+  const done = status === 'done';
+
+  const browser = browserPlace(part);
+  const headline = browser && done ? spiritHeadline(stepOutput(result)) : null;
+  const wording = describeTool(toolName, args, context, browser?.site, result);
+  const refused = readRefusal(toolName, result, isError) !== null;
+  const file = done && TAKES_LIBRARY_FILE.has(toolName) ? attachedFileOf(artifact?.metadata) : null;
+
+  return {
+    key,
+    index,
+    kind: 'tool',
+    status,
+    label:
+      toldLabel({ wording, refused, handover: status === 'waiting' ? handover : null, headline, file }) ??
+      stepLabel(wording, status, state === 'stopped'),
+    object: wording.object,
+    tally: wording.tally,
+    reason: isFailed(status) && !refused ? failureReason(result) : null,
+    facts: file ? [...wording.facts, ...facts(['Файл', file.name])] : wording.facts,
+    subtask: subtaskOf(part),
+    browser: browser && headline ? { ...browser, sign: headline.sign } : browser,
+    action: actionOf(toolName),
+    solo: toolName === SUBTASK_TOOL,
+  };
+}
+
+function statusAt(
+  { isError, result, artifact }: ToolCallPart,
+  { state, continued, awaiting }: StepPlace,
+  handedOver: boolean,
+): StepStatus {
+  if (artifact?.interrupted) return 'cancelled';
+  if (isError) return continued ? 'failed-continued' : 'failed-final';
+  if (result !== undefined) return 'done';
+  // The program or the engine may have ended in the middle of it.
+  if (state !== 'running') return 'cancelled';
+  return awaiting || handedOver ? 'waiting' : 'running';
+}
+
+const SUBTASK_TOOL = 'task';
+
+function subtaskOf({ toolName, artifact }: ToolCallPart): SubtaskRef | null {
+  if (toolName !== SUBTASK_TOOL) return null;
+  return { session: firstText(artifact?.metadata?.sessionId), durationMs: artifact?.durationMs ?? null };
+}
+
+/** What the agent said between two calls. */
+const remarkStep = ({ text }: TextPart, { index, key }: StepPlace): TurnStep => ({
+  key,
+  index,
+  kind: 'remark',
+  status: 'done',
+  label: remarkLabel(text),
+  object: null,
+  tally: null,
+  reason: null,
+  facts: [],
+  subtask: null,
+  browser: null,
+  action: null,
+  solo: false,
+});
+
+/** `occurrence` counts the steps before it that have the same call id. */
+export const toolStepKey = (toolCallId: string, occurrence = 0) => `tool:${toolCallId}#${occurrence}`;
+
+/** For each part, whether the answer went on after it: with text, or with calls that were made later. */
+export function continuedAfter(parts: readonly MessagePart[]): readonly boolean[] {
+  const continued: boolean[] = [];
+  const laterCalls = new Set<string | undefined>();
+  let laterText = false;
+  for (const part of parts.toReversed()) {
+    const step = part.type === 'tool-call' ? part.artifact?.step : undefined;
+    const madeTogether = step !== undefined && laterCalls.has(step) ? 1 : 0;
+    continued.push(laterText || laterCalls.size > madeTogether);
+    if (part.type === 'tool-call') laterCalls.add(step);
+    else laterText ||= saysSomething(part);
+  }
+  return continued.reverse();
+}
+
+export const saysSomething = (part: MessagePart) => part.type === 'text' && part.text.trim() !== '';

@@ -1,6 +1,5 @@
-import { sameItems } from '../../state/same-items.ts';
-import { closedRun } from './step-runs.ts';
-import type { FeedItem, StepRun } from './turn-view.ts';
+import { sameItems } from '../../state/unchanged.ts';
+import { closedRun, type FeedItem, type StepRun } from './turn-feed.ts';
 
 /** What keeps the feed of one answer in its order while the answer grows, and when it is drawn anew. */
 export interface FeedMemory {

@@ -1,8 +1,19 @@
-import { readOnce } from '../../state/read-once.ts';
+import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { recordsOf } from '../messages/engine-record.ts';
-import { text } from '../steps/wording/described-call.ts';
-import type { PlanStep, TurnPlan } from './turn-view.ts';
+import { text } from '../steps/wording/phrases.ts';
+
+export interface PlanStep {
+  readonly text: string;
+  readonly state: 'done' | 'current' | 'pending';
+}
+
+export interface TurnPlan {
+  readonly steps: readonly PlanStep[];
+  readonly done: number;
+  readonly total: number;
+  readonly finished: boolean;
+}
 
 const STATES = new Map<unknown, PlanStep['state']>([
   ['completed', 'done'],

@@ -1,7 +1,7 @@
 import { pluralRu, type RussianForms } from '../../../shared/plural-ru.ts';
-import { isFailed } from '../steps/step-label.ts';
-import type { StepTally } from '../steps/tool-wording.ts';
-import type { ActionKind, TurnStep } from '../steps/turn-step.ts';
+import type { TurnStep } from '../steps/turn-step.ts';
+import type { ActionKind } from '../steps/wording/action-kinds.ts';
+import { isFailed, type StepTally } from '../steps/wording/step-wording.ts';
 
 /** Of more pieces than one over this, the rest are counted together. */
 const SHOWN_PIECES = 3;

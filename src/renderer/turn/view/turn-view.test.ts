@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { call, FAILED, RUNNING, read, runningView, text, viewOf } from '../../testing/test-parts.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { compactionPart } from '../messages/compaction-part.ts';
+import { compactionPart } from '../messages/answer-part.ts';
 import { type FeedMemory, feedMemory, placeFeed } from './place-feed.ts';
-import { call, FAILED, RUNNING, read, runningView, text, viewOf } from './test-parts.ts';
+import type { FeedItem } from './turn-feed.ts';
 import { threadPlanOwner } from './turn-plan.ts';
-import type { FeedItem, TurnView } from './turn-view.ts';
+import type { TurnView } from './turn-view.ts';
 
 /** Each item in a word: what a card holds, a lone step's label, the place of a text. */
 function told(item: FeedItem): string {

@@ -1,75 +1,25 @@
-import type { ConnectorView } from '../../connectors/connector-view.ts';
-import { unbuiltReason } from '../../dashboards/person-reasons.ts';
-import type { MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { isCompactionPart } from '../messages/compaction-part.ts';
-import { readRefusal } from '../steps/connector-refusal.ts';
-import { saysSomething } from '../steps/continued-after.ts';
+import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
+import type { MessagePart, MessageStatus, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import { isCompactionPart } from '../messages/answer-part.ts';
+import { failureDetail, failureOf, type StatusLineState, statusLine } from '../status/status-wording.ts';
+import type { BrowserHandover } from '../steps/browser-step.ts';
 import { documentTitles } from '../steps/document-titles.ts';
-import type { BrowserHandover } from '../steps/handover-line.ts';
-import { specFolds } from '../steps/spec-folds.ts';
-import type { TurnStep } from '../steps/turn-step.ts';
-import { resultCards } from './edit-results.ts';
-import { failureDetail, failureOf, statusLine } from './status-line.ts';
-import type { StatusLineState } from './status-line-state.ts';
-import { stepRuns } from './step-runs.ts';
-import { isWork, stepsOfTurn } from './steps-of-turn.ts';
-import { artifactCards } from './turn-artifacts.ts';
-import { feedOf } from './turn-feed.ts';
-import { planOfParts } from './turn-plan.ts';
-import type { WebSource } from './web-source.ts';
-import { webSources } from './web-sources.ts';
-
-export type TurnState = 'running' | 'stopped' | 'failed' | 'done';
-
-/** Finished steps that stand together under one title. */
-export interface StepRun {
-  readonly group: string;
-  /** Parts from the first step to the last, those still running among them. */
-  readonly from: number;
-  readonly to: number;
-  readonly steps: readonly TurnStep[];
-  /** Where all of them were, when that is one site. */
-  readonly site: string | null;
-  readonly tabId: string | null;
-  readonly title: string;
-}
-
-export type FeedItem =
-  | { readonly kind: 'plan'; readonly index: number }
-  | { readonly kind: 'group'; readonly run: StepRun }
-  | { readonly kind: 'compaction'; readonly index: number; readonly summary: string }
-  | { readonly kind: 'text'; readonly index: number }
-  | { readonly kind: 'step'; readonly step: TurnStep };
-
-export interface PlanStep {
-  readonly text: string;
-  readonly state: 'done' | 'current' | 'pending';
-}
-
-export interface TurnPlan {
-  readonly steps: readonly PlanStep[];
-  readonly done: number;
-  readonly total: number;
-  readonly finished: boolean;
-}
-
-/** What the answer changed in one Office document. */
-export interface EditResult {
-  readonly documentId: string;
-  readonly title: string | null;
-  readonly changes: number;
-  /** In how many batches, each of which can be undone. */
-  readonly undos: number;
-}
-
-/** A dashboard that the answer shows. */
-export interface TurnArtifact {
-  readonly key: string;
-  readonly artifactId: string;
-  readonly version: number;
-  readonly title: string;
-  readonly unsaved: boolean;
-}
+import { readRefusal } from '../steps/failure-reason.ts';
+import { foldedStep, type SpecFolds, specFolds } from '../steps/spec-folds.ts';
+import {
+  cachedStep,
+  continuedAfter,
+  type StepPlace,
+  saysSomething,
+  type TurnState,
+  type TurnStep,
+  toolStepKey,
+} from '../steps/turn-step.ts';
+import { artifactCards, type EditResult, resultCards, type TurnArtifact } from './answer-cards.ts';
+import { type FeedItem, feedOf, type StepRun, stepRuns } from './turn-feed.ts';
+import { planOfParts, type TurnPlan } from './turn-plan.ts';
+import { type WebSource, webSources } from './web-sources.ts';
 
 /** Everything that is drawn for one answer. */
 export interface TurnView {
@@ -166,4 +116,40 @@ function turnState(status: MessageStatus | undefined, silent: boolean): TurnStat
     return status.reason === 'cancelled' || failureOf(status).limit ? 'stopped' : 'failed';
   }
   return silent ? 'failed' : 'done';
+}
+
+interface Circumstances extends Pick<StepPlace, 'state' | 'context' | 'browserHandover'> {
+  readonly awaiting: boolean;
+  /** The call that the pending decision is about. */
+  readonly decisionCall: string | null;
+}
+
+const isWork = (part: MessagePart) => part.type === 'tool-call' && !isCompactionPart(part);
+
+const hasStep = (part: MessagePart): part is TextPart | ToolCallPart => isWork(part) || saysSomething(part);
+
+/** What happened up to the last tool call; the text after it is the answer. */
+function stepsOfTurn(
+  parts: readonly MessagePart[],
+  folds: SpecFolds,
+  { awaiting, decisionCall, ...circumstances }: Circumstances,
+): TurnStep[] {
+  const end = parts.findLastIndex(isWork) + 1;
+  const continued = continuedAfter(parts);
+  const occurrences = new Map<string, number>();
+  return parts.slice(0, end).flatMap((part, index) => {
+    if (!hasStep(part) || folds.hidden.has(index)) return [];
+    const call = part.type === 'tool-call' ? part : null;
+    const occurrence = occurrences.get(call?.toolCallId ?? '') ?? 0;
+    if (call) occurrences.set(call.toolCallId, occurrence + 1);
+    const step = cachedStep(part, {
+      index,
+      key: call ? toolStepKey(call.toolCallId, occurrence) : `text:${index}`,
+      continued: continued[index] === true,
+      awaiting: awaiting && (call?.toolCallId === decisionCall || call?.toolName === 'question'),
+      ...circumstances,
+    });
+    const fold = folds.at.get(index);
+    return fold ? foldedStep(step, fold) : step;
+  });
 }

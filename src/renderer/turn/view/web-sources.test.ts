@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, FAILED } from './test-parts.ts';
+import { call, FAILED } from '../../testing/test-parts.ts';
 import { webSources } from './web-sources.ts';
 
 const found = (...results: { url?: unknown; title?: unknown }[]) =>

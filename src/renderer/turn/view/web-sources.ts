@@ -1,10 +1,17 @@
-import { readOnce } from '../../state/read-once.ts';
+import type { JsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { text } from '../steps/wording/described-call.ts';
-import { shortened } from '../steps/wording/phrases.ts';
-import { pageName } from '../steps/wording/spoken-names.ts';
-import { type SearchHit, searchResults } from './search-results.ts';
-import type { WebSource } from './web-source.ts';
+import { recordsOf } from '../messages/engine-record.ts';
+import { pageName, shortened, text } from '../steps/wording/phrases.ts';
+
+/** A page that the answer rests on. */
+export interface WebSource {
+  readonly url: string;
+  readonly title: string;
+  /** Null where the title was made of the address. */
+  readonly host: string | null;
+}
 
 const TITLE_LIMIT = 160;
 const WEB_SCHEMES = ['http:', 'https:'];
@@ -80,4 +87,48 @@ function readableName(url: string): string {
   } catch {
     return name;
   }
+}
+
+/** A page that a search found. */
+interface SearchHit {
+  readonly url: string;
+  readonly title: string | null;
+}
+
+/** The pages in the result of a web search, which is JSON, JSON that was cut off, or text in blocks. */
+function searchResults(output: string): SearchHit[] {
+  if (!output.trimStart().startsWith('{')) return labelledResults(output);
+  const whole = jsonObjectIn(output);
+  return whole ? parsedResults(whole) : scannedResults(output);
+}
+
+function parsedResults({ results }: JsonObject): SearchHit[] {
+  return recordsOf(results).flatMap((result) => {
+    const url = text(result, 'url');
+    return url === null ? [] : { url, title: text(result, 'title') };
+  });
+}
+
+const MEMBER = /"(url|title)"\s*:\s*"(?:[^"\\]|\\.)*"/g;
+
+/** A title belongs to the address before it. */
+function scannedResults(output: string): SearchHit[] {
+  const hits: SearchHit[] = [];
+  for (const [member, name = ''] of output.matchAll(MEMBER)) {
+    const value = text(jsonObjectIn(`{${member}}`) ?? {}, name);
+    const last = hits.at(-1);
+    if (value === null) continue;
+    if (name === 'url') hits.push({ url: value, title: null });
+    else if (last?.title === null) hits.splice(-1, 1, { ...last, title: value });
+  }
+  return hits;
+}
+
+const BLOCK = /^Title:(.*)\r?\nURL:[^\S\n]*(\S+)[^\S\n]*(?:\n|$)/;
+
+function labelledResults(output: string): SearchHit[] {
+  return output.split(/^-{3,}$/m).flatMap((block) => {
+    const [, title, url] = BLOCK.exec(block.trim()) ?? [];
+    return url === undefined ? [] : { url, title: title?.trim() || null };
+  });
 }

@@ -2,15 +2,15 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage } from '../../../../shared/chat-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
-import { session } from '../../../sidebar/test-chats.ts';
 import { main } from '../../../testing/fake-bridge.ts';
+import { session } from '../../../testing/sample-chats.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { beginSend } from '../../../turn/following/outgoing-send.ts';
 import type { ActiveChat } from '../active-chat.ts';
-import type { Question } from '../questions/questions.ts';
+import { createOpenChat } from '../open-chat.ts';
+import type { Question } from '../questions.ts';
 import { readStoredModel } from '../stored-model.ts';
 import { createChatActions } from './chat-actions.ts';
-import { createOpenChat } from './open-chat.ts';
 
 type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
 

@@ -1,11 +1,10 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
-import { bridge } from '../../../bridge.ts';
+import { bridge } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, storeMode } from '../../../permissions/permission-mode.ts';
-import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/chat-titles.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { draftSession } from '../draft-session.ts';
+import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/thread-titles.ts';
+import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-action-deps.ts';
+import type { ChatActionDeps } from './chat-actions.ts';
 import type { TemporaryChat } from './temporary-chat.ts';
 
 export interface DraftActions {

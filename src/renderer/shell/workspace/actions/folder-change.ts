@@ -1,9 +1,8 @@
-import { bridge } from '../../../bridge.ts';
-import { refusalOf } from '../../../refusal-of.ts';
-import { stopEngine } from '../../../turn/following/stop-engine.ts';
+import { bridge, refusalOf } from '../../../page-bridge.ts';
+import { stopEngine } from '../../../turn/following/turn-stop.ts';
 import type { ActiveChat } from '../active-chat.ts';
-import { rememberFolder } from '../recent-folders.ts';
-import type { ChatActionDeps } from './chat-action-deps.ts';
+import type { ChatActionDeps } from './chat-actions.ts';
+import { rememberFolder } from './recent-folders.ts';
 
 const STOP_FOR_FOLDER = {
   title: 'Сменить папку? Текущий ответ будет прерван',

@@ -1,16 +1,15 @@
 import type { ChatResult } from '../../../../shared/chat-result.ts';
 import type { CreatedSession } from '../../../../shared/chat-session.ts';
 import { refusal } from '../../../../shared/result.ts';
-import { bridge } from '../../../bridge.ts';
+import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, readStoredMode, storeMode } from '../../../permissions/permission-mode.ts';
-import { refusalOf } from '../../../refusal-of.ts';
+import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
 import { planFork } from '../../../turn/lifecycle/plan-fork.ts';
-import { engineMessageOrder } from '../../../turn/messages/engine-message-order.ts';
-import type { ForkTarget } from '../../../turn/rows/fork-action.tsx';
+import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-action-deps.ts';
-import { withMessages } from './open-actions.ts';
+import type { ChatActionDeps } from './chat-actions.ts';
+import { withMessages } from './read-chat.ts';
 
 export interface ForkActions {
   /** Goes on from a message in a chat of its own. */

@@ -1,9 +1,8 @@
 import type { LocalSession } from '../../../../shared/chat-session.ts';
-import type { ChatTarget } from '../../../sidebar/chat-target.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { type ChatRecord, readMessages } from '../opening/read-chat.ts';
+import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { readStoredModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-action-deps.ts';
+import type { ChatActionDeps } from './chat-actions.ts';
+import { type ChatRecord, readMessages, withMessages } from './read-chat.ts';
 
 type RemoteThread = Omit<Extract<ChatTarget, { kind: 'remote' }>, 'kind'>;
 
@@ -37,10 +36,6 @@ export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenA
       open.replace({ ...record, ...messages, reading });
     },
   };
-}
-
-export async function withMessages(record: ChatRecord): Promise<ActiveChat> {
-  return { ...record, ...((await readMessages(record)) ?? { initial: [], unread: true }) };
 }
 
 function recordOfSession(session: LocalSession): ChatRecord {

@@ -1,9 +1,9 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
-import { bridge } from '../../../bridge.ts';
-import { TEMPORARY_LEAVE_TITLE, temporaryLeaveBody } from '../../../composer/temporary/temporary-leave.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { sessionIdOf } from '../chat-identities.ts';
-import type { ChatActionDeps } from './chat-action-deps.ts';
+import { bridge } from '../../../page-bridge.ts';
+import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import type { ChatActionDeps } from './chat-actions.ts';
+
+const NOT_KEPT = 'Переписка не сохраняется — после ухода её не вернуть.';
 
 export interface TemporaryChat {
   /** Does what leaves the open chat, unless the person would rather keep it. */
@@ -47,8 +47,8 @@ export function createTemporaryChat({ open, isAtWork, refreshSessions, ask }: Ch
       const answering = open.thread.running || (sessionID !== null && isAtWork(sessionID));
       if (!answering && !open.thread.started) return leave();
       const question = {
-        title: TEMPORARY_LEAVE_TITLE,
-        body: temporaryLeaveBody(answering),
+        title: 'Покинуть временный чат?',
+        body: answering ? `Ответ прервётся, а чат исчезнет. ${NOT_KEPT}` : NOT_KEPT,
         confirmLabel: 'Уйти и удалить',
         cancelLabel: 'Остаться',
         destructive: true,

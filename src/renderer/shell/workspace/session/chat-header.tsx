@@ -1,5 +1,10 @@
 import type { ReactNode } from 'react';
-import { TemporaryHeaderMark } from '../../../composer/temporary/temporary-header-mark.tsx';
+import { focusComposer } from '../../../composer/focus-composer.ts';
+import { TemporaryHeaderMark, TemporaryToggle } from '../../../composer/temporary-signs.tsx';
+import { CHORDS, chordLabel } from '../../../shortcuts/chords.ts';
+import { useThread } from '../../../thread-runtime/use-thread.ts';
+import type { ActiveChat } from '../active-chat.ts';
+import { useWorkspace } from '../workspace-services.ts';
 
 interface ChatHeaderProps {
   readonly title: string;
@@ -18,5 +23,23 @@ export function ChatHeader({ title, temporary = false, children }: ChatHeaderPro
       {temporary && <TemporaryHeaderMark />}
       <div className="ml-auto shrink-0">{children}</div>
     </header>
+  );
+}
+
+export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
+  const { actions } = useWorkspace();
+  const { temporary = false, draft = false } = chat;
+  const running = useThread((state) => state.running);
+  const toggle = (pressed: boolean) => {
+    actions.toggleTemporary(pressed);
+    focusComposer();
+  };
+  return (
+    <ChatHeader title={title} temporary={temporary}>
+      {/* A chat that is being made stays as it was when its first message was sent. */}
+      {draft && !running && (
+        <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />
+      )}
+    </ChatHeader>
   );
 }

@@ -1,25 +1,25 @@
-import { useLayoutEffect, useRef, useState } from 'react';
-import { useMenuCommand } from '../../../shortcuts/use-menu-command.ts';
-import { useSelected } from '../../../state/use-selected.ts';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
+import { usePendingDecision } from '../../../live/live-provider.tsx';
+import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
+import { useSelected } from '../../../state/observable.ts';
+import type { ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
+import { ForkProvider } from '../../../turn/feed/message-actions.tsx';
+import { useReadingPlace } from '../../../turn/feed/reading-place.ts';
+import { engineEventHub } from '../../../turn/following/engine-event-hub.ts';
+import { readTurnTrouble, type TurnTrouble } from '../../../turn/following/turn-trouble.ts';
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
-import { usePendingDecision } from '../../../turn/live/live-provider.tsx';
-import { ForkProvider } from '../../../turn/rows/fork-action.tsx';
-import { useReadingPlace } from '../../../turn/scrolling/use-reading-place.ts';
 import { Thread } from '../../../turn/thread.tsx';
-import { engineStall } from '../../engine/engine-state.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { sessionIdOf } from '../chat-identities.ts';
-import { isReady } from '../engine/engine-start.ts';
-import { useWorkspace } from '../workspace-context.ts';
-import { ChatModelPicker } from './chat-model-picker.tsx';
-import { createChatRuntime } from './chat-runtime.ts';
-import { rememberShown } from './known-messages.ts';
-import { SessionHeader } from './session-header.tsx';
-import { useThreadReport } from './use-thread-report.ts';
-import { useTurnTrouble } from './use-turn-trouble.ts';
+import { engineStall } from '../../engine/engine-wording.ts';
+import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import type { OpenChat } from '../open-chat.ts';
+import { useWorkspace } from '../workspace-services.ts';
+import { chosenModel, isReady } from '../workspace-start.ts';
+import { SessionHeader } from './chat-header.tsx';
+import { createChatRuntime, rememberShown } from './chat-runtime.ts';
 
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
@@ -37,7 +37,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useResumedTurn(runtime, chat.unfinished);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
   useRefreshAfterCompaction(runtime, chat);
-  useThreadReport(runtime.thread, open);
+  useThreadReport(runtime, open);
 
   const { readOnly, temporary = false } = chat;
   useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
@@ -71,4 +71,45 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
       </ForkProvider>
     </ThreadRuntimeProvider>
   );
+}
+
+function ChatModelPicker() {
+  const { open, actions, start } = useWorkspace();
+  const modelId = useSelected(open, (state) => state.modelId);
+  const { models, catalog } = useSelected(start, (state) => state);
+  return (
+    <ModelPicker
+      models={models}
+      value={chosenModel(modelId, { models, catalog })}
+      status={catalog}
+      onChange={actions.changeModel}
+    />
+  );
+}
+
+/** Lets those who leave or reopen the chat know what is going on in it. */
+function useThreadReport({ thread }: ThreadRuntime, { reportThread }: OpenChat): void {
+  useEffect(() => {
+    const report = () => reportThread({ running: thread.state.running, started: thread.state.messages.length > 0 });
+    report();
+    const stop = thread.subscribe(report);
+    return () => {
+      stop();
+      reportThread({ running: false, started: false });
+    };
+  }, [thread, reportThread]);
+}
+
+/** What keeps the answer of a chat from going on, if anything. */
+function useTurnTrouble(sessionID: string | null): TurnTrouble | null {
+  const [trouble, setTrouble] = useState<TurnTrouble | null>(null);
+  useEffect(
+    () =>
+      engineEventHub().subscribe((event) => {
+        const told = readTurnTrouble(event, Date.now());
+        if (told && told.sessionID === sessionID) setTrouble(told.trouble);
+      }),
+    [sessionID],
+  );
+  return trouble;
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { draftSession } from '../draft-session.ts';
+import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { createUnsentTexts } from './unsent-texts.ts';
 
 function openWindow() {

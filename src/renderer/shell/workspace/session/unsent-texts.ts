@@ -1,7 +1,6 @@
 import { createRecentMap } from '../../../state/recent-map.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
-import type { ActiveChat } from '../active-chat.ts';
-import { sessionIdOf } from '../chat-identities.ts';
+import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 
 /** What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. */
 export interface UnsentTexts {

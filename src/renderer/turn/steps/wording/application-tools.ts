@@ -15,11 +15,9 @@ import {
 } from '../../../../contract/tool-names.ts';
 import { writtenSpec } from '../../../../shared/dashboard-of-call.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
-import { FILE_PREPARATION_TOOL } from '../../following/preparation-steps.ts';
-import { anArgument, type Describe, fixed, text } from './described-call.ts';
-import { filePreparation } from './file-preparation.ts';
-import { clipped, facts, quoted } from './phrases.ts';
-import { spelled } from './spoken-names.ts';
+import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
+import { FILE_PREPARATION_TOOL } from '../../following/message-preparation.ts';
+import { anArgument, clipped, type Describe, facts, fixed, quoted, spelled, text } from './phrases.ts';
 
 const sandboxCell: Describe = ({ args }) => {
   const title = text(args, 'title');
@@ -63,6 +61,35 @@ function foundTools(result: string | undefined): string | null {
   });
   return lines.join('\n') || 'ничего';
 }
+
+const OF_PARTS: RussianForms = ['части', 'частей', 'частей'];
+
+/** The wait for what a message brings along, which is shown as a step. */
+const filePreparation: Describe = (call) => {
+  const { names, seconds, stage, tables, parts } = call.args;
+  const waited = typeof seconds === 'number' && seconds >= 1 ? ` · ${Math.floor(seconds)} с` : '';
+  switch (stage) {
+    case 'assemble':
+      return tables === 1 && typeof parts === 'number'
+        ? fixed(`Собираю таблицу из ${parts} ${pluralRu(parts, OF_PARTS)}…${waited}`, 'Собрал таблицу')(call)
+        : fixed(`Собираю таблицы…${waited}`, 'Собрал таблицы')(call);
+    case 'document':
+      return fixed(`Читаю документ…${waited}`, 'Прочитал документ')(call);
+    case 'document-failed':
+      return fixed('Документ не прочитан: нужно ваше решение', 'Документ не удалось прочитать')(call);
+    case 'refused':
+      return fixed('Таблицу не собрать: нужно ваше решение', 'Таблицу не удалось собрать')(call);
+    case 'relate':
+      return fixed(`Ищу связи между таблицами…${waited}`, 'Проверил связи между таблицами')(call);
+  }
+  const files = (Array.isArray(names) ? names : []).filter((name: unknown) => typeof name === 'string');
+  const [only] = files;
+  const what = files.length === 1 && only ? `файл ${quoted(only)}` : 'файлы';
+  return {
+    ...fixed(`Готовлю ${what}${waited}`, `Подготовил ${what}`)(call),
+    facts: facts(['Файлы', files.join(', ')]),
+  };
+};
 
 export const APPLICATION_TOOLS: Readonly<Record<string, Describe>> = {
   [FILE_PREPARATION_TOOL]: filePreparation,

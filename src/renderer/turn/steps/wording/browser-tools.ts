@@ -15,8 +15,7 @@ import {
   BROWSER_TABS,
   BROWSER_WATCH,
 } from '../../../../contract/tool-names.ts';
-import { type Describe, firstArgument, fixed, text } from './described-call.ts';
-import { facts, phrased, type Verbs } from './phrases.ts';
+import { type Describe, facts, firstArgument, fixed, phrased, text, type Verbs } from './phrases.ts';
 
 const atSite =
   (...[present, past]: Verbs): Describe =>

@@ -1,10 +1,9 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
 import { connectorToolOf } from '../../../../shared/connector-tool-name.ts';
-import type { ConnectorView } from '../../../connectors/connector-view.ts';
-import type { ToolWording } from '../tool-wording.ts';
-import { type DescribedCall, firstArgument } from './described-call.ts';
-import { facts, phrased, type Verbs } from './phrases.ts';
+import type { ConnectorView } from '../../../connectors/connector-list.ts';
+import { type DescribedCall, facts, firstArgument, phrased, type Verbs } from './phrases.ts';
+import type { ToolWording } from './step-wording.ts';
 
 /** Longer descriptions explain a tool rather than name it. */
 const TOOL_NAME_LIMIT = 48;

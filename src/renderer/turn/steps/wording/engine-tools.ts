@@ -1,7 +1,17 @@
 import { isJsonObject } from '../../../../contract/json-object.ts';
-import { anArgument, type Describe, firstArgument, fixed, text } from './described-call.ts';
-import { facts, phrased, quoted, type Verbs } from './phrases.ts';
-import { baseName, pageName } from './spoken-names.ts';
+import {
+  anArgument,
+  baseName,
+  type Describe,
+  facts,
+  firstArgument,
+  fixed,
+  pageName,
+  phrased,
+  quoted,
+  text,
+  type Verbs,
+} from './phrases.ts';
 
 const PATH = ['filePath', 'path'];
 

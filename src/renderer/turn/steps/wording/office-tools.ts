@@ -6,9 +6,8 @@ import {
   SPREADSHEET_OVERWRITE_PERMISSION,
 } from '../../../../contract/tool-names.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
-import type { StepTally } from '../tool-wording.ts';
-import { type Describe, type DescribedCall, fixed, text } from './described-call.ts';
-import { facts, phrased, quoted, type Verbs } from './phrases.ts';
+import { type Describe, type DescribedCall, facts, fixed, phrased, quoted, text, type Verbs } from './phrases.ts';
+import type { StepTally } from './step-wording.ts';
 
 const PLACES: RussianForms = ['место', 'места', 'мест'];
 

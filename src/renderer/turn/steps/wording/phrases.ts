@@ -1,19 +1,47 @@
+import type { JsonObject } from '../../../../contract/json-object.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
-import type { StepFact, ToolWording } from '../tool-wording.ts';
+import type { StepFact, StepTally, ToolWording, WordingContext } from './step-wording.ts';
 
-const OBJECT_LIMIT = 60;
+/** Puts the calls of one tool into words. */
+export type Describe = (call: DescribedCall) => ToolWording;
+
+export interface DescribedCall {
+  readonly args: Readonly<JsonObject>;
+  readonly context: WordingContext;
+  /** The host of the page that a browser step acted on. */
+  readonly site: string | null;
+  readonly result: string | undefined;
+}
+
+/** Words that are the same for every call. */
+export const fixed =
+  (...[present, past]: Verbs): Describe =>
+  () => ({ present, past, object: null, tally: null, facts: [] });
+
+/** The words of a tool that is about one of its arguments. */
+export const anArgument =
+  (
+    verbs: Verbs,
+    name: string,
+    label: string,
+    tally: (object: string | null) => StepTally | null = () => null,
+  ): Describe =>
+  ({ args }) => {
+    const object = text(args, name);
+    return { ...phrased(verbs, object), object, tally: tally(object), facts: facts([label, object]) };
+  };
+
+/** An argument that says something. */
+export function text(args: Readonly<JsonObject>, name: string): string | null {
+  const value = args[name];
+  return typeof value === 'string' ? value.trim() || null : null;
+}
+
+export const firstArgument = (args: Readonly<JsonObject>, names: readonly string[]): string | null =>
+  names.map((name) => text(args, name)).find((value) => value !== null) ?? null;
 
 /** Of what is being done, and of what was done. */
 export type Verbs = readonly [present: string, past: string];
-
-export const shortened = (text: string, maxLength: number) =>
-  text.length > maxLength ? `${cutText(text, maxLength).trimEnd()}…` : text;
-
-export const clipped = (text: string) => shortened(text.replace(/\s+/g, ' ').trim(), OBJECT_LIMIT);
-
-export const capitalized = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
-
-export const quoted = (text: string) => `«${clipped(text)}»`;
 
 /** The verbs with what they are about, or with a word in its place. */
 export function phrased([present, past]: Verbs, shown: string | null, fallback = ''): Phrase {
@@ -26,3 +54,26 @@ type Phrase = Pick<ToolWording, 'present' | 'past'>;
 /** What can't be told is left out. */
 export const facts = (...told: readonly (readonly [label: string, value: string | null])[]): readonly StepFact[] =>
   told.flatMap(([label, value]) => (value ? [{ label, value }] : []));
+
+const OBJECT_LIMIT = 60;
+
+export const quoted = (text: string) => `«${clipped(text)}»`;
+
+export const clipped = (text: string) => shortened(text.replace(/\s+/g, ' ').trim(), OBJECT_LIMIT);
+
+export const shortened = (text: string, maxLength: number) =>
+  text.length > maxLength ? `${cutText(text, maxLength).trimEnd()}…` : text;
+
+export const capitalized = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
+
+/** The last part of a path. */
+export const baseName = (path: string) => path.split(/[/\\]/).findLast((segment) => segment !== '') ?? path;
+
+export const pageName = (address: string) =>
+  address
+    .replace(/^[a-z]+:\/\//i, '')
+    .replace(/^www\./i, '')
+    .replace(/\/+$/, '');
+
+/** A tool's name as words. */
+export const spelled = (name: string) => name.replace(/[_-]+/g, ' ').trim();

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { Attachment, AttachmentStatus } from '../thread-runtime/attachment.ts';
+import { type AttachmentFacts, hasSomethingToSend } from './attachment-facts.ts';
+
+const READING: AttachmentStatus = { type: 'running', reason: 'uploading', progress: 0 };
+const chip = (status: AttachmentStatus, facts: AttachmentFacts = {}): Attachment & AttachmentFacts => ({
+  id: 'a',
+  type: 'file',
+  name: 'a.txt',
+  contentType: 'text/plain',
+  status,
+  ...facts,
+});
+
+test.each([
+  ['no text, no files', '', [], false],
+  ['blank text', ' \n', [], false],
+  ['text', 'а', [], true],
+  ['text beside a refused file', 'а', [chip({ type: 'incomplete', reason: 'error' })], true],
+  ['a refused file', '', [chip({ type: 'incomplete', reason: 'error' })], false],
+  ['a file that is being read', '', [chip(READING)], false],
+  ['a file that the server prepares', '', [chip(READING, { preparing: { since: 1 } })], true],
+  ['a finished file', '', [chip({ type: 'complete' })], true],
+  ['one ready file of two', '', [chip(READING), chip({ type: 'requires-action', reason: 'composer-send' })], true],
+])('%s can be sent: %3$s', (_, text, chips, sendable) => {
+  expect(hasSomethingToSend(text, chips)).toBe(sendable);
+});

@@ -1,0 +1,59 @@
+import ArrowUp from 'lucide-react/icons/arrow-up';
+import Square from 'lucide-react/icons/square';
+import type { ComponentProps, ReactNode } from 'react';
+import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { hasSomethingToSend } from './attachment-facts.ts';
+import { focusComposer } from './focus-composer.ts';
+
+interface ComposerActionsProps {
+  readonly modelPicker: ReactNode;
+  readonly disabled: boolean;
+}
+
+/** The row under the field. */
+export function ComposerActions({ modelPicker, disabled }: ComposerActionsProps) {
+  const running = useThread((state) => state.running);
+  return (
+    <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
+      <div className="flex min-w-0 flex-1 items-center">{modelPicker}</div>
+      {running ? <StopAction /> : <SendAction disabled={disabled} />}
+    </div>
+  );
+}
+
+function SendAction({ disabled }: { disabled: boolean }) {
+  const { composer } = useThreadRuntime();
+  const empty = useComposer(({ text, attachments }) => !hasSomethingToSend(text, attachments));
+  const send = () => {
+    void composer.send();
+    focusComposer();
+  };
+  return (
+    <RoundButton aria-label="Отправить" disabled={disabled || empty} onClick={send}>
+      <ArrowUp aria-hidden="true" size={18} strokeWidth={2.25} />
+    </RoundButton>
+  );
+}
+
+function StopAction() {
+  const { composer } = useThreadRuntime();
+  const stop = () => {
+    composer.cancel();
+    focusComposer();
+  };
+  return (
+    <RoundButton aria-label="Остановить" onClick={stop}>
+      <Square aria-hidden="true" size={12} fill="currentColor" />
+    </RoundButton>
+  );
+}
+
+function RoundButton(props: ComponentProps<'button'>) {
+  return (
+    <button
+      type="button"
+      className="flex size-8 shrink-0 items-center justify-center rounded-full bg-primary text-primary-foreground transition-colors hover:bg-primary-hover disabled:pointer-events-none disabled:bg-muted disabled:text-muted-foreground"
+      {...props}
+    />
+  );
+}

@@ -1,0 +1,84 @@
+import { type ClipboardEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react';
+import { createPiece } from '../kit/create-piece.tsx';
+import { toast } from '../kit/toast-store.ts';
+import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { hasSomethingToSend } from './attachment-facts.ts';
+import { SkillAwareText } from './skill-aware-text.tsx';
+import type { ComposerSkill } from './skill-mentions.ts';
+
+const TEMPORARY_NO_FILES = 'Во временном чате файлы и картинки не прикрепляются';
+
+/** The letters of the field and those drawn over it stand in the same places. */
+const LETTERS = 'px-4.5 text-answer whitespace-pre-wrap wrap-break-word';
+
+interface ComposerFieldProps {
+  readonly field: RefObject<HTMLTextAreaElement | null>;
+  readonly skills: readonly ComposerSkill[];
+  readonly disabled: boolean;
+  readonly placeholder: string;
+  readonly temporary: boolean;
+}
+
+/** The field shows no letters of its own: they are drawn over it, so that mentions of skills can stand out. */
+export function ComposerField({ field, skills, disabled, placeholder, temporary }: ComposerFieldProps) {
+  const { composer } = useThreadRuntime();
+  const text = useComposer((state) => state.text);
+  const letters = useRef<HTMLDivElement>(null);
+
+  const followScroll = () => {
+    if (letters.current && field.current) letters.current.style.top = `${-field.current.scrollTop}px`;
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a shorter text moves what is in view
+  useLayoutEffect(followScroll, [text]);
+
+  const sendOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    const { text: written, attachments } = composer.state;
+    if (hasSomethingToSend(written, attachments)) void composer.send();
+  };
+
+  const refuseFiles = ({ clipboardData }: ClipboardEvent) => {
+    if (temporary && clipboardData.files.length > 0) toast({ title: TEMPORARY_NO_FILES });
+  };
+
+  const putCaret = (offset: number) => {
+    field.current?.focus();
+    field.current?.setSelectionRange(offset, offset);
+  };
+
+  return (
+    <div className="relative">
+      <GrowingField
+        ref={field}
+        data-composer-input
+        aria-label="Сообщение"
+        rows={1}
+        disabled={disabled}
+        placeholder={placeholder}
+        value={text}
+        onChange={(event) => composer.setText(event.target.value)}
+        onKeyDown={sendOnEnter}
+        onPaste={refuseFiles}
+        onScroll={followScroll}
+        className={`peer ${LETTERS} text-transparent caret-foreground`}
+      />
+      <div
+        aria-hidden="true"
+        data-composer-highlight
+        className="pointer-events-none absolute inset-0 overflow-clip select-none peer-disabled:text-muted-foreground"
+      >
+        <div ref={letters} className={`relative ${LETTERS}`}>
+          <SkillAwareText text={text} skills={skills} onCaret={putCaret} />
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Grows with what is written, up to 12 rows or what a low window has room for, and scrolls from there on. */
+export const GrowingField = createPiece(
+  'textarea',
+  'growing-field',
+  'field-sizing-content block max-h-[clamp(3lh,100vh-14rem,12lh)] w-full resize-none text-answer outline-none placeholder:text-placeholder',
+);

@@ -1,0 +1,199 @@
+import '../theme.css';
+import type { ReactNode } from 'react';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Toaster } from '../kit/toaster.tsx';
+import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
+import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
+import { replaceFieldText } from './edit-field.ts';
+import { MessageComposer } from './message-composer.tsx';
+import { TemporaryToggle } from './temporary-signs.tsx';
+
+const SKILLS = [
+  { name: 'report', description: 'Пишет отчёт' },
+  { name: 'mail', description: null },
+  { name: 'sales-in-may', description: null },
+];
+
+const field = page.getByRole('textbox', { name: 'Сообщение' });
+const send = page.getByRole('button', { name: 'Отправить' });
+const stop = page.getByRole('button', { name: 'Остановить' });
+const area = () => field.element() as HTMLTextAreaElement;
+const box = () => document.querySelector('[data-composer]')!;
+
+/** An answer goes on until it is stopped. */
+async function openComposer(props: Partial<Parameters<typeof MessageComposer>[0]> = {}, beside?: ReactNode, text = '') {
+  const runtime = createThreadRuntime({
+    adapter: {
+      async *run({ signal }) {
+        await new Promise((resolve) => signal.addEventListener('abort', resolve));
+        yield { content: [], status: { type: 'incomplete', reason: 'cancelled' } };
+      },
+    },
+  });
+  const { thread, composer } = runtime;
+  composer.setText(text);
+  const view = (change: typeof props) => (
+    <ThreadRuntimeProvider value={runtime}>
+      {beside}
+      <div style={{ width: 500 }}>
+        <MessageComposer skills={SKILLS} disabled={false} placeholder="" {...props} {...change} />
+      </div>
+      <Toaster />
+    </ThreadRuntimeProvider>
+  );
+  const { rerender } = await render(view({}));
+  const asked = () => thread.state.messages.filter(({ role }) => role === 'user').map(({ content }) => content[0]);
+  return { composer, asked, change: (change: typeof props) => rerender(view(change)) };
+}
+
+test('Enter sends and Shift with Enter goes on with a list, which can be taken back', async () => {
+  const { asked } = await openComposer();
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Enter} {Enter}');
+  await expect.element(send).toBeDisabled();
+  await userEvent.keyboard('- а{Shift>}{Enter}{/Shift}');
+  await expect.element(field).toHaveValue(' - а\n - ');
+  await userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
+  await expect.element(field).toHaveValue(' - а');
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}б{Shift>}{Enter}{Enter}{/Shift}в');
+  await expect.element(field).toHaveValue(' - а\n - б\nв');
+
+  // This one chooses among the letters of an input method.
+  area().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
+  expect(asked()).toEqual([]);
+  await userEvent.keyboard('{Enter}');
+  expect(asked()).toEqual([{ type: 'text', text: ' - а\n - б\nв' }]);
+  await expect.element(field).toHaveValue('');
+});
+
+test('a mention of a skill is erased as a whole, and a press on it puts the caret behind it', async () => {
+  await openComposer();
+  await userEvent.keyboard('Через /mail и /report потом');
+  await userEvent.click(page.getByText('/mail', { exact: true }));
+  await userEvent.keyboard('{ArrowRight}{Backspace}');
+  await expect.element(field).toHaveValue('Через и /report потом');
+  await userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
+  await expect.element(field).toHaveValue('Через /mail и /report потом');
+});
+
+test('one can write on after sending and stopping, and as soon as there is somebody to answer', async () => {
+  const { asked, change } = await openComposer({ disabled: true });
+  const { height } = box().getBoundingClientRect();
+  await change({ disabled: false });
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('а');
+  await userEvent.click(send);
+  expect(asked()).toHaveLength(1);
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('б{Enter}');
+  expect(asked()).toHaveLength(1);
+  expect(box().getBoundingClientRect().height).toBe(height);
+  await userEvent.click(stop);
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  expect(asked()).toHaveLength(2);
+});
+
+test('a press beside the field, or on the button that has nothing to send, leaves one writing', async () => {
+  await openComposer();
+  await expect.element(field).toHaveFocus();
+  await userEvent.click(page.elementLocator(box()), { position: { x: 250, y: 4 } });
+  await userEvent.click(send, { force: true });
+  await userEvent.keyboard('а');
+  await expect.element(field).toHaveValue('а');
+});
+
+test('whoever went elsewhere while the assistant started is left there', async () => {
+  const { change } = await openComposer({ disabled: true }, <input aria-label="Поиск" />);
+  await userEvent.click(page.getByLabelText('Поиск'));
+  await change({ disabled: false });
+  await expect.element(field).toBeEnabled();
+  await expect.element(page.getByLabelText('Поиск')).toHaveFocus();
+});
+
+test('a temporary chat refuses files, and a chat with files cannot become one', async () => {
+  const { composer } = await openComposer(
+    { temporary: true },
+    <TemporaryToggle pressed={false} hint="Ctrl+Shift+N" onChange={() => {}} />,
+  );
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(['a'], 'a.png', { type: 'image/png' }));
+  area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  await expect.element(page.getByText('Во временном чате файлы и картинки не прикрепляются')).toBeVisible();
+
+  const toggle = page.getByRole('button', { name: 'Временный' });
+  await expect.element(toggle).toBeEnabled();
+  await composer.add({ id: 'a', type: 'file', name: 'a', contentType: 'a/b', status: { type: 'complete' } });
+  await expect.element(toggle).toBeDisabled();
+  await userEvent.hover(toggle, { force: true });
+  await expect.element(page.getByRole('tooltip')).toHaveTextContent('Сначала уберите файлы.');
+  await expect.element(send).toBeEnabled();
+});
+
+test('another text takes the place of the whole, ready to be filled in and to be taken back', async () => {
+  const { composer } = await openComposer({}, null, 'Бы');
+  await userEvent.keyboard('ло');
+  replaceFieldText(area(), `${'\n'.repeat(30)}Письмо [кому] о [чём]`, composer.setText);
+  await expect.poll(() => area().scrollTop).toBeGreaterThan(0);
+  await userEvent.keyboard('Анне');
+  expect(composer.state.text.trim()).toBe('Письмо Анне о [чём]');
+  await userEvent.keyboard('{ControlOrMeta>}zzzzz{/ControlOrMeta}');
+  await expect.element(field).toHaveValue('Было');
+});
+
+test('the field grows up to 12 rows, and then keeps the one that is written in view', async () => {
+  const { composer } = await openComposer();
+  const height = () => area().getBoundingClientRect().height;
+  const row = height();
+  const rows = async (count: number) => {
+    composer.setText('\n'.repeat(count - 1));
+    await expect.element(field).toHaveValue('\n'.repeat(count - 1));
+    return height() / row;
+  };
+  expect(await rows(5)).toBeCloseTo(5);
+  expect(await rows(12)).toBeCloseTo(12);
+  expect(await rows(40)).toBeCloseTo(12);
+  await userEvent.keyboard('- а{Shift>}{Enter}{/Shift}');
+  expect(area().scrollTop).toBeCloseTo(area().scrollHeight - area().clientHeight, 0);
+});
+
+const LETTERS = `Сначала (/report), потом «/mail» и\tтаб, ${'и'.repeat(70)}${' '.repeat(90)}AVA
+${'строка, в которой перенос приходится на /sales-in-may или на /mail — как выйдет. '.repeat(9)}
+
+конец
+`;
+
+/** Letters of one line that are drawn in several pieces begin at fractions of a pixel of their own. */
+const ROUNDING = 60;
+
+/** The picture of the composer with only these letters in it. */
+async function inkOf(letters: 'own' | 'drawn'): Promise<Uint8ClampedArray> {
+  const style = document.createElement('style');
+  style.textContent = {
+    own: '[data-composer-highlight] { visibility: hidden } [data-composer-input] { color: var(--foreground) !important }',
+    drawn: '[data-skill-token] { background: none !important }',
+  }[letters];
+  style.textContent += '* { transition: none !important }';
+  document.head.append(style);
+  const picture = await page.screenshot({ element: box(), save: false });
+  style.remove();
+  const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob());
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
+  context.drawImage(bitmap, 0, 0);
+  return context.getImageData(0, 0, bitmap.width, bitmap.height).data;
+}
+
+test.each([1, 1.25])('at a zoom of %d, the letters stand where those of the field are', async (zoom) => {
+  const { composer } = await openComposer({}, <style>{`:root { zoom: ${zoom} }`}</style>);
+  composer.setText(LETTERS);
+  await expect.element(field).toHaveValue(LETTERS);
+  for (const scrollTop of [31, 10_000]) {
+    area().scrollTop = scrollTop;
+    const own = await inkOf('own');
+    const drawn = await inkOf('drawn');
+    const differing = own.filter((value, index) => Math.abs(value - (drawn[index] ?? 0)) > ROUNDING).length;
+    expect(differing / own.length).toBeLessThan(0.001);
+  }
+});

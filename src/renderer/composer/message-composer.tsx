@@ -1,0 +1,91 @@
+import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { focusTaken } from '../kit/focus-return.ts';
+import { ComposerActions } from './composer-actions.tsx';
+import { ComposerField } from './composer-field.tsx';
+import { continueList } from './continue-list.ts';
+import { editField, type FieldEdit } from './edit-field.ts';
+import { type ComposerSkill, removeSkillTokenBefore } from './skill-mentions.ts';
+
+const NO_SKILLS: readonly ComposerSkill[] = [];
+
+interface ComposerProps {
+  /** Those that a message can name. */
+  readonly skills?: readonly ComposerSkill[];
+  /** There is nothing yet that could answer. */
+  readonly disabled: boolean;
+  readonly placeholder: string;
+  /** The chat is a temporary one: it takes no files. */
+  readonly temporary?: boolean;
+  readonly modelPicker?: ReactNode;
+}
+
+/** Where the person writes their next message. */
+export function MessageComposer({
+  skills = NO_SKILLS,
+  disabled,
+  placeholder,
+  temporary = false,
+  modelPicker,
+}: ComposerProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useFieldFocus(field, disabled);
+
+  const editOnKey = (event: KeyboardEvent) => {
+    const area = field.current;
+    if (area === null || event.target !== area) return;
+    const edit = editFor(event, area, skills);
+    if (edit === null) return;
+    event.preventDefault();
+    event.stopPropagation();
+    editField(area, edit);
+  };
+
+  /** A press beside the field and the buttons goes to the field. */
+  const keepFocus = (event: MouseEvent) => {
+    const { target, currentTarget } = event;
+    // A list that opens from here lies elsewhere in the page.
+    if (!(target instanceof Element) || !currentTarget.contains(target)) return;
+    if (target.closest('textarea, button')) return;
+    event.preventDefault();
+    field.current?.focus();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the field itself
+    <div
+      data-composer
+      onKeyDownCapture={editOnKey}
+      onMouseDown={keepFocus}
+      className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
+    >
+      <ComposerField {...{ field, skills, disabled, placeholder, temporary }} />
+      <ComposerActions modelPicker={modelPicker} disabled={disabled} />
+    </div>
+  );
+}
+
+/** What a key does to the text in place of its everyday work. */
+function editFor(press: KeyboardEvent, area: HTMLTextAreaElement, skills: readonly ComposerSkill[]): FieldEdit | null {
+  const { value, selectionStart: caret, selectionEnd } = area;
+  if (caret !== selectionEnd || press.ctrlKey || press.metaKey) return null;
+  if (press.key === 'Enter' && press.shiftKey && !press.nativeEvent.isComposing) return continueList(value, caret);
+  if (press.key !== 'Backspace' || press.shiftKey) return null;
+  const names = skills.map(({ name }) => name);
+  return removeSkillTokenBefore(value, caret, names);
+}
+
+/** The focus goes into the field when it appears, or as soon as it can be used, unless the person went elsewhere. */
+function useFieldFocus(field: RefObject<HTMLTextAreaElement | null>, disabled: boolean): void {
+  // A text that waits here is written on from its end.
+  useEffect(() => {
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
+  }, [field]);
+
+  const waitingSince = useRef<Element | null>(null);
+  useEffect(() => {
+    const focused = document.activeElement;
+    if (disabled) waitingSince.current = focused;
+    else if (!focusTaken() || [null, focused].includes(waitingSince.current)) field.current?.focus();
+  }, [field, disabled]);
+}

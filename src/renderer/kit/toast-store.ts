@@ -1,0 +1,64 @@
+import { createObservable, useSelected } from '../state/observable.ts';
+
+const TOAST_LIMIT = 3;
+const REMOVE_AFTER_DISMISS_MS = 1000;
+
+interface ToastOptions {
+  readonly title?: string;
+  readonly description?: string;
+  readonly variant?: 'default' | 'destructive';
+  /** How long it stays by itself, in milliseconds. */
+  readonly duration?: number;
+  readonly action?: { readonly label: string; readonly onClick: () => void };
+}
+
+export interface ToastRecord extends ToastOptions {
+  readonly id: string;
+  /** A closed one is on its way out. */
+  readonly open: boolean;
+}
+
+const store = createObservable<{ readonly toasts: readonly ToastRecord[] }>({ toasts: [] });
+let made = 0;
+
+/** Shows a short message over whatever is on the screen. */
+export function toast(options: ToastOptions): { readonly id: string; dismiss(): void } {
+  made += 1;
+  const id = `toast-${made}`;
+  store.set({ toasts: [{ ...options, id, open: true }, ...store.state.toasts].slice(0, TOAST_LIMIT) });
+  return { id, dismiss: () => dismissToast(id) };
+}
+
+export function dismissToast(id: string): void {
+  if (!store.state.toasts.some((record) => record.id === id && record.open)) return;
+  store.set({ toasts: store.state.toasts.map((record) => (record.id === id ? { ...record, open: false } : record)) });
+  // For one whose way out is never drawn to its end.
+  setTimeout(() => removeToast(id), REMOVE_AFTER_DISMISS_MS);
+}
+
+export function removeToast(id: string): void {
+  const toasts = store.state.toasts.filter((record) => record.id !== id);
+  if (toasts.length < store.state.toasts.length) store.set({ toasts });
+}
+
+/** The newest first. */
+export function useToasts(): readonly ToastRecord[] {
+  return useSelected(store, (state) => state.toasts);
+}
+
+const floor = createObservable({ height: 0 });
+
+/** A ref for what stands at the window's lower end and must stay within reach: toasts come up above it. */
+export function keepBelowToasts(element: HTMLElement | null): (() => void) | undefined {
+  if (!element) return;
+  const observer = new ResizeObserver(() => floor.set({ height: element.offsetHeight }));
+  observer.observe(element);
+  return () => {
+    observer.disconnect();
+    floor.set({ height: 0 });
+  };
+}
+
+export function useToastFloor(): number {
+  return useSelected(floor, (state) => state.height);
+}

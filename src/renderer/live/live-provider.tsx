@@ -1,0 +1,52 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import type { PermissionRequest } from '../permissions/permission-request.ts';
+import type { QuestionRequest } from '../permissions/question-request.ts';
+import { visiblePermission, visibleQuestion } from '../permissions/request-queue.ts';
+import { useSelected } from '../state/observable.ts';
+import { type LiveView, liveViewOf } from './live-state.ts';
+import { createLiveStore, feedLiveStore, type LiveStore, type LiveStoreState } from './live-store.ts';
+
+const LiveStoreContext = createContext<LiveStore | null>(null);
+
+/** Around all that shows what chats do: the sidebar and the workspace see the same. */
+export function LiveProvider({ children }: { readonly children: ReactNode }) {
+  const [store] = useState(createLiveStore);
+  useEffect(() => feedLiveStore(store), [store]);
+  return <LiveStoreContext value={store}>{children}</LiveStoreContext>;
+}
+
+export function useLiveStore(): LiveStore {
+  const store = useContext(LiveStoreContext);
+  if (store === null) throw new Error('useLiveStore must be used inside LiveProvider');
+  return store;
+}
+
+/** The component redraws only when what it selected changes. */
+export function useLive<Selected>(selector: (state: LiveStoreState) => Selected): Selected {
+  return useSelected(useLiveStore(), selector);
+}
+
+export function useLiveView(threadID: string): LiveView {
+  const selector = useMemo(() => {
+    let shown: LiveView | null = null;
+    return ({ live, kinship }: LiveStoreState) => {
+      const view = liveViewOf(live, threadID, (sessionID) => kinship.rootOf(sessionID));
+      if (shown === null || !sameView(shown, view)) shown = view;
+      return shown;
+    };
+  }, [threadID]);
+  return useLive(selector);
+}
+
+/** What the agent waits for in this chat: a permission first, then the answer to a question. */
+export function usePendingDecision(sessionID: string | null): PermissionRequest | QuestionRequest | null {
+  return useLive(({ live, kinship }) => {
+    const chat = sessionID === null ? null : { sessionID };
+    return visiblePermission(live.permissions, chat, kinship) ?? visibleQuestion(live.questions, chat, kinship);
+  });
+}
+
+function sameView(one: LiveView, other: LiveView): boolean {
+  const fields = Object.keys(one) as (keyof LiveView)[];
+  return fields.every((field) => one[field] === other[field]);
+}

@@ -1,0 +1,134 @@
+import type { PermissionRequest } from '../permissions/permission-request.ts';
+import type { QuestionRequest } from '../permissions/question-request.ts';
+import { dropSessionPermissions, dropSessionQuestions } from '../permissions/request-queue.ts';
+
+/** What one chat does right now, its subtasks included. */
+interface LiveThread {
+  /** Its engine sessions at work. */
+  readonly running: readonly string[];
+  /** Those of them that wait to try again. */
+  readonly retrying: readonly string[];
+  /** Its calls to the browser that have no outcome yet. */
+  readonly browserCalls: readonly string[];
+  readonly hasError: boolean;
+  /** A scheduled task waits for the person's consent. */
+  readonly needsConsent: boolean;
+  /** A turn ended here that the person hasn't seen. */
+  readonly localUnread: boolean;
+  /** Milliseconds since the epoch, as is `lastActivityAt`. */
+  readonly ackedAt: number | null;
+  /** When it last changed in a way worth the person's attention. */
+  readonly lastActivityAt: number;
+}
+
+/** What all chats do right now. */
+export interface LiveState {
+  /** By the chat's own session. */
+  readonly threads: Readonly<Record<string, LiveThread>>;
+  /** What waits for the person, the oldest first. */
+  readonly permissions: readonly PermissionRequest[];
+  readonly questions: readonly QuestionRequest[];
+  readonly openThread: string | null;
+}
+
+/** What a chat's status mark shows. */
+export interface LiveView {
+  readonly status: 'awaiting-permission' | 'awaiting-question' | 'retry' | 'running' | 'idle';
+  readonly hasError: boolean;
+  readonly browserActive: boolean;
+  readonly localUnread: boolean;
+  /** The person has seen all that happened. */
+  readonly acked: boolean;
+  readonly permissionKind: string | null;
+}
+
+/** The chat that a session works for. */
+export type RootOf = (sessionID: string) => string;
+
+/** When something happened, and which sessions belong together by then. */
+export interface Moment {
+  readonly at: number;
+  readonly rootOf: RootOf;
+}
+
+export const EMPTY_LIVE_STATE: LiveState = { threads: {}, permissions: [], questions: [], openThread: null };
+
+export const AT_REST = { running: [], retrying: [], browserCalls: [] } as const;
+
+const QUIET: LiveThread = {
+  ...AT_REST,
+  hasError: false,
+  needsConsent: false,
+  localUnread: false,
+  ackedAt: null,
+  lastActivityAt: 0,
+};
+
+export function isAtWork({ running, retrying, browserCalls }: LiveThread): boolean {
+  return running.length + retrying.length + browserCalls.length > 0;
+}
+
+export function threadOf({ threads }: LiveState, root: string): LiveThread {
+  return threads[root] ?? QUIET;
+}
+
+export function liveViewOf(state: LiveState, threadID: string, rootOf: RootOf): LiveView {
+  const thread = threadOf(state, threadID);
+  const isHere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) === threadID;
+  const permission = state.permissions.find(isHere);
+  return {
+    status: statusOf(thread, permission !== undefined, state.questions.some(isHere)),
+    hasError: thread.hasError,
+    browserActive: thread.browserCalls.length > 0,
+    localUnread: thread.localUnread,
+    acked: thread.ackedAt !== null && thread.ackedAt >= thread.lastActivityAt,
+    permissionKind: permission?.kind ?? null,
+  };
+}
+
+function statusOf(thread: LiveThread, asksPermission: boolean, asksQuestion: boolean): LiveView['status'] {
+  if (asksPermission || thread.needsConsent) return 'awaiting-permission';
+  if (asksQuestion) return 'awaiting-question';
+  if (thread.retrying.length > 0) return 'retry';
+  return thread.running.length > 0 ? 'running' : 'idle';
+}
+
+export function changeThread(state: LiveState, root: string, change: Partial<LiveThread>): LiveState {
+  return { ...state, threads: { ...state.threads, [root]: { ...threadOf(state, root), ...change } } };
+}
+
+/** The chats of these sessions have changed in a way worth the person's attention. */
+export function touch(
+  state: LiveState,
+  sessions: readonly { readonly sessionID: string }[],
+  moment: Moment,
+): LiveState {
+  return sessions.reduce(
+    (touched, { sessionID }) => changeThread(touched, moment.rootOf(sessionID), { lastActivityAt: moment.at }),
+    state,
+  );
+}
+
+/** The state itself where nothing was dropped. */
+export function withFewerRequests(
+  state: LiveState,
+  { permissions, questions }: Partial<Pick<LiveState, 'permissions' | 'questions'>>,
+): LiveState {
+  const fewerPermissions = permissions && permissions.length < state.permissions.length;
+  const fewerQuestions = questions && questions.length < state.questions.length;
+  if (!fewerPermissions && !fewerQuestions) return state;
+  return { ...state, ...(fewerPermissions && { permissions }), ...(fewerQuestions && { questions }) };
+}
+
+export function dropRequestsOf(state: LiveState, sessionID: string): LiveState {
+  return withFewerRequests(state, {
+    permissions: dropSessionPermissions(state.permissions, sessionID),
+    questions: dropSessionQuestions(state.questions, sessionID),
+  });
+}
+
+export function dropThread(state: LiveState, root: string): LiveState {
+  if (!(root in state.threads)) return state;
+  const { [root]: _, ...threads } = state.threads;
+  return { ...state, threads };
+}

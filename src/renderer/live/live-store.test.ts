@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest';
+import { BROWSER_NAVIGATE } from '../../contract/tool-names.ts';
+import { parsePermissionRequest } from '../permissions/permission-request.ts';
+import { queuePermission } from '../permissions/request-queue.ts';
+import { liveViewOf } from './live-state.ts';
+import { countRunningTurns, createLiveStore } from './live-store.ts';
+
+const BUSY = { status: { type: 'busy' } };
+const RETRY = { status: { type: 'retry' } };
+const IDLE = { status: { type: 'idle' } };
+const QUESTION = { question: 'Какой?', header: 'Выбор', custom: true };
+
+function openStore() {
+  const store = createLiveStore();
+  store.seedKinship([
+    { id: 'subtask', parentID: 'chat' },
+    { id: 'chat', parentID: null },
+  ]);
+  let at = 0;
+  const event = (type: string, sessionID: string, properties: object) => ({
+    type,
+    sessionID,
+    directory: null,
+    properties: { sessionID, ...properties },
+  });
+  return {
+    store,
+    tell(type: string, sessionID: string, properties: object = {}) {
+      at += 1;
+      store.dispatch({ type: 'event', event: event(type, sessionID, properties), at });
+    },
+    askPermission(id: string, sessionID: string) {
+      const request = parsePermissionRequest(event('permission.asked', sessionID, { id, permission: 'edit' }))!;
+      store.updatePermissions((queue) => queuePermission(queue, request));
+    },
+    ack: () => store.dispatch({ type: 'ack', threadID: 'chat', at }),
+    view: () => liveViewOf(store.state.live, 'chat', (id) => store.state.kinship.rootOf(id)),
+  };
+}
+
+test('a chat works for as long as any of its sessions does, but its own end is the end of all', () => {
+  const { store, tell, view } = openStore();
+  const seen = (type: string, sessionID: string, properties: object = {}) => {
+    tell(type, sessionID, properties);
+    return view().status;
+  };
+  expect([
+    seen('session.status', 'subtask', BUSY),
+    seen('session.status', 'subtask', IDLE),
+    seen('session.status', 'chat', BUSY),
+    seen('session.status', 'subtask', RETRY),
+    seen('session.status', 'subtask', BUSY),
+    seen('session.idle', 'subtask'),
+  ]).toEqual(['running', 'idle', 'running', 'retry', 'running', 'running']);
+
+  tell('session.status', 'elsewhere', BUSY);
+  expect(countRunningTurns(store.state)).toBe(2);
+  tell('session.status', 'subtask', BUSY);
+  const call = { part: { type: 'tool', tool: BROWSER_NAVIGATE, callID: 'call_1', state: { status: 'running' } } };
+  tell('message.part.updated', 'subtask', call);
+  expect(view().browserActive).toBe(true);
+  tell('session.idle', 'chat');
+  expect(view()).toMatchObject({ status: 'idle', browserActive: false });
+  expect(countRunningTurns(store.state)).toBe(1);
+});
+
+test('only a failure of its own marks a chat, until its next turn', () => {
+  const { tell, view } = openStore();
+  const failed = (sessionID: string, name: string) => {
+    tell('session.error', sessionID, { error: { name } });
+    return view().hasError;
+  };
+  expect([
+    failed('subtask', 'ProviderError'),
+    failed('chat', 'MessageAbortedError'),
+    failed('chat', 'ProviderError'),
+  ]).toEqual([false, false, true]);
+  tell('session.status', 'subtask', BUSY);
+  expect(view().hasError).toBe(true);
+  tell('session.status', 'chat', BUSY);
+  expect(view().hasError).toBe(false);
+});
+
+test('a turn that ends while another chat is open is news until its chat is opened', () => {
+  const { store, tell, ack, view } = openStore();
+  const run = () => {
+    tell('session.status', 'chat', BUSY);
+    tell('session.idle', 'chat');
+  };
+  store.dispatch({ type: 'open', threadID: 'chat' });
+  run();
+  expect(view().localUnread).toBe(false);
+  store.dispatch({ type: 'open', threadID: 'elsewhere' });
+  run();
+  expect(view()).toMatchObject({ localUnread: true, acked: false });
+  ack();
+  expect(view()).toMatchObject({ localUnread: true, acked: true });
+  store.dispatch({ type: 'open', threadID: 'chat' });
+  expect(view()).toMatchObject({ localUnread: false, acked: true });
+  run();
+  expect(view().acked).toBe(false);
+});
+
+test('a chat waits for the person while a request of its family waits, a permission before a question', () => {
+  const { store, tell, askPermission, view } = openStore();
+  tell('session.status', 'chat', RETRY);
+  tell('question.asked', 'subtask', { id: 'empty', questions: [{}] });
+  expect(view().status).toBe('retry');
+  tell('question.asked', 'subtask', { id: 'que_1', questions: [QUESTION] });
+  expect(view().status).toBe('awaiting-question');
+  askPermission('per_1', 'subtask');
+  askPermission('per_2', 'chat');
+  expect(view()).toMatchObject({ status: 'awaiting-permission', permissionKind: 'edit' });
+
+  tell('permission.replied', 'chat', { requestID: 'per_2' });
+  expect(view().status).toBe('awaiting-permission');
+  tell('session.idle', 'subtask');
+  expect(view().status).toBe('retry');
+
+  tell('orvanta.task.consent-waiting', 'chat', { waiting: true });
+  expect(view()).toMatchObject({ status: 'awaiting-permission', permissionKind: null });
+  tell('orvanta.task.consent-waiting', 'chat', { waiting: false });
+
+  tell('question.v2.asked', 'chat', { id: 'que_2', questions: [QUESTION] });
+  tell('question.v2.rejected', 'chat', { requestID: 'que_2' });
+  expect(view().status).toBe('retry');
+
+  askPermission('per_3', 'subtask');
+  store.dispatch({ type: 'forget', threadID: 'chat' });
+  expect(store.state.live).toMatchObject({ permissions: [], threads: {} });
+});
+
+test('nothing outlives the engine, and nothing of it is news', () => {
+  const { store, tell, askPermission, view } = openStore();
+  tell('session.status', 'chat', BUSY);
+  tell('session.error', 'chat', { error: { name: 'ProviderError' } });
+  askPermission('per_1', 'chat');
+  store.dispatch({ type: 'engine-down' });
+  expect(view()).toMatchObject({ status: 'idle', hasError: true, localUnread: false });
+});
+
+test('an event that changes nothing redraws nothing', () => {
+  const { store, tell } = openStore();
+  tell('session.status', 'chat', BUSY);
+  const { state } = store;
+  tell('session.status', 'chat', BUSY);
+  tell('message.part.delta', 'chat', { delta: 'word' });
+  tell('session.idle', 'stranger');
+  tell('session.deleted', 'stranger');
+  tell('permission.replied', 'chat', { id: 'per_1' });
+  store.dispatch({ type: 'open', threadID: null });
+  store.dispatch({ type: 'mark-unread', threadID: 'chat', unread: false });
+  expect(store.state).toBe(state);
+});

@@ -1,0 +1,195 @@
+import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
+import { abortedByEngine } from '../../shared/aborted-by-engine.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
+import { firstText } from '../../shared/first-text.ts';
+import { answeredQuestionID, parseQuestionRequest } from '../permissions/question-request.ts';
+import { dropPermission, dropQuestion, queueQuestion, repliedPermissionID } from '../permissions/request-queue.ts';
+import { hasBrowserLabel } from '../turn/steps/wording/step-wording.ts';
+import {
+  AT_REST,
+  changeThread,
+  dropRequestsOf,
+  dropThread,
+  isAtWork,
+  type LiveState,
+  type Moment,
+  type RootOf,
+  threadOf,
+  touch,
+  withFewerRequests,
+} from './live-state.ts';
+
+export type LiveAction =
+  | { readonly type: 'event'; readonly event: RelayedEvent; readonly at: number }
+  | { readonly type: 'open'; readonly threadID: string | null }
+  | { readonly type: 'mark-unread'; readonly threadID: string; readonly unread: boolean }
+  /** The person has seen what the chat did. */
+  | { readonly type: 'ack'; readonly threadID: string; readonly at: number }
+  | { readonly type: 'permissions'; readonly queue: LiveState['permissions']; readonly at: number }
+  | { readonly type: 'questions'; readonly queue: LiveState['questions']; readonly at: number }
+  /** The chat is gone. */
+  | { readonly type: 'forget'; readonly threadID: string }
+  | { readonly type: 'engine-down' };
+
+/** The state itself where nothing changes. */
+export function reduceLive(state: LiveState, action: LiveAction, rootOf: RootOf): LiveState {
+  switch (action.type) {
+    case 'event':
+      return reduceEvent(state, action.event, { at: action.at, rootOf });
+    case 'open':
+      return openThread(state, action.threadID);
+    case 'mark-unread':
+      return markUnread(state, action.threadID, action.unread);
+    case 'ack':
+      return changeThread(state, action.threadID, { ackedAt: action.at });
+    case 'permissions': {
+      const { queue: permissions, at } = action;
+      if (permissions === state.permissions) return state;
+      return touch({ ...state, permissions }, newcomers(state.permissions, permissions), { at, rootOf });
+    }
+    case 'questions': {
+      const { queue, at } = action;
+      if (queue === state.questions) return state;
+      const questions = queue.filter((request) => request.questions.length > 0);
+      return touch({ ...state, questions }, newcomers(state.questions, questions), { at, rootOf });
+    }
+    case 'forget': {
+      const isElsewhere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) !== action.threadID;
+      const permissions = state.permissions.filter(isElsewhere);
+      const questions = state.questions.filter(isElsewhere);
+      return dropThread(withFewerRequests(state, { permissions, questions }), action.threadID);
+    }
+    case 'engine-down':
+      return stopAll(state);
+  }
+}
+
+function openThread(state: LiveState, threadID: string | null): LiveState {
+  if (state.openThread === threadID) return state;
+  const opened = { ...state, openThread: threadID };
+  return threadID === null ? opened : markUnread(opened, threadID, false);
+}
+
+function markUnread(state: LiveState, threadID: string, unread: boolean): LiveState {
+  return threadOf(state, threadID).localUnread === unread
+    ? state
+    : changeThread(state, threadID, { localUnread: unread });
+}
+
+function newcomers<Request extends { readonly id: string }>(before: readonly Request[], queue: readonly Request[]) {
+  return queue.filter(({ id }) => !before.some((known) => known.id === id));
+}
+
+/** No turn survives the engine, and nobody waits for an answer any more: after a restart it asks again. */
+function stopAll(state: LiveState): LiveState {
+  const atWork = Object.entries(state.threads).filter(([, thread]) => isAtWork(thread));
+  const stopped = atWork.reduce((rest, [root]) => changeThread(rest, root, AT_REST), state);
+  return withFewerRequests(stopped, { permissions: [], questions: [] });
+}
+
+type EventHandler = (state: LiveState, event: RelayedEvent, moment: Moment) => LiveState;
+/** For events that mean nothing without a session. */
+type SessionHandler = (state: LiveState, sessionID: string, moment: Moment, event: RelayedEvent) => LiveState;
+
+function reduceEvent(state: LiveState, event: RelayedEvent, moment: Moment): LiveState {
+  return (HANDLERS.get(event.type) ?? followQuestions)(state, event, moment);
+}
+
+const followStatus: SessionHandler = (state, sessionID, moment, { properties: { status } }) => {
+  const type = isJsonObject(status) ? status.type : null;
+  if (type === 'idle') return finishTurn(state, sessionID, moment);
+  if (type !== 'busy' && type !== 'retry') return state;
+  const root = moment.rootOf(sessionID);
+  const thread = threadOf(state, root);
+  const running = including(thread.running, sessionID);
+  const retrying = (type === 'retry' ? including : excluding)(thread.retrying, sessionID);
+  const begins = running !== thread.running;
+  if (!begins && retrying === thread.retrying) return state;
+  const hasError = thread.hasError && !(begins && sessionID === root);
+  return changeThread(state, root, { running, retrying, hasError, lastActivityAt: moment.at });
+};
+
+function finishTurn(state: LiveState, sessionID: string, { at, rootOf }: Moment): LiveState {
+  const root = rootOf(sessionID);
+  const thread = threadOf(state, root);
+  if (sessionID !== root) {
+    const running = excluding(thread.running, sessionID);
+    const retrying = excluding(thread.retrying, sessionID);
+    return running === thread.running ? state : changeThread(state, root, { running, retrying, lastActivityAt: at });
+  }
+  if (thread.running.length === 0) {
+    return thread.browserCalls.length === 0 ? state : changeThread(state, root, AT_REST);
+  }
+  const localUnread = thread.localUnread || state.openThread !== root;
+  return changeThread(state, root, { ...AT_REST, localUnread, lastActivityAt: at });
+}
+
+const finishSession: SessionHandler = (state, sessionID, moment) =>
+  dropRequestsOf(finishTurn(state, sessionID, moment), sessionID);
+
+const noteFailure: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) =>
+  abortedByEngine(properties) || rootOf(sessionID) !== sessionID
+    ? state
+    : changeThread(state, sessionID, { hasError: true, lastActivityAt: at });
+
+const forgetSession: SessionHandler = (state, sessionID) => dropThread(dropRequestsOf(state, sessionID), sessionID);
+
+const followConsent: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) => {
+  const root = rootOf(sessionID);
+  const needsConsent = properties.waiting === true;
+  if (threadOf(state, root).needsConsent === needsConsent) return state;
+  return changeThread(state, root, { needsConsent, ...(needsConsent && { lastActivityAt: at }) });
+};
+
+const followBrowserCall: EventHandler = (state, { sessionID, properties }, { rootOf }) => {
+  const part = asJsonObject(properties.part);
+  if (part.type !== 'tool' || typeof part.tool !== 'string' || !hasBrowserLabel(part.tool)) return state;
+  const session = firstText(part.sessionID, sessionID);
+  const call = firstText(part.callID, part.id);
+  if (session === null || call === null) return state;
+  const root = rootOf(session);
+  const { browserCalls: calls } = threadOf(state, root);
+  const { status } = asJsonObject(part.state);
+  const browserCalls = (status === 'pending' || status === 'running' ? including : excluding)(calls, call);
+  return browserCalls === calls ? state : changeThread(state, root, { browserCalls });
+};
+
+const dropReplied: EventHandler = (state, { properties }) => {
+  const id = repliedPermissionID(properties);
+  return id === null ? state : withFewerRequests(state, { permissions: dropPermission(state.permissions, id) });
+};
+
+const followQuestions: EventHandler = (state, event, moment) => {
+  const answered = answeredQuestionID(event);
+  if (answered !== null) return withFewerRequests(state, { questions: dropQuestion(state.questions, answered) });
+  const asked = parseQuestionRequest(event);
+  if (!asked || asked.questions.length === 0) return state;
+  return touch({ ...state, questions: queueQuestion(state.questions, asked) }, [asked], moment);
+};
+
+const ofSession =
+  (handle: SessionHandler): EventHandler =>
+  (state, event, moment) => {
+    const sessionID = firstText(event.sessionID, event.properties.sessionID);
+    return sessionID === null ? state : handle(state, sessionID, moment, event);
+  };
+
+const HANDLERS: ReadonlyMap<string, EventHandler> = new Map([
+  ['session.status', ofSession(followStatus)],
+  ['session.idle', ofSession(finishSession)],
+  ['session.error', ofSession(noteFailure)],
+  ['session.deleted', ofSession(forgetSession)],
+  ['message.part.updated', followBrowserCall],
+  ['permission.replied', dropReplied],
+  ['orvanta.task.consent-waiting', ofSession(followConsent)],
+]);
+
+/** The list itself where it holds the item already. */
+function including(list: readonly string[], item: string): readonly string[] {
+  return list.includes(item) ? list : [...list, item];
+}
+
+/** The list itself where it doesn't hold the item. */
+function excluding(list: readonly string[], item: string): readonly string[] {
+  return list.includes(item) ? list.filter((held) => held !== item) : list;
+}

@@ -1,0 +1,108 @@
+import type { EngineMessage, SessionRef } from '../../../../shared/chat-session.ts';
+import { bridge } from '../../../page-bridge.ts';
+import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
+import { type OutgoingSend, outgoingSend } from '../../../turn/following/outgoing-send.ts';
+import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
+import { latestTurnEntries, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
+import { createdAt, engineMessageOrder, readHistory } from '../../../turn/messages/session-history.ts';
+import type { ActiveChat } from '../active-chat.ts';
+
+type ChatMessages = Pick<ActiveChat, 'initial' | 'unfinished' | 'prefill' | 'forkFromMessageId'>;
+
+/** A chat before its messages are read. */
+export type ChatRecord = Omit<ActiveChat, keyof ChatMessages | 'unread'>;
+
+export async function withMessages(record: ChatRecord): Promise<ActiveChat> {
+  return { ...record, ...((await readMessages(record)) ?? { initial: [], unread: true }) };
+}
+
+/** The messages of a chat that isn't a draft; null when they can't be read. */
+export async function readMessages({ id, directory, readOnly }: ChatRecord): Promise<ChatMessages | null> {
+  return readOnly ? readRemote(id) : readLocal({ sessionID: id, directory });
+}
+
+async function readRemote(threadId: string): Promise<ChatMessages | null> {
+  const history = await bridge()
+    .chat.remoteMessages(threadId)
+    .catch(() => null);
+  if (!history?.ok) return null;
+  const last = engineMessageOrder(history.value).at(-1);
+  return { initial: historyToThreadMessages(history.value), ...(last && { forkFromMessageId: last.id }) };
+}
+
+async function readLocal(session: SessionRef): Promise<ChatMessages | null> {
+  const sent = outgoingSend(session.sessionID);
+  const history = await readChatHistory(session);
+  // A message that reached the engine meanwhile may be missing in what was read.
+  if (outgoingSend(session.sessionID) !== sent) return readLocal(session);
+  return history && openedMessages(session, history, sent);
+}
+
+interface ChatHistory {
+  /** Up to the question that is being answered. */
+  readonly settled: readonly EngineMessage[];
+  /** What there is of its answer; null when none is being written. */
+  readonly unfinished: readonly EngineMessage[] | null;
+}
+
+/** What the engine has of a chat, or null when it can't be read. */
+async function readChatHistory(session: SessionRef): Promise<ChatHistory | null> {
+  // Asked first: an answer that ends in between stands whole in the history.
+  const answering = await isAnswering(session).catch(() => null);
+  const history = await bridge()
+    .chat.loadMessages(session)
+    .catch(() => null);
+  return history?.ok ? splitHistory(history.value, answering) : null;
+}
+
+/** Null when the engine doesn't tell. */
+async function isAnswering(session: SessionRef): Promise<boolean | null> {
+  const { chat } = bridge();
+  const status = await chat.sessionStatus(session);
+  if (!status.ok) return null;
+  // A summary that the person has asked for is no answer.
+  return status.value !== 'idle' && (await chat.compaction(session.sessionID)) !== 'running';
+}
+
+export function splitHistory(history: readonly EngineMessage[], answering: boolean | null): ChatHistory {
+  const whole = { settled: history, unfinished: null };
+  if (answering === false || history.length === 0) return whole;
+  if (answering === null) return splitUnfinishedTurn(history) ?? whole;
+  // Before the first step and between two, the history looks as if all were done.
+  const unfinished = latestTurnEntries(history);
+  return { settled: history.slice(0, history.length - unfinished.length), unfinished };
+}
+
+/** What a chat shows when it opens, and where its view takes up the work; `send` is its message on the way, if any. */
+export function openedMessages(session: SessionRef, history: ChatHistory, send: OutgoingSend | null): ChatMessages {
+  const { settled, unfinished } = history;
+  if (send) return withMessageOnItsWay([...settled, ...(unfinished ?? [])], send);
+  const initial = historyToThreadMessages(settled);
+  if (unfinished) return { initial, unfinished: { session, entries: unfinished } };
+  return { initial: splitUnfinishedTurn(settled) ? withLastStopped(initial) : initial };
+}
+
+/** An answer that nobody goes on with ended where the engine did, without a word. */
+function withLastStopped(messages: readonly MessageRecord[]): readonly MessageRecord[] {
+  const last = messages.at(-1);
+  if (last?.role !== 'assistant') return messages;
+  return [...messages.slice(0, -1), { ...last, status: { type: 'incomplete', reason: 'cancelled' } }];
+}
+
+function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {
+  const { session, message, text, outcome, startedAt } = send;
+  const refused = outcome !== null && outcome !== 'cancelled' && !outcome.ok;
+  return {
+    initial: [...historyToThreadMessages(historyBefore(startedAt, history)), message],
+    unfinished: { session, entries: [], outgoing: send },
+    ...(refused && { prefill: text }),
+  };
+}
+
+/** The engine may have the message already, while nobody here has been told so. */
+function historyBefore(moment: number, history: readonly EngineMessage[]): readonly EngineMessage[] {
+  const since = readHistory(history).findIndex(
+    ({ kind, info }) => kind === 'question' && (createdAt(info) ?? 0) >= moment,
+  );
+  return since === -1 ? history : history.slice(0, since);
+}

@@ -1,0 +1,109 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { refusal } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { session } from '../../testing/sample-chats.ts';
+import { draftSession } from './active-chat.ts';
+import { createOpenChat } from './open-chat.ts';
+import { chosenModel, createWorkspaceStart } from './workspace-start.ts';
+
+type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
+
+function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sessions?: LocalSession[] } = {}) {
+  main.reset({ answers });
+  const open = createOpenChat();
+  const opened: string[] = [];
+  const onReady = vi.fn();
+  const show = (id: string) => {
+    opened.push(id);
+    open.show({ ...draftSession(), id });
+  };
+  const start = createWorkspaceStart({
+    open,
+    actions: {
+      openSession: async ({ id }) => show(id),
+      newChat: () => show('new'),
+      reopenActive: async () => void opened.push('again'),
+    },
+    readSessions: async () => sessions,
+    onReady,
+  });
+  return { open, opened, onReady, start };
+}
+
+test.each([
+  ['the latest chat that has a folder', [session('lost', { directory: null }), session('a'), session('b')], 'a'],
+  ['never a subtask', [session('part', { parentID: 'a' }), session('a')], 'a'],
+  ['a new chat where there is none', [], 'new'],
+])('the first chat is %s', async (_, sessions, id) => {
+  const { opened, start } = prepareStart({ sessions });
+  await start.bootstrap();
+  expect(opened).toEqual([id]);
+  expect(start.state).toMatchObject({ catalog: 'ready', starting: false, problem: null });
+});
+
+test.each<[string, Answers]>([
+  ['the engine doesn’t start', { chatEnsureEngine: () => ({ status: 'idle', reason: 'No server' }) }],
+  ['nobody answers', { chatEnsureEngine: () => Promise.reject(new Error('gone')) }],
+  ['nobody tells the models', { chatModels: () => Promise.reject(new Error('gone')) }],
+])('when %s, the person is told and can try again', async (_, answers) => {
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => complaints.mockRestore());
+  const { opened, start } = prepareStart({ answers });
+  await start.bootstrap();
+  expect(start.state).toMatchObject({ starting: false, problem: expect.stringContaining('Ассистент не запустился') });
+  expect(opened).toEqual([]);
+
+  main.answers = {};
+  await start.bootstrap();
+  expect(start.state.problem).toBeNull();
+  expect(opened).toEqual(['new']);
+});
+
+test('what the engine offers is read once at the start, and anew after each restart', async () => {
+  const ready = { status: 'ready', reason: null } as const;
+  const { onReady, start } = prepareStart({
+    answers: {
+      chatEnsureEngine() {
+        start.takeEngine(ready);
+        return ready;
+      },
+    },
+  });
+  await start.bootstrap();
+  expect(onReady).toHaveBeenCalledTimes(1);
+  start.takeEngine({ status: 'restarting', reason: null });
+  start.takeEngine(ready);
+  expect(onReady).toHaveBeenCalledTimes(2);
+});
+
+test('a start never takes away the chat that the person is in', async () => {
+  const { open, opened, start } = prepareStart({
+    answers: { chatModels: () => refusal('Сервер не отвечает.') },
+    sessions: [session('a')],
+  });
+  const first = start.bootstrap();
+  open.show(draftSession());
+  await first;
+  expect(start.state.catalog).toBe('unreachable');
+  start.takeEngine({ status: 'ready', reason: null });
+  await vi.waitFor(() => expect(start.state.starting).toBe(false));
+  expect(opened).toEqual([]);
+
+  open.show({ ...draftSession(), unread: true });
+  main.answers = {};
+  start.takeEngine({ status: 'ready', reason: null });
+  await vi.waitFor(() => expect(opened).toEqual(['again']));
+});
+
+test.each([
+  ['b', ['a', 'b'], 'ready', 'b'],
+  ['gone', ['a', 'b'], 'ready', 'a'],
+  [null, [], 'ready', null],
+  ['gone', [], 'ready', null],
+  ['b', [], 'unreachable', 'b'],
+] as const)('of %s and the models %j (%s), the next message goes to %s', (wanted, ids, catalog, chosen) => {
+  const capabilities = { description: null, acceptsImage: false, acceptsPdf: false, capabilitiesVerifiedAt: null };
+  const models = ids.map((id) => ({ id, name: id, ...capabilities }));
+  expect(chosenModel(wanted, { models, catalog })).toBe(chosen);
+});

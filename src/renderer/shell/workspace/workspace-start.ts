@@ -1,0 +1,110 @@
+import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { PublicEngineState } from '../../../shared/engine-state.ts';
+import { type CatalogStatus, visibleSelection } from '../../composer/model-picker/model-choice.ts';
+import { bridge } from '../../page-bridge.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
+import type { ChatActions } from './actions/chat-actions.ts';
+import type { OpenChat } from './open-chat.ts';
+import { readStoredModel } from './stored-model.ts';
+
+const NOT_STARTED = 'Ассистент не запустился. Проверьте, что сервер доступен, и попробуйте ещё раз.';
+
+export interface WorkspaceStartState {
+  readonly engine: PublicEngineState;
+  readonly catalog: CatalogStatus;
+  readonly models: readonly CatalogModel[];
+  /** The first chat is on its way. */
+  readonly starting: boolean;
+  /** Why it didn't come. */
+  readonly problem: string | null;
+}
+
+interface WorkspaceStartDeps {
+  readonly open: OpenChat;
+  readonly actions: Pick<ChatActions, 'openSession' | 'reopenActive' | 'newChat'>;
+  /** The chats of this device, the latest first. */
+  readSessions(): Promise<readonly LocalSession[]>;
+  /** What the engine offers may have changed. */
+  onReady(): void;
+}
+
+export interface WorkspaceStart extends Observable<WorkspaceStartState> {
+  /** Starts the agent engine for the signed-in account, learns which models there are, and opens the first chat. */
+  bootstrap(): Promise<void>;
+  /** Takes what the main process says of the engine. */
+  takeEngine(engine: PublicEngineState): void;
+}
+
+export function createWorkspaceStart({ open, actions, readSessions, onReady }: WorkspaceStartDeps): WorkspaceStart {
+  const start = createObservable<WorkspaceStartState>({
+    engine: { status: 'idle', reason: null },
+    catalog: 'loading',
+    models: [],
+    starting: true,
+    problem: null,
+  });
+
+  function takeUpWork(): void {
+    onReady();
+    if (open.state.chat?.unread) void actions.reopenActive();
+  }
+
+  /** False when the engine isn't there. */
+  async function startEngine(): Promise<boolean> {
+    const { chat } = bridge();
+    const engine = await chat.ensureEngine();
+    start.set({ engine });
+    if (engine.status !== 'ready') return false;
+    const models = await chat.models();
+    start.set(models.ok ? { catalog: 'ready', models: models.value } : { catalog: 'unreachable' });
+    if (open.state.modelId === null) open.chooseModel(readStoredModel());
+    takeUpWork();
+    return true;
+  }
+
+  async function openFirstChat(isWanted: () => boolean): Promise<void> {
+    const sessions = await readSessions().catch(() => []);
+    if (!isWanted() || open.state.chat) return;
+    const roots = sessions.filter(({ parentID }) => parentID === null);
+    const latest = roots.find(({ directory }) => directory) ?? roots[0];
+    if (latest) await actions.openSession(latest);
+    else actions.newChat();
+  }
+
+  async function bootstrap(): Promise<void> {
+    const isWanted = open.watchWants();
+    start.set({ catalog: 'loading', starting: true, problem: null });
+    const started = await startEngine().catch((error: unknown) => {
+      console.error(error);
+      return false;
+    });
+    if (started) await openFirstChat(isWanted);
+    else start.set({ catalog: 'unreachable', problem: NOT_STARTED });
+    start.set({ starting: false });
+  }
+
+  return Object.assign(start, {
+    bootstrap,
+    takeEngine(engine: PublicEngineState) {
+      start.set({ engine });
+      if (engine.status !== 'ready') return;
+      if (start.state.catalog === 'unreachable') void bootstrap();
+      // A start that is under way does it itself.
+      else if (start.state.catalog === 'ready') takeUpWork();
+    },
+  });
+}
+
+/** The model that the next message goes to: one that is no longer offered makes way for the first that is. */
+export function chosenModel(
+  modelId: string | null,
+  { models, catalog }: Pick<WorkspaceStartState, 'models' | 'catalog'>,
+): string | null {
+  return models.length === 0 && catalog !== 'ready' ? modelId : visibleSelection(modelId, models);
+}
+
+/** A message can be sent. */
+export function isReady({ engine, models, catalog }: WorkspaceStartState): boolean {
+  return engine.status === 'ready' && (catalog !== 'loading' || models.length > 0);
+}

@@ -1,0 +1,109 @@
+import GitBranch from 'lucide-react/icons/git-branch';
+import Pencil from 'lucide-react/icons/pencil';
+import RotateCw from 'lucide-react/icons/rotate-cw';
+import { createContext, type ReactNode, useContext } from 'react';
+import { Button } from '../../kit/button.tsx';
+import { CopyButton } from '../../kit/copy-button.tsx';
+import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { useGoesOn, useReload } from './ask-again.ts';
+import { MessageTime } from './message-time.tsx';
+
+export function AssistantMessageActions() {
+  return (
+    <>
+      <CopyAction />
+      <ReloadAction />
+      <ForkAction />
+      <MessageTime />
+    </>
+  );
+}
+
+export function UserMessageActions({ onEdit }: { onEdit: () => void }) {
+  return (
+    <>
+      <CopyAction />
+      <EditAction onEdit={onEdit} />
+      <ForkAction />
+      <MessageTime />
+    </>
+  );
+}
+
+function CopyAction() {
+  const text = useMessage(writtenText);
+  return text === '' ? null : <CopyButton label="Скопировать" copy={() => copyToClipboard(text)} />;
+}
+
+function writtenText({ content }: ThreadMessage): string {
+  const texts = content.map((part) => (part.type === 'text' ? part.text.trim() : ''));
+  return texts.filter(Boolean).join('\n\n');
+}
+
+function EditAction({ onEdit }: { onEdit: () => void }) {
+  return useGoesOn(1) ? (
+    <ActionButton label="Изменить" onClick={onEdit}>
+      <Pencil aria-hidden="true" size={16} />
+    </ActionButton>
+  ) : null;
+}
+
+function ReloadAction() {
+  const reload = useReload();
+  return reload ? (
+    <ActionButton label="Сгенерировать заново" onClick={reload}>
+      <RotateCw aria-hidden="true" size={16} />
+    </ActionButton>
+  ) : null;
+}
+
+interface ActionButtonProps {
+  readonly label: string;
+  readonly onClick: () => void;
+  /** Its icon. */
+  readonly children: ReactNode;
+}
+
+function ActionButton({ label, onClick, children }: ActionButtonProps) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button size="icon" aria-label={label} onClick={onClick}>
+          {children}
+        </Button>
+      </TooltipTrigger>
+      <TooltipContent>{label}</TooltipContent>
+    </Tooltip>
+  );
+}
+
+/** The message at which a chat is to branch off. */
+export interface ForkTarget {
+  readonly index: number;
+  readonly messages: readonly Pick<ThreadMessage, 'role' | 'undelivered'>[];
+}
+
+const ForkContext = createContext<((target: ForkTarget) => void) | null>(null);
+
+/** Null for a chat that can't be branched. */
+export const ForkProvider = ForkContext.Provider;
+
+function ForkAction() {
+  const onFork = useContext(ForkContext);
+  const { thread } = useThreadRuntime();
+  const id = useMessage((message) => message.id);
+  const goesOn = useGoesOn(0);
+  if (onFork === null || !goesOn) return null;
+  const fork = () => {
+    const { messages } = thread.state;
+    onFork({ index: messages.findIndex((message) => message.id === id), messages });
+  };
+  return (
+    <ActionButton label="Создать ветку" onClick={fork}>
+      <GitBranch aria-hidden="true" size={16} />
+    </ActionButton>
+  );
+}

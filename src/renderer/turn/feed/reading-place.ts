@@ -1,0 +1,72 @@
+import { useEffectEvent, useLayoutEffect } from 'react';
+import { createRecentMap } from '../../state/recent-map.ts';
+import { isAtEnd } from './follow-end.ts';
+
+/** What stands at the top of a feed. Messages keep their order, while their heights come only as they are drawn. */
+interface ReadingPlace {
+  readonly message: number;
+  /** How far its beginning is above the top edge. */
+  readonly above: number;
+}
+
+const places = createRecentMap<string, ReadingPlace | null>();
+
+const findFeed = () => document.querySelector<HTMLElement>('[data-feed]');
+
+/** Whoever comes back to a chat finds it where they left it. */
+export function useReadingPlace(sessionID: string | null): void {
+  const comeBack = useEffectEvent(() => {
+    const feed = findFeed();
+    const place = sessionID !== null && places.get(sessionID);
+    return feed && place ? holdReadingPlace(feed, place) : undefined;
+  });
+  useLayoutEffect(() => comeBack(), []);
+
+  useLayoutEffect(() => {
+    if (sessionID === null) return;
+    return () => {
+      const feed = findFeed();
+      places.set(sessionID, feed && readingPlace(feed));
+    };
+  }, [sessionID]);
+}
+
+/** Null at the end, where a chat opens anyway. */
+function readingPlace(feed: HTMLElement): ReadingPlace | null {
+  if (isAtEnd(feed)) return null;
+  const edge = feed.getBoundingClientRect().top;
+  const rows = rowsOf(feed);
+  // Measuring what is far away makes the page lay it out, so only a few are asked.
+  let first = 0;
+  for (let end = rows.length - 1; first < end; ) {
+    const middle = Math.floor((first + end) / 2);
+    if ((rows[middle]?.getBoundingClientRect().bottom ?? 0) > edge) end = middle;
+    else first = middle + 1;
+  }
+  const row = rows[first];
+  return row ? { message: first, above: edge - row.getBoundingClientRect().top } : null;
+}
+
+const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
+
+/** By then all that is in view has been drawn. */
+const SETTLED_MS = 600;
+
+/** Goes to a place and stays there while the messages around it are drawn, unless the person goes elsewhere. */
+function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace): () => void {
+  const moved = new AbortController();
+  for (const act of ['wheel', 'pointerdown', 'keydown']) {
+    addEventListener(act, () => moved.abort(), { signal: moved.signal, capture: true, passive: true });
+  }
+  const settledAt = performance.now() + SETTLED_MS;
+  const hold = () => {
+    const row = rowsOf(feed)[message];
+    if (moved.signal.aborted || !row) return;
+    const shift = row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top;
+    if (Math.abs(shift) >= 1) feed.scrollTop += shift;
+    if (performance.now() < settledAt) requestAnimationFrame(hold);
+    else moved.abort();
+  };
+  hold();
+  return () => moved.abort();
+}

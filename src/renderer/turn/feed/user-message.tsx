@@ -1,0 +1,137 @@
+import { type KeyboardEvent, useState } from 'react';
+import { GrowingField } from '../../composer/composer-field.tsx';
+import { focusComposer } from '../../composer/focus-composer.ts';
+import { SkillAwareText } from '../../composer/skill-aware-text.tsx';
+import type { ComposerSkill } from '../../composer/skill-mentions.ts';
+import { Button } from '../../kit/button.tsx';
+import type { Thread } from '../../thread-runtime/thread.ts';
+import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { userText } from '../following/prompt-parts.ts';
+import { takeFromComposer, useGoesOn } from './ask-again.ts';
+import { UserMessageActions } from './message-actions.tsx';
+import { ActionBar, BranchPicker, MessageRow } from './message-row.tsx';
+
+/** A message of the person, or a note that the application wrote in their place. */
+export function UserMessage({ skills }: { skills: readonly ComposerSkill[] }) {
+  const note = useMessage(({ metadata }) => metadata?.custom.note !== undefined);
+  return note ? <ServiceNote /> : <PersonMessage skills={skills} />;
+}
+
+function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
+  const { thread, edits } = useThreadRuntime();
+  const message = useMessage((state) => state);
+  // Making a key walks through the chat, so it is made only where there are edits at all.
+  const [editing, setEditing] = useState(() => edits.size > 0 && edits.has(editKey(thread, message)));
+  // In an older variant it can only be read, though a change of the same place or text may wait elsewhere.
+  const goesOn = useGoesOn(1);
+  return (
+    <MessageRow aria-label="Вы" data-user-message="" className="items-end">
+      {editing && goesOn ? (
+        <UserEditComposer onEnd={() => setEditing(false)} />
+      ) : (
+        <>
+          <p
+            data-find-text=""
+            className="max-w-4/5 rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
+          >
+            {message.content.map((part, index) =>
+              // biome-ignore lint/suspicious/noArrayIndexKey: a sent message never changes
+              part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
+            )}
+          </p>
+          {/* The picker stands at the message's edge, where the actions beside it can't move it. */}
+          <div className="-mx-2 flex">
+            <ActionBar>
+              <UserMessageActions onEdit={() => setEditing(true)} />
+            </ActionBar>
+            <BranchPicker />
+          </div>
+        </>
+      )}
+    </MessageRow>
+  );
+}
+
+function ServiceNote() {
+  const content = useMessage((message) => message.content);
+  return (
+    <MessageRow
+      aria-label="Примечание"
+      data-service-note=""
+      className="pb-8 text-center text-small text-balance whitespace-pre-wrap text-muted-foreground wrap-anywhere"
+    >
+      <p>{content.map((part) => (part.type === 'text' ? part.text : ''))}</p>
+    </MessageRow>
+  );
+}
+
+/** Stands in the place of a message while the person changes it. */
+function UserEditComposer({ onEnd }: { onEnd: () => void }) {
+  const runtime = useThreadRuntime();
+  const running = useThread((state) => state.running);
+  const message = useMessage((state) => state);
+  const { thread, edits } = runtime;
+  const [key] = useState(() => editKey(thread, message));
+  const [kept] = useState(() => edits.get(key));
+  const [text, setText] = useState(() => kept ?? userText(message.content));
+  const savable = !running && text.trim() !== '';
+
+  const write = (changed: string) => {
+    setText(changed);
+    edits.set(key, changed);
+  };
+  const end = () => {
+    edits.delete(key);
+    onEnd();
+    focusComposer();
+  };
+  const save = () => {
+    if (!savable) return;
+    takeFromComposer(runtime, message);
+    thread.edit(message.id, text);
+    end();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Escape') end();
+    else if (event.key === 'Enter' && !event.shiftKey) save();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    <div className="mb-4 flex w-4/5 flex-col gap-2 rounded-box border border-border bg-card p-3 shadow-raised has-[textarea:focus]:border-field-border">
+      <GrowingField
+        ref={goToEndOfText}
+        // Whoever comes back to the chat goes on in the composer.
+        autoFocus={kept === undefined}
+        aria-label="Изменить сообщение"
+        rows={1}
+        value={text}
+        onChange={(event) => write(event.target.value)}
+        onKeyDown={onKeyDown}
+        className="px-1"
+      />
+      <div className="flex justify-end gap-2">
+        <Button size="small" onClick={end}>
+          Отмена
+        </Button>
+        <Button look="primary" size="small" disabled={!savable} onClick={save}>
+          Сохранить
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Once: whoever comes back to the window finds the caret where it was. */
+function goToEndOfText(field: HTMLTextAreaElement | null): void {
+  field?.setSelectionRange(field.value.length, field.value.length);
+}
+
+/** Tells a question by its place and text: its id may be another one when its chat is opened again. */
+function editKey({ state: { messages } }: Thread, { id, content }: ThreadMessage): string {
+  const place = messages.findIndex((message) => message.id === id);
+  return `${deliveredQuestions(messages.slice(0, place))} ${userText(content)}`;
+}

@@ -1,0 +1,92 @@
+import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import { detached, type RunResult } from '../../thread-runtime/thread.ts';
+import { turnEvents } from '../messages/latest-turn.ts';
+import { preparationPart } from './message-preparation.ts';
+import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
+import { followSession } from './session-follower.ts';
+import { readTurn } from './turn-history.ts';
+import { CANCELLED_RESULT, failed, running, stepResult } from './turn-progress.ts';
+import { stopEngine } from './turn-stop.ts';
+
+/** Shows the send until the engine has it, then the turn that answers it. */
+export async function* followSend(
+  send: OutgoingSend,
+  signal: AbortSignal,
+  onFailed?: (text: string) => void,
+): AsyncGenerator<RunResult> {
+  const settledBefore = send.outcome !== null;
+  const follower = followSession(send.session, signal, () => send.cancel());
+  send.watched = true;
+  try {
+    yield* preparation(send, signal);
+    const { outcome } = send;
+    if (outcome === null || detached(signal)) return;
+    if (outcome === 'cancelled') {
+      yield CANCELLED_RESULT;
+      if (!(await send.arrived())) yield { ...CANCELLED_RESULT, undelivered: true };
+      return;
+    }
+    if (!outcome.ok) {
+      forgetSend(send);
+      onFailed?.(send.text);
+      yield { ...failed(outcome.reason && `Не удалось отправить: ${outcome.reason}`), undelivered: true };
+      return;
+    }
+    yield running([], send.startedAt);
+    for await (const step of follower.turn(settledBefore ? [] : undefined)) yield stepResult(step);
+  } finally {
+    send.watched = false;
+    await follower.end();
+  }
+}
+
+/** What the message waits for, until its outcome is known or the view goes away. */
+async function* preparation(send: OutgoingSend, signal: AbortSignal): AsyncGenerator<RunResult> {
+  let outdated = true;
+  while (send.outcome === null && !detached(signal)) {
+    const step = preparationPart(send);
+    if (step || outdated) yield running(step ? [step] : [], send.startedAt);
+    // An answered question goes at once; any other step stays until there is something newer to tell.
+    outdated = send.documentsFailed !== null;
+    const waits = [send.done, ...(signal.aborted ? [] : [tickOrAbort(signal)]), ...(outdated ? [send.decided] : [])];
+    await Promise.race(waits);
+  }
+}
+
+function tickOrAbort(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const settle = () => {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', settle);
+      resolve();
+    };
+    const timer = setTimeout(settle, PREPARATION_TICK_MS);
+    signal.addEventListener('abort', settle);
+  });
+}
+
+/** Follows a message that was sent before its chat was opened here. */
+export function resumeSend(
+  send: OutgoingSend,
+  onFailed?: (text: string) => void,
+): (signal: AbortSignal) => AsyncIterable<RunResult> {
+  return (signal) => followSend(send, signal, onFailed);
+}
+
+/** Follows a turn that was running when its chat was opened; `unfinished` is what the history had of it then. */
+export function resumeTurn(
+  session: SessionRef,
+  unfinished: readonly EngineMessage[],
+): (signal: AbortSignal) => AsyncIterable<RunResult> {
+  return async function* run(signal) {
+    const follower = followSession(session, signal, () => stopEngine(session));
+    try {
+      for await (const step of follower.turn(turnEvents(unfinished, session.sessionID))) {
+        const whole = step.status === 'complete' ? await readTurn(session).catch(() => null) : null;
+        yield stepResult(whole ?? step);
+      }
+    } finally {
+      await follower.end();
+    }
+  };
+}

@@ -1,0 +1,58 @@
+import type { TablesWait } from '../../../shared/tables-wait.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import type { OutgoingSend } from './outgoing-send.ts';
+
+/** Documents that left with a message before they were read. */
+export interface DocumentWait {
+  readonly names: readonly string[];
+  /** The server reads all of them. */
+  readonly documents: boolean;
+  /** Never fails. */
+  readonly settled: Promise<SettledDocuments>;
+  /** Ends the waiting, not the reading. */
+  cancel(): void;
+}
+
+export interface SettledDocuments {
+  /** All attachments of the message, each with its text or a note in place of it. */
+  readonly ready: readonly Attachment[];
+  readonly failed: readonly FailedDocument[];
+}
+
+export interface FailedDocument {
+  readonly name: string;
+  /** For the person. */
+  readonly reason: string;
+}
+
+/** Stands for a message's wait on its files, in the place of a tool call that still runs. */
+export const FILE_PREPARATION_TOOL = 'orvanta-file-preparation';
+
+/** The step that shows what a message waits for, in the answer to it. */
+export function preparationPart(send: OutgoingSend): ToolCallPart | null {
+  const { session, filesAwaited, documents, documentsFailed, status, startedAt } = send;
+  const elapsedMs = Date.now() - startedAt;
+  if (documentsFailed) return documentsFailedStep(documentsFailed, session.sessionID);
+  if (filesAwaited) return preparationStep(filesAwaited, elapsedMs, documents);
+  return status && tablesWaitStep(status, elapsedMs, session.sessionID);
+}
+
+export function preparationStep(names: readonly string[], elapsedMs: number, documents: boolean): ToolCallPart {
+  return step({ names: [...names], seconds: wholeSeconds(elapsedMs), ...(documents && { stage: 'document' }) });
+}
+
+/** The person decides whether the message goes without these documents. */
+function documentsFailedStep(failed: readonly FailedDocument[], sessionID: string): ToolCallPart {
+  return step({ stage: 'document-failed', sessionID, failed: [...failed] });
+}
+
+function tablesWaitStep(status: TablesWait, elapsedMs: number, sessionID: string): ToolCallPart {
+  return step({ ...status, sessionID, seconds: wholeSeconds(elapsedMs) });
+}
+
+function step(args: ToolCallPart['args']): ToolCallPart {
+  return { type: 'tool-call', toolCallId: FILE_PREPARATION_TOOL, toolName: FILE_PREPARATION_TOOL, args };
+}
+
+const wholeSeconds = (milliseconds: number) => Math.floor(milliseconds / 1000);

@@ -1,0 +1,87 @@
+import {
+  BROWSER_COMMANDS,
+  BROWSER_FILL,
+  BROWSER_FIND,
+  BROWSER_FLOW,
+  BROWSER_FORM,
+  BROWSER_GO,
+  BROWSER_KEY,
+  BROWSER_LINKS,
+  BROWSER_LOOK,
+  BROWSER_NAVIGATE,
+  BROWSER_READ,
+  BROWSER_SCREENSHOT,
+  BROWSER_TABLE,
+  BROWSER_TABS,
+  BROWSER_WATCH,
+  FILES_ATTACH,
+  FILES_FIND,
+  FILES_OUTLINE,
+  FILES_READ,
+  FILES_SEARCH,
+  FILES_SUMMARY,
+  FILES_TABLES,
+  FILES_UPLOAD_LOCAL,
+  GATEWAY_SEARCH_TOOL,
+  SHOW_ARTIFACT,
+} from '../../../../contract/tool-names.ts';
+import type { RussianForms } from '../../../../shared/plural-ru.ts';
+
+/** How steps of one kind are counted together: «посмотрел 3 папки». */
+export interface ActionKind {
+  readonly key: string;
+  readonly verb: string;
+  readonly one: string;
+  readonly many?: RussianForms;
+  /** Counted as repetitions: «перешёл по ссылке 2 раза». */
+  readonly repeats?: true;
+}
+
+const ACTIONS: Readonly<Record<string, ActionKind>> = {
+  bash: { key: 'bash', verb: 'выполнил', one: 'команду', many: ['команду', 'команды', 'команд'] },
+  list: { key: 'list', verb: 'посмотрел', one: 'папку', many: ['папку', 'папки', 'папок'] },
+  glob: { key: 'find-files', verb: 'поискал', one: 'в файлах', repeats: true },
+  grep: { key: 'find-files', verb: 'поискал', one: 'в файлах', repeats: true },
+  skill: { key: 'skill', verb: 'применил', one: 'навык', many: ['навык', 'навыка', 'навыков'] },
+  todowrite: { key: 'plan', verb: 'составил', one: 'план' },
+  todoread: { key: 'plan-read', verb: 'сверился', one: 'с планом' },
+  [SHOW_ARTIFACT]: { key: 'artifact', verb: 'создал', one: 'дашборд', many: ['дашборд', 'дашборда', 'дашбордов'] },
+  [FILES_SEARCH]: { key: 'library-search', verb: 'поискал', one: 'в «Файлах»', repeats: true },
+  [FILES_ATTACH]: { key: 'library-attach', verb: 'взял', one: 'файл', many: ['файл', 'файла', 'файлов'] },
+  [FILES_UPLOAD_LOCAL]: { key: 'library-upload', verb: 'загрузил', one: 'файл', many: ['файл', 'файла', 'файлов'] },
+  [FILES_OUTLINE]: { key: 'document-outline', verb: 'посмотрел', one: 'оглавление документа', repeats: true },
+  [FILES_READ]: { key: 'document-read', verb: 'прочитал', one: 'документ', repeats: true },
+  [FILES_FIND]: { key: 'document-find', verb: 'поискал', one: 'в документе', repeats: true },
+  [FILES_SUMMARY]: { key: 'document-summary', verb: 'посмотрел', one: 'краткое содержание документа', repeats: true },
+  [FILES_TABLES]: { key: 'document-tables', verb: 'посмотрел', one: 'таблицы документа', repeats: true },
+  run_python: { key: 'sandbox', verb: 'посчитал', one: 'в песочнице', repeats: true },
+  question: { key: 'question', verb: 'задал', one: 'вопрос', many: ['вопрос', 'вопроса', 'вопросов'] },
+  [BROWSER_SCREENSHOT]: {
+    key: 'screenshot',
+    verb: 'сделал',
+    one: 'снимок экрана',
+    many: ['снимок экрана', 'снимка экрана', 'снимков экрана'],
+  },
+  [BROWSER_NAVIGATE]: { key: 'open', verb: 'открыл', one: 'страницу', many: ['страницу', 'страницы', 'страниц'] },
+  [BROWSER_FIND]: { key: 'page-find', verb: 'поискал', one: 'на странице', repeats: true },
+  [BROWSER_FILL]: { key: 'fill', verb: 'заполнил', one: 'поле', many: ['поле', 'поля', 'полей'] },
+  form_input: { key: 'fill', verb: 'заполнил', one: 'поле', many: ['поле', 'поля', 'полей'] },
+  type: { key: 'type', verb: 'ввёл', one: 'текст' },
+  [BROWSER_LOOK]: { key: 'page', verb: 'посмотрел', one: 'страницу', repeats: true },
+  [BROWSER_LINKS]: { key: 'links', verb: 'посмотрел', one: 'ссылки', repeats: true },
+  [BROWSER_GO]: { key: 'go', verb: 'перешёл', one: 'по ссылке', repeats: true },
+  [BROWSER_TABLE]: { key: 'table', verb: 'прочитал', one: 'таблицу', repeats: true },
+  [BROWSER_COMMANDS]: { key: 'commands', verb: 'посмотрел', one: 'команды страницы', repeats: true },
+  [BROWSER_WATCH]: { key: 'wait', verb: 'подождал', one: '', repeats: true },
+  [BROWSER_KEY]: { key: 'key', verb: 'нажал', one: 'клавишу', many: ['клавишу', 'клавиши', 'клавиш'] },
+  [BROWSER_FLOW]: { key: 'flow', verb: 'поработал', one: 'на странице', repeats: true },
+  [BROWSER_FORM]: { key: 'form', verb: 'посмотрел', one: 'форму', repeats: true },
+  [BROWSER_TABS]: { key: 'tabs', verb: 'посмотрел', one: 'открытые вкладки' },
+  [BROWSER_READ]: { key: 'page-text', verb: 'прочитал', one: 'страницу', repeats: true },
+  [GATEWAY_SEARCH_TOOL]: { key: 'tool-search', verb: 'подобрал', one: 'инструменты', repeats: true },
+};
+
+const actions = new Map(Object.entries(ACTIONS));
+
+/** How steps of a tool are counted together, unless they are counted by what they were about. */
+export const actionOf = (toolName: string): ActionKind | null => actions.get(toolName) ?? null;

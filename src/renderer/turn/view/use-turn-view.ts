@@ -1,0 +1,83 @@
+import { useMemo, useRef } from 'react';
+import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { createRecentMap } from '../../state/recent-map.ts';
+import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
+import { useMessage } from '../../thread-runtime/use-thread.ts';
+import type { TurnTrouble } from '../following/turn-trouble.ts';
+import { messageFinishedAt, messageSentAt } from '../messages/message-times.ts';
+import { isThinkingVerb, thinkingElapsed, useThinkingWake } from '../status/thinking-verb.ts';
+import { type FeedMemory, feedMemory, type PlacedItem, placeFeed } from './place-feed.ts';
+import { type TurnView, turnView } from './turn-view.ts';
+
+/** What is known of a running answer besides the answer itself. */
+export interface LiveTurn {
+  /** The engine can't reach the model. */
+  readonly trouble: TurnTrouble | null;
+  /** The person is being asked, about a call or for an answer. */
+  readonly decisionPending: boolean;
+  readonly decisionCall: string | null;
+}
+
+export const NOTHING_LIVE: LiveTurn = { trouble: null, decisionPending: false, decisionCall: null };
+
+export interface TurnContext {
+  readonly connectors: readonly ConnectorView[];
+  /** Titles of the thread's Office documents by their ids. */
+  readonly documents: ReadonlyMap<string, string>;
+  readonly live: LiveTurn;
+}
+
+interface DrawnTurn {
+  readonly view: TurnView;
+  readonly placed: readonly PlacedItem[];
+  readonly startedAt: number;
+}
+
+/** The current answer as it is drawn. */
+export function useTurnView({ connectors, documents, live }: TurnContext): DrawnTurn {
+  const { id, content, status, metadata, createdAt } = useMessage((message) => message);
+  const memory = useFeedMemory(id);
+  const stoppedAt = useStopMoment(id, status);
+  const running = status?.type === 'running';
+  const startedAt = messageSentAt(metadata?.custom, createdAt);
+  const finishedAt = messageFinishedAt(metadata?.custom);
+  const end = finishedAt ?? stoppedAt;
+  const view = turnView({
+    parts: content,
+    status,
+    durationMs: end === null ? null : Math.max(0, end - startedAt),
+    connectors,
+    documents,
+    awaitingDecision: live.decisionPending,
+    decisionCall: live.decisionCall,
+    pinned: memory.pinned,
+    finished: finishedAt !== null,
+    seed: String(startedAt),
+    elapsedMs: running ? thinkingElapsed(startedAt, Date.now()) : 0,
+  });
+  useThinkingWake(startedAt, running && isThinkingVerb(view.status.label));
+  return { view, placed: placeFeed(view.feed, memory), startedAt };
+}
+
+/** They outlive the view: a chat that is opened again keeps the order of its steps. */
+const memories = createRecentMap<string, FeedMemory>();
+
+function useFeedMemory(messageId: string): FeedMemory {
+  // The map forgets the oldest; an answer on the screen keeps its memory all the same.
+  const memory = useMemo(() => memories.get(messageId) ?? feedMemory(), [messageId]);
+  memories.set(messageId, memory);
+  return memory;
+}
+
+/** When answers were seen to stop, by their ids: the engine doesn't tell it of all of them. */
+const stopMoments = createRecentMap<string, number>();
+
+/** Null for an answer that had stopped before it was drawn. */
+function useStopMoment(messageId: string, status: MessageStatus | undefined): number | null {
+  const seenRunning = useRef(false);
+  if (status?.type === 'running') seenRunning.current = true;
+  const stopped = status?.type === 'incomplete' && status.reason === 'cancelled';
+  if (stopped && seenRunning.current && stopMoments.get(messageId) === undefined)
+    stopMoments.set(messageId, Date.now());
+  return stopMoments.get(messageId) ?? null;
+}
