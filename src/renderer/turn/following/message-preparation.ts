@@ -1,7 +1,7 @@
+import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import type { OutgoingSend } from './outgoing-send.ts';
 
 /** Documents that left with a message before they were read. */
 export interface DocumentWait {
@@ -26,11 +26,25 @@ export interface FailedDocument {
   readonly reason: string;
 }
 
+/** A message as far as it still waits for its files. */
+export interface PreparedMessage {
+  readonly session: SessionRef;
+  readonly startedAt: number;
+  /** Names of the documents that are still being read. */
+  readonly filesAwaited: readonly string[] | null;
+  /** The server reads all of these. */
+  readonly documents: boolean;
+  /** The person decides whether the message goes without them. */
+  readonly documentsFailed: readonly FailedDocument[] | null;
+  /** What the main process waits for. */
+  readonly status: TablesWait | null;
+}
+
 /** Stands for a message's wait on its files, in the place of a tool call that still runs. */
 export const FILE_PREPARATION_TOOL = 'orvanta-file-preparation';
 
 /** The step that shows what a message waits for, in the answer to it. */
-export function preparationPart(send: OutgoingSend): ToolCallPart | null {
+export function preparationPart(send: PreparedMessage): ToolCallPart | null {
   const { session, filesAwaited, documents, documentsFailed, status, startedAt } = send;
   const elapsedMs = Date.now() - startedAt;
   if (documentsFailed) return documentsFailedStep(documentsFailed, session.sessionID);

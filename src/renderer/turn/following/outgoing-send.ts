@@ -9,7 +9,7 @@ import {
   type MessageDelivery,
   type SendOutcome,
 } from './message-delivery.ts';
-import type { DocumentWait, FailedDocument } from './message-preparation.ts';
+import type { DocumentWait, FailedDocument, PreparedMessage } from './message-preparation.ts';
 import { userText } from './prompt-parts.ts';
 import { turnActivity } from './turn-activity.ts';
 import { stopEngine, stopped } from './turn-stop.ts';
@@ -17,20 +17,10 @@ import { stopEngine, stopped } from './turn-stop.ts';
 export const PREPARATION_TICK_MS = 1000;
 
 /** One message on its way to the engine. It goes on when its chat is left. */
-export interface OutgoingSend {
-  readonly session: SessionRef;
+export interface OutgoingSend extends PreparedMessage {
   /** Shown where the chat is opened meanwhile. */
   readonly message: MessageRecord;
   readonly text: string;
-  readonly startedAt: number;
-  /** Names of the documents that are still being read. */
-  readonly filesAwaited: readonly string[] | null;
-  /** The server reads all of these. */
-  readonly documents: boolean;
-  /** The person decides whether the message goes without them. */
-  readonly documentsFailed: readonly FailedDocument[] | null;
-  /** What the main process waits for. */
-  readonly status: TablesWait | null;
   /** Null while it is on its way. */
   readonly outcome: SendOutcome | null;
   readonly done: Promise<SendOutcome>;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import type { StepStatus, TurnStep } from '../steps/turn-step.ts';
+import type { TurnStep } from '../steps/turn-step.ts';
+import type { StepStatus } from '../steps/wording/tool-wording.ts';
 import { failureLine, stepContent } from './step-content.ts';
 
 const step = (change: Partial<TurnStep> = {}): TurnStep => ({

@@ -3,7 +3,8 @@ import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { readRefusal } from '../steps/failure-reason.ts';
 import { browserOutput, stepOutput, technicalArgs } from '../steps/step-output.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
-import { isFailed, type StepFact } from '../steps/wording/step-wording.ts';
+import { isFailed } from '../steps/wording/step-wording.ts';
+import type { StepFact } from '../steps/wording/tool-wording.ts';
 
 /** What opens under a step. */
 export interface StepContent {

@@ -8,7 +8,7 @@ import Hourglass from 'lucide-react/icons/hourglass';
 import UserRound from 'lucide-react/icons/user-round';
 import Wrench from 'lucide-react/icons/wrench';
 import type { AnswerSign } from '../steps/browser-step.ts';
-import type { StepStatus } from '../steps/turn-step.ts';
+import type { StepStatus } from '../steps/wording/tool-wording.ts';
 
 const SIZE = 15;
 const CALM = 'shrink-0 text-muted-foreground';

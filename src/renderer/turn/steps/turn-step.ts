@@ -13,16 +13,8 @@ import { failureReason, readRefusal } from './failure-reason.ts';
 import { stepOutput } from './step-output.ts';
 import { type ActionKind, actionOf } from './wording/action-kinds.ts';
 import { facts, text } from './wording/phrases.ts';
-import {
-  describeTool,
-  isFailed,
-  remarkLabel,
-  type StepFact,
-  type StepTally,
-  stepLabel,
-  toldLabel,
-  type WordingContext,
-} from './wording/step-wording.ts';
+import { describeTool, isFailed, remarkLabel, stepLabel, toldLabel } from './wording/step-wording.ts';
+import type { StepFact, StepStatus, StepTally, WordingContext } from './wording/tool-wording.ts';
 
 /** One thing that happened on the way to an answer: a tool call, or what was said between two of them. */
 export interface TurnStep {
@@ -46,9 +38,6 @@ export interface TurnStep {
   /** It stands for this many refused attempts to show a dashboard. */
   readonly checks?: number;
 }
-
-/** `waiting` is for the person; after a `failed-continued` step the answer went on. */
-export type StepStatus = 'running' | 'waiting' | 'done' | 'cancelled' | 'failed-continued' | 'failed-final';
 
 interface SubtaskRef {
   /** The subtask's own engine session. */

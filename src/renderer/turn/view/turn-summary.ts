@@ -1,7 +1,8 @@
 import { pluralRu, type RussianForms } from '../../../shared/plural-ru.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import type { ActionKind } from '../steps/wording/action-kinds.ts';
-import { isFailed, type StepTally } from '../steps/wording/step-wording.ts';
+import { isFailed } from '../steps/wording/step-wording.ts';
+import type { StepTally } from '../steps/wording/tool-wording.ts';
 
 /** Of more pieces than one over this, the rest are counted together. */
 const SHOWN_PIECES = 3;

@@ -1,28 +1,12 @@
 import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { sessionIdOf, sidebarActiveId } from '../active-chat.ts';
-import type { OpenChat } from '../open-chat.ts';
-import type { Question } from '../questions.ts';
 import { storeModel } from '../stored-model.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 import { createDraftActions, type DraftActions } from './draft-actions.ts';
 import { createFolderChange } from './folder-change.ts';
 import { createForkActions, type ForkActions } from './fork-actions.ts';
 import { createOpenActions, type OpenActions } from './open-actions.ts';
 import { createTemporaryChat } from './temporary-chat.ts';
-
-export interface ChatActionDeps {
-  readonly open: OpenChat;
-  /** The model that the next message goes to. */
-  chosenModel(): string | null;
-  /** The agent is at work in this chat, or in one of its subtasks. */
-  isAtWork(sessionID: string): boolean;
-  /** The list of this device's chats is out of date. */
-  refreshSessions(): void;
-  /** What a new chat is called for as long as it has the title it was born with. */
-  rememberFirstWords(sessionID: string, birth: string, words: string): void;
-  ask(question: Question): Promise<boolean>;
-  /** Tells the person that something they wanted did not happen. */
-  tellFailure(title: string, reason: string): void;
-}
 
 /** All that opens, makes, copies and leaves chats. */
 export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenActive'>, DraftActions, ForkActions {

@@ -4,7 +4,7 @@ import { DEFAULT_PERMISSION_MODE, storeMode } from '../../../permissions/permiss
 import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/thread-titles.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-actions.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 import type { TemporaryChat } from './temporary-chat.ts';
 
 export interface DraftActions {

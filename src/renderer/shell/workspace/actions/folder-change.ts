@@ -1,7 +1,7 @@
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { stopEngine } from '../../../turn/following/turn-stop.ts';
 import type { ActiveChat } from '../active-chat.ts';
-import type { ChatActionDeps } from './chat-actions.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 import { rememberFolder } from './recent-folders.ts';
 
 const STOP_FOR_FOLDER = {

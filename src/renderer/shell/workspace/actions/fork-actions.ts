@@ -8,7 +8,7 @@ import { planFork } from '../../../turn/lifecycle/plan-fork.ts';
 import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-actions.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 import { withMessages } from './read-chat.ts';
 
 export interface ForkActions {

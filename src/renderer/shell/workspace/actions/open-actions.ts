@@ -1,7 +1,7 @@
 import type { LocalSession } from '../../../../shared/chat-session.ts';
 import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { readStoredModel } from '../stored-model.ts';
-import type { ChatActionDeps } from './chat-actions.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 import { type ChatRecord, readMessages, withMessages } from './read-chat.ts';
 
 type RemoteThread = Omit<Extract<ChatTarget, { kind: 'remote' }>, 'kind'>;

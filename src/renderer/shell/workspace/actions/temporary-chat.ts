@@ -1,7 +1,7 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
-import type { ChatActionDeps } from './chat-actions.ts';
+import type { ChatActionDeps } from './chat-action-deps.ts';
 
 const NOT_KEPT = 'Переписка не сохраняется — после ухода её не вернуть.';
 

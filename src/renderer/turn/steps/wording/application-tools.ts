@@ -17,7 +17,8 @@ import { writtenSpec } from '../../../../shared/dashboard-of-call.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { FILE_PREPARATION_TOOL } from '../../following/message-preparation.ts';
-import { anArgument, clipped, type Describe, facts, fixed, quoted, spelled, text } from './phrases.ts';
+import { anArgument, clipped, facts, fixed, quoted, spelled, text } from './phrases.ts';
+import type { Describe } from './tool-wording.ts';
 
 const sandboxCell: Describe = ({ args }) => {
   const title = text(args, 'title');

@@ -15,7 +15,8 @@ import {
   BROWSER_TABS,
   BROWSER_WATCH,
 } from '../../../../contract/tool-names.ts';
-import { type Describe, facts, firstArgument, fixed, phrased, text, type Verbs } from './phrases.ts';
+import { facts, firstArgument, fixed, phrased, text } from './phrases.ts';
+import type { Describe, Verbs } from './tool-wording.ts';
 
 const atSite =
   (...[present, past]: Verbs): Describe =>

@@ -2,8 +2,8 @@ import type { JsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
 import { connectorToolOf } from '../../../../shared/connector-tool-name.ts';
 import type { ConnectorView } from '../../../connectors/connector-list.ts';
-import { type DescribedCall, facts, firstArgument, phrased, type Verbs } from './phrases.ts';
-import type { ToolWording } from './step-wording.ts';
+import { facts, firstArgument, phrased } from './phrases.ts';
+import type { DescribedCall, ToolWording, Verbs } from './tool-wording.ts';
 
 /** Longer descriptions explain a tool rather than name it. */
 const TOOL_NAME_LIMIT = 48;

@@ -1,17 +1,6 @@
 import { isJsonObject } from '../../../../contract/json-object.ts';
-import {
-  anArgument,
-  baseName,
-  type Describe,
-  facts,
-  firstArgument,
-  fixed,
-  pageName,
-  phrased,
-  quoted,
-  text,
-  type Verbs,
-} from './phrases.ts';
+import { anArgument, baseName, facts, firstArgument, fixed, pageName, phrased, quoted, text } from './phrases.ts';
+import type { Describe, Verbs } from './tool-wording.ts';
 
 const PATH = ['filePath', 'path'];
 

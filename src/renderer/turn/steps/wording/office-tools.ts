@@ -6,8 +6,8 @@ import {
   SPREADSHEET_OVERWRITE_PERMISSION,
 } from '../../../../contract/tool-names.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
-import { type Describe, type DescribedCall, facts, fixed, phrased, quoted, text, type Verbs } from './phrases.ts';
-import type { StepTally } from './step-wording.ts';
+import { facts, fixed, phrased, quoted, text } from './phrases.ts';
+import type { Describe, DescribedCall, StepTally, Verbs } from './tool-wording.ts';
 
 const PLACES: RussianForms = ['место', 'места', 'мест'];
 

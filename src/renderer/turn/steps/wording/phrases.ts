@@ -1,17 +1,6 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
-import type { StepFact, StepTally, ToolWording, WordingContext } from './step-wording.ts';
-
-/** Puts the calls of one tool into words. */
-export type Describe = (call: DescribedCall) => ToolWording;
-
-export interface DescribedCall {
-  readonly args: Readonly<JsonObject>;
-  readonly context: WordingContext;
-  /** The host of the page that a browser step acted on. */
-  readonly site: string | null;
-  readonly result: string | undefined;
-}
+import type { Describe, StepFact, StepTally, ToolWording, Verbs } from './tool-wording.ts';
 
 /** Words that are the same for every call. */
 export const fixed =
@@ -39,9 +28,6 @@ export function text(args: Readonly<JsonObject>, name: string): string | null {
 
 export const firstArgument = (args: Readonly<JsonObject>, names: readonly string[]): string | null =>
   names.map((name) => text(args, name)).find((value) => value !== null) ?? null;
-
-/** Of what is being done, and of what was done. */
-export type Verbs = readonly [present: string, past: string];
 
 /** The verbs with what they are about, or with a word in its place. */
 export function phrased([present, past]: Verbs, shown: string | null, fallback = ''): Phrase {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConnectorView } from '../../../connectors/connector-list.ts';
-import { describeTool, type ToolWording } from './step-wording.ts';
+import { describeTool } from './step-wording.ts';
+import type { ToolWording } from './tool-wording.ts';
 
 const view: ConnectorView = {
   id: 'con_1',

@@ -1,48 +1,12 @@
 import { GATEWAY_PREFIX, HUB_PREFIX, type LibraryFileRef } from '../../../../contract/tool-names.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
-import type { ConnectorView } from '../../../connectors/connector-list.ts';
-import type { Headline } from '../browser-step.ts';
-import type { StepStatus } from '../turn-step.ts';
 import { APPLICATION_TOOLS } from './application-tools.ts';
 import { BROWSER_TOOLS } from './browser-tools.ts';
 import { describeConnectorTool } from './connector-tool.ts';
 import { ENGINE_TOOLS } from './engine-tools.ts';
 import { OFFICE_TOOLS } from './office-tools.ts';
-import { capitalized, type DescribedCall, facts, phrased, quoted, shortened, spelled } from './phrases.ts';
-
-/** The words for a tool call. */
-export interface ToolWording {
-  /** While the call runs or waits. */
-  readonly present: string;
-  /** Once it is done. */
-  readonly past: string;
-  /** What the call is about. */
-  readonly object: string | null;
-  readonly tally: StepTally | null;
-  readonly facts: readonly StepFact[];
-}
-
-/** One labelled line of a step's details. */
-export interface StepFact {
-  readonly label: string;
-  /** Never empty; may hold several lines. */
-  readonly value: string;
-}
-
-/** What a finished call counts towards when the work is summed up. */
-export type StepTally =
-  | { readonly kind: 'read'; readonly noun: 'document' | 'file' | 'page'; readonly object: string | null }
-  | { readonly kind: 'changed'; readonly noun: 'document' | 'file'; readonly object: string | null }
-  | { readonly kind: 'search'; readonly object: string | null }
-  | { readonly kind: 'connector'; readonly connector: string }
-  | { readonly kind: 'subtask' };
-
-/** What a wording reads besides the call itself. */
-export interface WordingContext {
-  readonly connectors: readonly ConnectorView[];
-  /** Titles of Office documents by their ids. */
-  readonly documents: ReadonlyMap<string, string>;
-}
+import { capitalized, facts, phrased, quoted, shortened, spelled } from './phrases.ts';
+import type { DescribedCall, StepStatus, ToolWording, WordingContext } from './tool-wording.ts';
 
 const TOOLS = new Map(Object.entries({ ...ENGINE_TOOLS, ...APPLICATION_TOOLS, ...OFFICE_TOOLS, ...BROWSER_TOOLS }));
 
@@ -87,7 +51,7 @@ interface Told {
   /** By the connector. */
   readonly refused: boolean;
   readonly handover: string | null;
-  readonly headline: Headline | null;
+  readonly headline: { readonly text: string } | null;
   readonly file: LibraryFileRef | null;
 }
 

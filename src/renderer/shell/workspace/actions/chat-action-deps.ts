@@ -1,0 +1,18 @@
+import type { OpenChat } from '../open-chat.ts';
+import type { Question } from '../questions.ts';
+
+/** What opening, making, copying and leaving chats needs. */
+export interface ChatActionDeps {
+  readonly open: OpenChat;
+  /** The model that the next message goes to. */
+  chosenModel(): string | null;
+  /** The agent is at work in this chat, or in one of its subtasks. */
+  isAtWork(sessionID: string): boolean;
+  /** The list of this device's chats is out of date. */
+  refreshSessions(): void;
+  /** What a new chat is called for as long as it has the title it was born with. */
+  rememberFirstWords(sessionID: string, birth: string, words: string): void;
+  ask(question: Question): Promise<boolean>;
+  /** Tells the person that something they wanted did not happen. */
+  tellFailure(title: string, reason: string): void;
+}
