@@ -1,10 +1,10 @@
-import { benchBridge } from './bridge.ts';
-import { benchCanonicalJson } from './canonical-json.ts';
+import { benchBridge } from './bridge-round-trip.ts';
 import { benchChatEdits } from './chat-edits.ts';
-import { benchEngineEvents } from './engine-events.ts';
-import { benchEngineWorkspace } from './engine-workspace.ts';
+import { benchCanonicalJson } from './check-json.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchLongChats } from './long-chats.ts';
+import { benchEngineWorkspace } from './prepare-workspace.ts';
+import { benchEngineEvents } from './relay-events.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 

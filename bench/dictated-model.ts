@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createCompletionWriter } from '../stand-ins/box/model/completion-writer.ts';
+import { createCompletionWriter } from '../stand-ins/box/language-model/stream-answer.ts';
 import { startLocalServer } from '../stand-ins/local-server.ts';
 
 export type DictatedAnswer = Pick<ReturnType<typeof createCompletionWriter>, 'write' | 'end'>;

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { launchApp } from '../e2e/app.ts';
+import { launchApp } from '../e2e/launch-app.ts';
 import { type DictatedAnswer, serveDictatedModel } from './dictated-model.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 

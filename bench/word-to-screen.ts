@@ -1,4 +1,4 @@
-import { launchApp } from '../e2e/app.ts';
+import { launchApp } from '../e2e/launch-app.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 
 const WORDS = 150;

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
-import { launchApp, type RunningApp } from './app.ts';
+import { launchApp, type RunningApp } from './launch-app.ts';
 
 declare const orvanta: Bridge;
 

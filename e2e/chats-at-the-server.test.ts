@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
 import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
-import type { RunningApp } from './app.ts';
+import type { RunningApp } from './launch-app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
 
 declare const orvanta: Bridge;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
-import type { RunningApp } from './app.ts';
+import type { RunningApp } from './launch-app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
 
 declare const orvanta: Bridge;

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launchApp, type RunningApp } from './app.ts';
 import { chatInEngine } from './chat-in-engine.ts';
+import { launchApp, type RunningApp } from './launch-app.ts';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-data-'));
 let app: RunningApp;

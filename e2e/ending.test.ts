@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { isProcess, launchApp, type RunningApp } from './app.ts';
+import { isProcess, launchApp, type RunningApp } from './launch-app.ts';
 import { isAlive } from './process-tree.ts';
 
 const ENDINGS: [name: string, end: (app: RunningApp) => unknown][] = [

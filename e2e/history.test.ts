@@ -2,8 +2,8 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launchApp, type RunningApp } from './app.ts';
 import { chatInEngine } from './chat-in-engine.ts';
+import { launchApp, type RunningApp } from './launch-app.ts';
 
 let app: RunningApp;
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { PrintedAccount } from '../stand-ins/box/accounts/first-accounts.ts';
 import type { BoxServer } from '../stand-ins/box/box-server.ts';
 import { type ServeBoxOptions, serveBox } from '../stand-ins/box/serve-box.ts';
-import { type LaunchOptions, launchApp, type RunningApp } from './app.ts';
+import { type LaunchOptions, launchApp, type RunningApp } from './launch-app.ts';
 
 /** A practice server in the test's own process, where the test can make it fail and see what it was asked. */
 export interface OwnServer {

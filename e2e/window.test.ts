@@ -4,7 +4,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { launchApp, type RunningApp, START_SCRIPT } from './app.ts';
+import { launchApp, type RunningApp, START_SCRIPT } from './launch-app.ts';
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-window-'));
 let app: RunningApp;

@@ -1,5 +1,3 @@
-import { plainLetters } from './plain-letters.ts';
-
 const SHORTEST_STEM = 3;
 /** The rest of a Russian word is mostly ending. */
 const STEM_SHARE = 0.65;
@@ -22,3 +20,6 @@ export function findByWords<Item>(items: readonly Item[], query: string, textOf:
     .toSorted((a, b) => b.found - a.found)
     .map(({ item }) => item);
 }
+
+/** For comparing what people write: without regard to case, and "ё" as "е". */
+export const plainLetters = (text: string) => text.normalize('NFC').toLowerCase().replaceAll('ё', 'е');

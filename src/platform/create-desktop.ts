@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { type ApplicationOptions, createApplication } from './application/create-application.ts';
+import { type Application, type ApplicationOptions, createApplication } from './application/application.ts';
 import { createWindows } from './chromium/chromium-windows.ts';
 import { createChannelHub } from './chromium/page-channels.ts';
 import type { Desktop } from './desktop.ts';
@@ -8,18 +8,17 @@ import type { FileBrowserTexts } from './drawing/file-browser.ts';
 import type { Look } from './drawing/look.ts';
 import { createEditingMenu } from './menus/create-editing-menu.ts';
 import { createMenus } from './menus/create-menus.ts';
-import { watchOpenPages } from './open-pages.ts';
-import type { EditingCommand } from './page.ts';
-import { absentTray } from './services/absent-tray.ts';
-import { createClipboard } from './services/create-clipboard.ts';
-import { createDisplay } from './services/create-display.ts';
-import { createNotifications } from './services/create-notifications.ts';
-import { createOpener } from './services/create-opener.ts';
-import { createSecrets, systemKeyringEntry } from './services/create-secrets.ts';
-import { createTheme } from './services/create-theme.ts';
+import type { EditingCommand, Page } from './page.ts';
+import { createClipboard } from './services/clipboard.ts';
+import { createDisplay } from './services/display.ts';
+import { createNotifications } from './services/notifications.ts';
+import { createOpener } from './services/opener.ts';
+import { createSecrets, systemKeyringEntry } from './services/secrets.ts';
+import { createTheme } from './services/theme.ts';
+import { absentTray } from './services/tray.ts';
 import { thisSystem } from './system/system.ts';
 
-export interface DesktopOptions extends ApplicationOptions {
+interface DesktopOptions extends ApplicationOptions {
   /** Of the menus and dialogs that the platform draws. */
   readonly look: Look;
   readonly editingTexts: Readonly<Record<EditingCommand, string>>;
@@ -86,5 +85,15 @@ export function createDesktop(options: DesktopOptions): Desktop {
       return window;
     },
     openHiddenPage: windows.openHiddenPage,
+  };
+}
+
+/** The pages of the program that are there now. */
+function watchOpenPages(application: Pick<Application, 'onPage'>): () => Page[] {
+  const pages = new Set<Page>();
+  application.onPage((page) => pages.add(page));
+  return () => {
+    for (const page of pages) if (page.destroyed) pages.delete(page);
+    return [...pages];
   };
 }

@@ -5,9 +5,9 @@ import { firstAccounts, type PrintedAccount } from './accounts/first-accounts.ts
 import { MIGRATIONS } from './migrations.ts';
 import { type Blobs, createBlobs } from './storage/blobs.ts';
 import { type BoxDatabase, openBoxDatabase } from './storage/box-database.ts';
-import { keptCertificate } from './storage/kept-certificate.ts';
+import { keptCertificate } from './storage/local-certificate.ts';
 import { newIdentifier } from './storage/new-identifier.ts';
-import { createSecrets, type Secrets } from './storage/secrets.ts';
+import { createSecrets, type Secrets } from './storage/sealed-texts.ts';
 
 export interface BoxFolder {
   /** Tells this box from another program that took its port. */

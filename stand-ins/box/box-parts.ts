@@ -1,7 +1,9 @@
+import type { z } from 'zod';
+import type { clientConfigSchema } from '../../src/contract/client-config.ts';
 import type { Person, Sessions } from './accounts/sessions.ts';
-import type { ApplicationSettings } from './application/application-settings.ts';
 import type { BoxFolder } from './box-folder.ts';
 import type { RouteMaker } from './checked-routes.ts';
+import type { OutsideModel } from './language-model/outside-model.ts';
 
 /** What every subject of the box builds its routes from. */
 export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secrets'> {
@@ -15,4 +17,17 @@ export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secret
 export interface ExamplePeople {
   readonly member: Person;
   readonly administrator: Person;
+}
+
+/** What the organisation has set for its applications; looked up at each request. */
+export interface ApplicationSettings {
+  clientConfig?: Partial<z.input<typeof clientConfigSchema>>;
+  /** The update feed word for word; without it there is no newer version. */
+  updateFeed?: string | null;
+  /** People may sign in on the box's own page, too, which the contract calls "yandex". */
+  browserSignIn?: boolean;
+  /** A larger checkpoint of a chat is refused. */
+  checkpointLimitBytes?: number;
+  /** Answers in place of the practice model. */
+  outsideModel?: OutsideModel | null;
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { parseArgs } from 'node:util';
 import { messageOf } from '../../src/shared/message-of.ts';
-import { outsideModelIn } from './model/outside-model.ts';
+import { outsideModelIn } from './language-model/outside-model.ts';
 import { serveBox } from './serve-box.ts';
 
 const USAGE = `Options:

@@ -1,7 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { DESKTOP_SIGN_IN_EXCHANGE_PATH } from '../../src/contract/sign-in.ts';
 import type { Question, Reply, Stream } from '../local-server.ts';
-import { createRecentList } from './recent-list.ts';
 
 const MOST_REQUESTS = 1000;
 
@@ -16,7 +15,7 @@ const SECRETS_BY_PATH: readonly (readonly [path: RegExp, field: string])[] = [
   [/\/connectors\//, 'values'],
 ];
 
-export interface ReceivedRequest {
+interface ReceivedRequest {
   readonly method: string;
   /** With its query. */
   readonly path: string;
@@ -65,4 +64,25 @@ function withoutSecrets(value: unknown, isSecret: (name: string) => boolean): un
       isSecret(name) && member !== null && typeof member !== 'boolean' ? REMOVED : withoutSecrets(member, isSecret),
     ]),
   );
+}
+
+const MOST_BYTES = 64 * 1024 * 1024;
+
+/** The latest of many requests, oldest first: so many, of very large ones fewer, and always the last. */
+interface RecentList<Item> {
+  all(): readonly Item[];
+  add(item: Item, bytes: number): void;
+}
+
+export function createRecentList<Item>(most: number): RecentList<Item> {
+  const held: { item: Item; bytes: number }[] = [];
+  let heldBytes = 0;
+  return {
+    all: () => held.map(({ item }) => item),
+    add(item, bytes) {
+      held.push({ item, bytes });
+      heldBytes += bytes;
+      while (held.length > most || (heldBytes > MOST_BYTES && held.length > 1)) heldBytes -= held.shift()?.bytes ?? 0;
+    },
+  };
 }

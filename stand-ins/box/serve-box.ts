@@ -4,8 +4,8 @@ import { json } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Certificate } from '../local-server.ts';
 import type { PrintedAccount } from './accounts/first-accounts.ts';
-import type { ApplicationSettings } from './application/application-settings.ts';
 import { openBoxFolder } from './box-folder.ts';
+import type { ApplicationSettings } from './box-parts.ts';
 import { type BoxServer, HEALTH_PATH, startBoxServer } from './box-server.ts';
 
 const TAKEN_PORT_RETRY_MS = 300;

@@ -3,7 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import { findChromium } from '../find-chromium.mjs';
 import { type BrowserFlagOptions, browserEnvironment, browserFlags } from './browser-flags.ts';
 import { prepareProfile, removeLock } from './browser-profile.ts';
-import { connectProtocol, type ProtocolConnection } from './connection.ts';
+import { connectProtocol, type ProtocolConnection } from './devtools-connection.ts';
 
 const PATIENCE_AT_END_MS = 3000;
 

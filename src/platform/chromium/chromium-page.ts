@@ -1,22 +1,28 @@
-import type { Program } from '../application/program.ts';
+import type { Program } from '../application/application.ts';
 import { createListeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import type { PageReport } from '../messages/page-report.ts';
-import type { ContextMenuRequest, EditingCommand, KeyCombination, KeyPress, Page, PageOptions } from '../page.ts';
+import type {
+  ContextMenuRequest,
+  EditingCommand,
+  KeyCombination,
+  KeyPress,
+  Page,
+  PageOptions,
+  PdfOptions,
+} from '../page.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
-import { guardClosing } from './closing-guard.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
+import { createTurns } from './in-turn.ts';
 import { type OpenedPage, openPageBrowser } from './page-browser.ts';
-import type { LinkingChannelHub, PageLink } from './page-link.ts';
-import { createPageNavigation, firstDocument } from './page-navigation.ts';
-import { setPermissions } from './page-permissions.ts';
+import type { LinkingChannelHub } from './page-channels.ts';
+import type { PageLink } from './page-link.ts';
+import { createPageNavigation, firstDocument, guardClosing } from './page-navigation.ts';
 import { answerRequests } from './page-requests.ts';
 import { createPageWorld, type PageWorld } from './page-world.ts';
 import { createZoom } from './page-zoom.ts';
-import { printToPdf } from './print-to-pdf.ts';
-import type { ProtocolSession } from './protocol.ts';
-import { createTurns } from './turns.ts';
 
-export type WindowReport = Extract<PageReport, { kind: 'window' }>;
+type WindowReport = Extract<PageReport, { kind: 'window' }>;
 
 export interface PageServices {
   readonly program: Program;
@@ -33,7 +39,7 @@ interface PageNeeds extends PageServices {
   readonly onWindowReport: (report: WindowReport) => void;
 }
 
-export interface ChromiumPage extends Page {
+interface ChromiumPage extends Page {
   /** Does it as soon as the page is there, in the order of the calls; a page that is gone needs nothing done. */
   command(run: (session: ProtocolSession, opened: OpenedPage) => Promise<unknown>): void;
   /** Settles when nothing of the page and its browser is left on this machine. */
@@ -211,4 +217,33 @@ export function createPage(needs: PageNeeds): ChromiumPage {
     onContextMenu: contextMenus.add,
   };
   return page;
+}
+
+/** Grants what the page's guard lists; for everything else Chromium answers "denied" without a question. */
+async function setPermissions(browser: ProtocolSession, { origin, guard }: PageOptions): Promise<void> {
+  await Promise.all([
+    browser.send('Browser.grantPermissions', { origin, permissions: [] }),
+    ...guard.permissions.map((name) =>
+      browser.send('Browser.setPermission', { origin, permission: { name }, setting: 'granted' }),
+    ),
+  ]);
+}
+
+const MILLIMETRES_PER_INCH = 25.4;
+const A4 = { width: 210, height: 297 };
+const MARGIN = 10;
+
+async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): Promise<Uint8Array> {
+  const margin = (options.margin ?? MARGIN) / MILLIMETRES_PER_INCH;
+  const { data } = await session.send('Page.printToPDF', {
+    landscape: options.landscape ?? false,
+    printBackground: options.printBackground ?? false,
+    paperWidth: (options.paperWidth ?? A4.width) / MILLIMETRES_PER_INCH,
+    paperHeight: (options.paperHeight ?? A4.height) / MILLIMETRES_PER_INCH,
+    marginTop: margin,
+    marginBottom: margin,
+    marginLeft: margin,
+    marginRight: margin,
+  });
+  return Buffer.from(data, 'base64');
 }

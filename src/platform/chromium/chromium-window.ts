@@ -1,10 +1,9 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Preventable } from '../listeners.ts';
-import { createListeners, isAllowed } from '../listeners.ts';
+import { createListeners, isAllowed, type Preventable } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
 import { createPage, type PageServices } from './chromium-page.ts';
-import type { ProtocolSession } from './protocol.ts';
-import { createTurns } from './turns.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
+import { createTurns } from './in-turn.ts';
 
 interface WindowNeeds extends PageServices {
   readonly profile: string;

@@ -2,13 +2,12 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { PageGone } from '../application/application.ts';
-import type { Program } from '../application/program.ts';
+import type { PageGone, Program } from '../application/application.ts';
 import type { ContextMenuRequest, KeyPress, NavigationRequest, PageOptions } from '../page.ts';
 import type { Window } from '../window.ts';
 import { createWindows, type Windows } from './chromium-windows.ts';
-import type { LinkingChannelHub } from './page-link.ts';
-import type { ProtocolSession } from './protocol.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
+import type { LinkingChannelHub } from './page-channels.ts';
 
 const ORIGIN = 'https://window.test';
 const PAGE = `<!doctype html><title>Окно</title>
@@ -160,7 +159,7 @@ test('the browser has no keys of its own, and the page never sees swallowed ones
   const heard: KeyPress[] = [];
   const stop = window.page.onKey((key) => heard.push(key));
   const release = window.page.swallowKeys([{ code: 'KeyO', control: true }]);
-  // Answered after the page has heard of the keys; the presses take another road.
+  // Answered after the page has heard of the keys; the presses come another way.
   await window.page.evaluate('0');
   await press('KeyO', CONTROL);
   await press('KeyO');

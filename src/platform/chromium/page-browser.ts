@@ -2,8 +2,7 @@ import { constants } from 'node:os';
 import type { PageGone } from '../application/application.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import { type BrowserExit, type BrowserProcess, startBrowser } from './browser-process.ts';
-import type { ProtocolConnection } from './connection.ts';
-import type { ProtocolSession } from './protocol.ts';
+import type { ProtocolConnection, ProtocolSession } from './devtools-connection.ts';
 
 export interface OpenedPage {
   readonly browser: BrowserProcess;

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Page } from '../page.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
 import { openPageBrowser, type PageBrowser } from './page-browser.ts';
-import { createChannelHub } from './page-channels.ts';
-import type { LinkingChannelHub, PageLink } from './page-link.ts';
-import type { ProtocolSession } from './protocol.ts';
+import { createChannelHub, type LinkingChannelHub } from './page-channels.ts';
+import type { PageLink } from './page-link.ts';
 
 const DOCUMENT = 'data:text/html,<iframe srcdoc="<p>inside</p>"></iframe>';
 const page = { address: DOCUMENT, zoomLevel: 1 } as Page;

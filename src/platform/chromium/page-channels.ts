@@ -1,12 +1,17 @@
-import type { ChannelHandler, ChannelListener, MessageSender } from '../channels.ts';
+import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channels.ts';
 import { createListeners, type Listeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
-import type { Message } from '../messages/message.ts';
+import type { Message } from '../messages/message-frames.ts';
 import type { Page } from '../page.ts';
 import { zoomFactor } from '../zoom-factor.ts';
-import type { LinkedDocument } from './linked-document.ts';
-import { linkPage } from './linked-page.ts';
-import type { LinkingChannelHub } from './page-link.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
+import { type LinkedDocument, linkPage, type PageLink } from './page-link.ts';
+
+/** The hub as the windows see it: they link each page before its first document loads. */
+export interface LinkingChannelHub extends ChannelHub {
+  /** `bridge` as in `PageOptions`. Settles when the bridge will run in the next document, before its scripts. */
+  link(page: Page, session: ProtocolSession, bridge: string): Promise<PageLink>;
+}
 
 interface SentMessage {
   readonly argument: unknown;

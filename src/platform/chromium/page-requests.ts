@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { Log } from '../log.ts';
 import type { NavigationKind, PageOptions } from '../page.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
 import { readPageFile } from './page-files.ts';
-import type { ProtocolSession } from './protocol.ts';
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 

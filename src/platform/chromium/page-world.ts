@@ -1,6 +1,6 @@
 import type { PageReport } from '../messages/page-report.ts';
 import guard from '../page/page-guard.ts?script';
-import { type FrameProcess, framePosition } from './frame-position.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
 import type { OpenedPage } from './page-browser.ts';
 
 const WORLD = 'platform';
@@ -133,4 +133,27 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
       for (const frame of frames) void configure(frame);
     },
   };
+}
+
+/** The frames of a page that share a process: others of the page can lie around them and in them. */
+interface FrameProcess {
+  readonly session: ProtocolSession;
+  readonly outermostFrameId: string;
+  readonly parent: FrameProcess | null;
+}
+
+/** Where a frame's upper left corner lies in the page. */
+async function framePosition(frameId: string, process: FrameProcess): Promise<{ x: number; y: number }> {
+  const position = { x: 0, y: 0 };
+  let id = frameId;
+  for (let host: FrameProcess | null = process; host; host = host.parent) {
+    if (id !== host.outermostFrameId) {
+      const { backendNodeId } = await host.session.send('DOM.getFrameOwner', { frameId: id });
+      const { model } = await host.session.send('DOM.getBoxModel', { backendNodeId });
+      position.x += model.content[0] ?? 0;
+      position.y += model.content[1] ?? 0;
+    }
+    id = host.outermostFrameId;
+  }
+  return position;
 }

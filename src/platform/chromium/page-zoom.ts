@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { zoomFactor } from '../zoom-factor.ts';
 import type { BrowserProcess } from './browser-process.ts';
-import type { ProtocolSession } from './protocol.ts';
+import type { ProtocolSession } from './devtools-connection.ts';
 
 /**
  * Chromium's protocol has no zoom, and the keys that zoom know fixed steps and show a bubble. Its settings take any

@@ -1,9 +1,14 @@
-import { mkdir, stat } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, resolve } from 'node:path';
-import type { FileBrowserRequest, FileBrowserWish, OpenFileBrowser } from '../drawing/file-browser.ts';
+import { basename, dirname, join, resolve } from 'node:path';
+import type {
+  FileBrowserRequest,
+  FileBrowserWish,
+  FolderEntry,
+  OpenFileBrowser,
+  ShownFolder,
+} from '../drawing/file-browser.ts';
 import type { DrawnDialog } from './drawn-dialog.ts';
-import { readFolder } from './read-folder.ts';
 
 type AcceptedNames = Extract<FileBrowserWish, { kind: 'accept' }>;
 
@@ -68,4 +73,29 @@ async function kindOf(path: string): Promise<'file' | 'folder' | null> {
 /** A number after a dot, as in "Version 2.0", is no extension. */
 function withExtension(path: string, extension: string): string {
   return !extension || /\.[a-z]\w*$/i.test(path) ? path : `${path}.${extension}`;
+}
+
+/** Folders first, each kind by name. Hidden files stay hidden: whoever needs one types its name. */
+async function readFolder(path: string, language: string): Promise<ShownFolder> {
+  const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
+  const entries = await Promise.all(names.map((name) => readEntry(path, name)));
+  const { compare } = new Intl.Collator(language, { numeric: true });
+  return {
+    trail: trailTo(path),
+    entries: entries
+      .filter((entry) => entry !== null)
+      .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || compare(a.name, b.name)),
+  };
+}
+
+/** Null for what has just gone or leads nowhere. */
+async function readEntry(folder: string, name: string): Promise<FolderEntry | null> {
+  const found = await stat(join(folder, name)).catch(() => null);
+  return found && { name, isFolder: found.isDirectory(), size: found.size, modified: found.mtimeMs };
+}
+
+function trailTo(path: string): ShownFolder['trail'] {
+  const parent = dirname(path);
+  const step = { name: basename(path) || path, path };
+  return parent === path ? [step] : [...trailTo(parent), step];
 }

@@ -1,13 +1,12 @@
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute } from 'node:path';
+import type { DrawnMessageBox, OpenMessageBox } from '../drawing/drawn-message-box.ts';
 import type { FileBrowserTexts, OpenFileBrowser } from '../drawing/file-browser.ts';
-import type { FileDialogRequest, ShowFileDialog } from '../system/file-dialogs.ts';
+import type { FileDialogRequest, ShowFileDialog } from '../system/system.ts';
 import type { Window } from '../window.ts';
 import { browseFiles } from './browse-files.ts';
-import { type DialogPlaceDeps, findDialogPlace } from './dialog-place.ts';
-import type { Dialogs } from './dialogs.ts';
-import { drawDialog } from './drawn-dialog.ts';
-import { showMessage } from './show-message.ts';
+import type { Dialogs, MessageBox } from './dialogs.ts';
+import { type DialogPlaceDeps, drawDialog, findDialogPlace } from './drawn-dialog.ts';
 
 interface DialogsDeps extends DialogPlaceDeps {
   /** The system's own; null where nobody could see it. */
@@ -65,4 +64,47 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
       return chosen?.[0] ?? null;
     },
   };
+}
+
+const WIDTH = 440;
+const LETTERS_A_LINE = 48;
+const LINE_HEIGHT = 20;
+/** Buttons and margins. */
+const FRAME_HEIGHT = 110;
+
+/** Always drawn by the platform: no system's own box takes any buttons and a box to tick. */
+async function showMessage(deps: DialogPlaceDeps, box: MessageBox): Promise<number> {
+  const cancelButton = box.cancelButton ?? box.buttons.length - 1;
+  const drawn: DrawnMessageBox = {
+    kind: box.kind,
+    message: box.message,
+    detail: box.detail ?? '',
+    buttons: box.buttons,
+    defaultButton: box.defaultButton ?? 0,
+    cancelButton,
+    checkbox: box.checkbox?.label ?? '',
+  };
+  const size = { title: box.title, width: WIDTH, height: heightOf(drawn) };
+  const place = await findDialogPlace(deps, box.window, size);
+  try {
+    const opened = await drawDialog<OpenMessageBox>(place.page, 'openMessageBox', drawn, deps.look, place.alone);
+    const cancel = () => void opened.call('cancel').catch(() => {});
+    box.signal?.addEventListener('abort', cancel, { once: true });
+    if (box.signal?.aborted) cancel();
+    // The page goes away when the person closes its window.
+    const answer = await opened.call('answer').catch(() => null);
+    box.signal?.removeEventListener('abort', cancel);
+    box.checkbox?.onAnswer(answer?.checked ?? false);
+    return answer?.button ?? cancelButton;
+  } finally {
+    place.leave();
+  }
+}
+
+function heightOf({ message, detail, checkbox }: DrawnMessageBox): number {
+  const lines = `${message}\n${detail}\n${checkbox}`
+    .trim()
+    .split('\n')
+    .reduce((total, line) => total + Math.ceil(line.length / LETTERS_A_LINE), 0);
+  return Math.min(600, FRAME_HEIGHT + (lines + 1) * LINE_HEIGHT);
 }

@@ -1,5 +1,89 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Application } from '../application/application.ts';
+import type { Look } from '../drawing/look.ts';
 import dialogLayer from '../page/dialog/dialog-layer.ts?script';
-import type { Page } from '../page.ts';
+import type { Page, PageGuard } from '../page.ts';
+import type { Theme } from '../services/theme.ts';
+import type { Window, WindowOptions } from '../window.ts';
+
+/** A page that a dialog can be drawn in. */
+interface DialogPlace {
+  readonly page: Page;
+  /** The page is there for the dialog alone, in a window of its own. */
+  readonly alone: boolean;
+  leave(): void;
+}
+
+export interface DialogPlaceDeps {
+  readonly application: Pick<Application, 'paths'>;
+  readonly openWindow: (options: WindowOptions) => Window;
+  readonly theme: Pick<Theme, 'dark'>;
+  readonly look: Look;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+interface DialogSize {
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The window that the dialog belongs to, or a small one of its own where there is none that answers. */
+export async function findDialogPlace(
+  deps: DialogPlaceDeps,
+  owner: Window | undefined,
+  size: DialogSize,
+): Promise<DialogPlace> {
+  if (!owner || !(await answers(owner.page))) return openOwnWindow(deps, size);
+  if (!owner.state.visible) owner.show();
+  return { page: owner.page, alone: false, leave() {} };
+}
+
+const ANSWER_LIMIT_MS = 1_000;
+
+function answers(page: Page): Promise<boolean> {
+  if (page.destroyed) return Promise.resolve(false);
+  return new Promise((settle) => {
+    const limit = setTimeout(settle, ANSWER_LIMIT_MS, false);
+    page
+      .evaluate('true')
+      .then(() => settle(true))
+      .catch(() => settle(false))
+      .finally(() => clearTimeout(limit));
+  });
+}
+
+const EMPTY_PAGE = '<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark">';
+const NOTHING_ALLOWED: PageGuard = { allowsNavigation: () => false, permissions: [] };
+
+async function openOwnWindow(deps: DialogPlaceDeps, size: DialogSize): Promise<DialogPlace> {
+  const { application, openWindow, theme, look, icon } = deps;
+  const folder = await mkdtemp(join(application.paths.temporary, 'dialog-'));
+  await writeFile(join(folder, 'index.html'), EMPTY_PAGE);
+  const window = openWindow({
+    ...size,
+    ...(icon && { icon }),
+    background: (theme.dark ? look.dark : look.light).surface,
+    keepsNothing: true,
+    page: {
+      folder,
+      origin: 'https://dialog.invalid',
+      contentSecurityPolicy: "default-src 'none'; img-src 'self'",
+      bridge: '() => {}',
+      guard: NOTHING_ALLOWED,
+    },
+  });
+  window.setTitle(size.title);
+  const ready = new Promise<void>((settle) => {
+    window.page.onLoaded(settle);
+    window.onClosed(settle);
+  });
+  await ready;
+  await rm(folder, { recursive: true, force: true });
+  return { page: window.page, alone: true, leave: () => window.destroy() };
+}
 
 type Method = (...args: never[]) => unknown;
 

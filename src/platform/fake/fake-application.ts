@@ -1,8 +1,7 @@
 import type { Application, PageGone } from '../application/application.ts';
-import type { Preventable } from '../listeners.ts';
-import { createListeners, isAllowed } from '../listeners.ts';
+import { createListeners, isAllowed, type Preventable } from '../listeners.ts';
 import type { Page } from '../page.ts';
-import type { Asked } from './asked.ts';
+import type { Asked } from './fake-window.ts';
 
 export interface FakeApplication extends Application {
   /** Nobody has held the last request to quit back. */

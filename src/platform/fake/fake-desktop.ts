@@ -1,17 +1,15 @@
 import { tmpdir } from 'node:os';
+import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channels.ts';
 import type { Desktop } from '../desktop.ts';
 import { createListeners } from '../listeners.ts';
 import type { MenuChoice, MenuItem } from '../menus/menus.ts';
-import { absentTray } from '../services/absent-tray.ts';
 import type { Notification } from '../services/notifications.ts';
 import type { ThemeSource } from '../services/theme.ts';
-import type { Asked } from './asked.ts';
+import { absentTray } from '../services/tray.ts';
 import { createFakeApplication, type FakeApplication } from './fake-application.ts';
-import { createFakeChannels, type FakeChannels } from './fake-channels.ts';
-import { createFakePage, type FakePage } from './fake-page.ts';
-import { createFakeWindow, type FakeWindow } from './fake-window.ts';
+import { type Asked, createFakePage, createFakeWindow, type FakePage, type FakeWindow } from './fake-window.ts';
 
-export interface FakeDesktopOptions {
+interface FakeDesktopOptions {
   /** Stands for all folders of the application. */
   readonly folder?: string;
   readonly packaged?: boolean;
@@ -150,5 +148,35 @@ export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop
       changeTheme(() => {
         systemDark = dark;
       }),
+  };
+}
+
+interface FakeChannels extends ChannelHub {
+  /** As a page would; fails as its request would. */
+  request(channel: string, argument: unknown, sender: MessageSender): Promise<unknown>;
+  send(channel: string, argument: unknown, sender: MessageSender): void;
+}
+
+function createFakeChannels(): FakeChannels {
+  const handlers = new Map<string, ChannelHandler>();
+  const listeners = new Set<{ readonly channel: string; readonly listener: ChannelListener }>();
+  return {
+    handle(channel, handler) {
+      handlers.set(channel, handler);
+      return () => handlers.delete(channel);
+    },
+    listen(channel, listener) {
+      const entry = { channel, listener };
+      listeners.add(entry);
+      return () => listeners.delete(entry);
+    },
+    async request(channel, argument, sender) {
+      const handler = handlers.get(channel);
+      if (!handler) throw new Error(`Nobody answers on the channel "${channel}"`);
+      return structuredClone(await handler(structuredClone(argument), sender));
+    },
+    send(channel, argument, sender) {
+      for (const entry of listeners) if (entry.channel === channel) entry.listener(structuredClone(argument), sender);
+    },
   };
 }

@@ -1,5 +1,4 @@
-import type { CutMessage } from './cut-message.ts';
-import type { Message } from './message.ts';
+import type { CutMessage, Message } from './message-frames.ts';
 
 export interface OutboxNeeds {
   readonly cut: (message: Message, value: unknown) => CutMessage;

@@ -1,6 +1,4 @@
-import { createMessageCutter } from '../messages/cut-message.ts';
-import { createFrameJoiner } from '../messages/join-frames.ts';
-import type { Base64, Message } from '../messages/message.ts';
+import { type Base64, createFrameJoiner, createMessageCutter, type Message } from '../messages/message-frames.ts';
 import { createOutbox } from '../messages/outbox.ts';
 import type { PageTransport } from './page-transport.ts';
 

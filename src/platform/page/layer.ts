@@ -1,6 +1,5 @@
-import type { Look } from '../drawing/look.ts';
+import type { Colours, Look } from '../drawing/look.ts';
 import layerStyles from './layer.css?inline';
-import { paint } from './paint.ts';
 
 interface LayerOptions {
   readonly look: Look;
@@ -9,7 +8,7 @@ interface LayerOptions {
   readonly onKey: (press: KeyboardEvent) => void;
 }
 
-export interface Layer {
+interface Layer {
   readonly root: ShadowRoot;
   /** Covers the whole window. */
   readonly surface: HTMLDialogElement;
@@ -70,6 +69,26 @@ export function openLayer({ look, styles, onKey }: LayerOptions): Layer {
       host.remove();
     },
   };
+}
+
+const PROPERTIES: Record<keyof Colours, string> = {
+  surface: '--surface',
+  text: '--text',
+  quietText: '--quiet-text',
+  line: '--line',
+  highlight: '--highlight',
+  accent: '--accent',
+  textOnAccent: '--text-on-accent',
+};
+
+/** Gives the style sheets below `element` the colours and the font they are written with. */
+function paint(element: HTMLElement, look: Look) {
+  element.style.setProperty('color-scheme', 'light dark');
+  element.style.setProperty('--font', look.font);
+  element.style.setProperty('--shadow', 'light-dark(rgb(0 0 0 / 16%), rgb(0 0 0 / 55%))');
+  for (const [name, property] of Object.entries(PROPERTIES) as [keyof Colours, string][]) {
+    element.style.setProperty(property, `light-dark(${look.light[name]}, ${look.dark[name]})`);
+  }
 }
 
 /** Goes round at the ends, where Chromium would leave the page. */

@@ -1,11 +1,9 @@
 import { isPressed } from '../menus/accelerator.ts';
 import type { PageReport } from '../messages/page-report.ts';
 import type { KeyCombination, KeyPress } from '../page.ts';
-import { afterPage } from './after-page.ts';
 import { type AltTaps, watchAltTaps } from './alt-tap.ts';
-import { isBrowserKey } from './browser-keys.ts';
 
-export interface PageGuard {
+interface PageGuard {
   swallowKeys(combinations: readonly KeyCombination[]): void;
   /** What was pressed since Alt was tapped: meant for the menu that takes it, and kept from the page. */
   readonly takeTypedAhead: AltTaps['takeTypedAhead'];
@@ -60,6 +58,35 @@ function watchKeys(
   window.addEventListener('keydown', take, { capture: true });
   window.addEventListener('keyup', take, { capture: true });
   afterPage(['keydown'], isBrowserKey, (press) => press.preventDefault());
+}
+
+/** Presses by which Chromium itself would act: open windows and panels, search, print, save, zoom, reload, close. */
+const BROWSER_KEYS: ReadonlySet<string> = new Set([
+  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward', 'BrowserHome'],
+  ...['BrowserRefresh', 'BrowserSearch', 'BrowserFavorites'],
+  ...['Shift+Escape', 'Shift+F3', 'Shift+F5', 'Shift+F6', 'Control+F4', 'Control+F5', 'Control+F6'],
+  ...['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home', 'Alt+KeyD', 'Alt+KeyE', 'Alt+KeyF'],
+  ...withCommand('DEFGHJKLNOPRSTUW', 'Key'),
+  ...withCommand('0123456789', 'Digit'),
+  ...withCommand('0123456789', 'Numpad'),
+  ...['Comma', 'Equal', 'Minus', 'NumpadAdd', 'NumpadSubtract', 'Tab', 'PageUp', 'PageDown'].map(
+    (code) => `Command+${code}`,
+  ),
+  ...withCommand('ABCDGIJMNOPQRSTW', 'Shift+Key'),
+  ...['Delete', 'Equal', 'Minus', 'Tab'].map((code) => `Command+Shift+${code}`),
+]);
+
+function withCommand(ends: string, start: string): string[] {
+  return [...ends].map((end) => `Command+${start}${end}`);
+}
+
+function isBrowserKey(press: KeyboardEvent): boolean {
+  // Where Control and Alt write characters together, they are one key.
+  if (press.getModifierState('AltGraph') || (press.ctrlKey && press.altKey)) return false;
+  const mac = navigator.platform.startsWith('Mac');
+  const command = mac ? press.metaKey : press.ctrlKey;
+  const name = `${press.altKey ? 'Alt+' : ''}${press.shiftKey ? 'Shift+' : ''}${press.code}`;
+  return BROWSER_KEYS.has(command ? `Command+${name}` : name) || (press.ctrlKey && BROWSER_KEYS.has(`Control+${name}`));
 }
 
 /** Clicks that would open a window or save the link's target. */
@@ -139,4 +166,26 @@ function watchWindow(tell: (report: PageReport) => void): void {
   for (const type of ['focus', 'blur', 'resize'] as const) window.addEventListener(type, report);
   document.addEventListener('visibilitychange', report);
   report();
+}
+
+/**
+ * Calls `act` for each event once the page has had its chance at it, also where a script of the page stops the event
+ * on its way: whoever stops it, the listener added last at the same place still runs.
+ */
+function afterPage<Type extends keyof WindowEventMap>(
+  types: readonly Type[],
+  concerns: (event: WindowEventMap[Type]) => boolean,
+  act: (event: WindowEventMap[Type]) => void,
+): void {
+  const follow = (event: WindowEventMap[Type]) => {
+    if (!concerns(event)) return;
+    const end = new AbortController();
+    const last = (passing: Event) => {
+      if (passing !== event || !(event.cancelBubble || event.currentTarget === window)) return;
+      end.abort();
+      if (!event.defaultPrevented) act(event);
+    };
+    for (const place of event.composedPath()) place.addEventListener(event.type, last, { signal: end.signal });
+  };
+  for (const type of types) window.addEventListener(type, follow, { capture: true });
 }

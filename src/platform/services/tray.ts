@@ -13,3 +13,11 @@ export interface Tray {
   notify(title: string, body: string): boolean;
   remove(): void;
 }
+
+/** Chromium can't reach the system's tray. */
+export const absentTray: Tray = {
+  available: false,
+  show: () => false,
+  notify: () => false,
+  remove: () => {},
+};

@@ -1,7 +1,6 @@
-import type { ShowFileDialog } from './file-dialogs.ts';
 import { poll } from './poll.ts';
 import { feed, launch, outputOf } from './run-program.ts';
-import type { System } from './system.ts';
+import type { ShowFileDialog, System } from './system.ts';
 
 /** The setting is absent while the system is light. */
 const prefersDark = () =>

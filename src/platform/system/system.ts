@@ -1,17 +1,11 @@
+import type { FileFilter } from '../dialogs/dialogs.ts';
 import type { Dispose } from '../listeners.ts';
 import type { KeyNames } from '../menus/accelerator.ts';
 import type { Clipboard } from '../services/clipboard.ts';
 import type { Notification } from '../services/notifications.ts';
-import type { ShowFileDialog } from './file-dialogs.ts';
 import { createLinux } from './linux.ts';
 import { macos } from './macos.ts';
 import { windows } from './windows.ts';
-
-export interface NotificationSender {
-  readonly name: string;
-  /** Path of a PNG file. */
-  readonly icon?: string;
-}
 
 /** What differs from one operating system to the next. */
 export interface System {
@@ -31,6 +25,25 @@ export interface System {
   readonly showNotification: ((notification: Notification, sender: NotificationSender) => Promise<void>) | null;
   /** For when no page has the focus. Calls fail where the system has no program for it. */
   readonly clipboard: Clipboard;
+}
+
+export interface FileDialogRequest {
+  readonly title: string;
+  readonly pick: 'file' | 'files' | 'folder' | 'folders' | 'save';
+  readonly filters: readonly FileFilter[];
+  /** Where the dialog begins. */
+  readonly folder: string;
+  /** Proposed for the saved file. */
+  readonly name: string;
+}
+
+/** Null when the person cancels; fails where the system can't show the dialog. Asks before it names an existing file. */
+export type ShowFileDialog = (request: FileDialogRequest) => Promise<string[] | null>;
+
+export interface NotificationSender {
+  readonly name: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
 }
 
 export function thisSystem(): System {

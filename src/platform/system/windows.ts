@@ -1,7 +1,6 @@
-import type { ShowFileDialog } from './file-dialogs.ts';
 import { poll } from './poll.ts';
 import { feed, launch, outputOf } from './run-program.ts';
-import type { System } from './system.ts';
+import type { ShowFileDialog, System } from './system.ts';
 
 /** Text from outside reaches a script as an environment variable, never as a part of it. */
 const powershell = (script: string, environment: NodeJS.ProcessEnv = {}) =>

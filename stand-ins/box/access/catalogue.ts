@@ -1,6 +1,20 @@
+import { z } from 'zod';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
-import { type RecordScope, scopeKey } from './record-scope.ts';
+
+/** Where an entry of the catalogue lives, as the box tells it. */
+export const recordScopeSchema = z.discriminatedUnion('kind', [
+  z.object({ kind: z.literal('box') }),
+  z.object({ kind: z.literal('group'), groupId: z.string() }),
+  z.object({ kind: z.literal('personal'), ownerUserId: z.string() }),
+]);
+export type RecordScope = z.infer<typeof recordScopeSchema>;
+
+/** Equal for two entries that live in one place. */
+export function scopeKey(scope: RecordScope): string {
+  if (scope.kind === 'group') return `group:${scope.groupId}`;
+  return scope.kind === 'personal' ? `personal:${scope.ownerUserId}` : 'box';
+}
 
 export type Collection = 'skills' | 'skill-folders' | 'connectors' | 'models' | 'presets';
 

@@ -3,8 +3,7 @@ import type { Person } from '../accounts/sessions.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
 import { groupsOf } from '../groups/membership.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import type { Catalogue, Entry } from './catalogue.ts';
-import { type RecordScope, scopeKey } from './record-scope.ts';
+import { type Catalogue, type Entry, type RecordScope, scopeKey } from './catalogue.ts';
 
 const isAdministrator = ({ role }: Person) => role !== 'member';
 

@@ -12,8 +12,8 @@ import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
 import { groupsOf } from '../groups/membership.ts';
-import { createCredentialCheck } from './credential-check.ts';
 import { loginRoutes } from './login-routes.ts';
+import { createCredentialCheck } from './password.ts';
 import { ROLES } from './sessions.ts';
 
 const credentialsSchema = z.object({ email: z.string(), password: z.string() });

@@ -7,12 +7,13 @@ import {
   desktopSignInStartSchema,
   SITE_SIGN_IN_PATH,
 } from '../../../src/contract/sign-in.ts';
-import type { Routes } from '../../local-server.ts';
+import type { Reply, Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
-import type { CredentialCheck } from './credential-check.ts';
-import { loginPage, strayLoginPage } from './login-page.ts';
-import { createSignInCodes } from './sign-in-codes.ts';
+import { escaped, htmlReply } from '../html-page.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+import type { CredentialCheck } from './password.ts';
+import { hashSecret, newSecret } from './sessions.ts';
 
 /** How an application signs somebody in through the browser: the page, the way back, and the code for a session. */
 export function loginRoutes({ database, sessions, routes, settings }: BoxParts, check: CredentialCheck): Routes {
@@ -55,5 +56,69 @@ export function loginRoutes({ database, sessions, routes, settings }: BoxParts, 
         return person?.banned === 0 ? { token: sessions.begin(personId) } : refuse(403, 'sign_in_refused');
       },
     ),
+  };
+}
+
+interface LoginForm {
+  /** Where the application waits; the browser may be sent there and nowhere else. */
+  readonly port: number;
+  readonly email?: string;
+  readonly complaint?: string;
+  readonly status?: number;
+}
+
+function loginPage({ port, email = '', complaint = '', status = 200 }: LoginForm): Reply {
+  const [emailFocus, passwordFocus] = email ? ['', ' autofocus'] : [' autofocus', ''];
+  return htmlReply(
+    status,
+    `'self' http://${DESKTOP_LOOPBACK_HOST}:${port}`,
+    'Вход в Orvanta',
+    `<p>После входа браузер вернёт вас в приложение.</p>
+<form method="post">
+<label>Почта <input name="email" type="email" required autocomplete="username" value="${escaped(email)}"${emailFocus}></label>
+<label>Пароль <input name="password" type="password" required autocomplete="current-password" aria-describedby="complaint"${passwordFocus}></label>
+<button>Войти</button>
+<p role="alert" id="complaint">${complaint}</p>
+</form>`,
+  );
+}
+
+/** For an address that no application has made. */
+const strayLoginPage = (): Reply =>
+  htmlReply(400, "'none'", 'Войти отсюда не получится', '<p>Вернитесь в приложение и начните вход ещё раз.</p>');
+
+const VALID_MS = 60_000;
+
+/** What a browser carries from the sign-in page to the application that sent it there. */
+interface SignInCodes {
+  /** Holds for a minute, once, and only together with the state. */
+  issue(personId: string, state: string): string;
+  /** Whose code it was, or null. */
+  redeem(code: string, state: string): string | null;
+}
+
+function createSignInCodes(database: BoxDatabase): SignInCodes {
+  return {
+    issue(personId, state) {
+      const code = newSecret();
+      database.run(
+        'INSERT INTO sign_in_codes VALUES (?, ?, ?, ?)',
+        hashSecret(code),
+        state,
+        personId,
+        Date.now() + VALID_MS,
+      );
+      return code;
+    },
+    redeem(code, state) {
+      const found = database.first<{ person_id: string }>(
+        'SELECT person_id FROM sign_in_codes WHERE code_hash = ? AND state = ? AND expires_ms > ?',
+        hashSecret(code),
+        state,
+        Date.now(),
+      );
+      database.run('DELETE FROM sign_in_codes WHERE code_hash = ? OR expires_ms <= ?', hashSecret(code), Date.now());
+      return found?.person_id ?? null;
+    },
   };
 }

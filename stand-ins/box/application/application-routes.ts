@@ -8,7 +8,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Call, Reply, Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { CONVERTED_MIMES } from '../documents/convert-document.ts';
-import { readDataPolicy } from './data-policy.ts';
+import { readDataPolicy } from './data-policy-routes.ts';
 
 const CLIENT_CONFIG = {
   dsn: '',

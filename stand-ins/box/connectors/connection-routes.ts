@@ -7,8 +7,7 @@ import { ReadyReply, refuse } from '../checked-routes.ts';
 import { keepConnection } from './connections.ts';
 import { connectorsOf, openConnectors } from './connector-catalogue.ts';
 import { CONSENT_PATH, consentRoutes, requestConsent } from './consent-page.ts';
-import { judgeCredentials, outsideServiceAt } from './outside-services.ts';
-import { probeConnector } from './probe-connector.ts';
+import { judgeCredentials, outsideServiceAt, probeConnector } from './outside-services.ts';
 
 const PATH = `/${WIRE_VERSION}/connectors/{id}/connection`;
 

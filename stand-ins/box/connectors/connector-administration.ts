@@ -14,16 +14,13 @@ import { personalAccessSchema } from '../../../src/contract/personal-access.ts';
 import { scopeChangeSchema } from '../../../src/contract/scopes.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import type { Entry } from '../access/catalogue.ts';
+import { type Entry, recordScopeSchema } from '../access/catalogue.ts';
 import { grantRoutes } from '../access/grant-routes.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
-import { recordScopeSchema } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { ReadyReply, refuse } from '../checked-routes.ts';
-import { stated } from '../stated.ts';
+import { ReadyReply, refuse, stated } from '../checked-routes.ts';
 import { type ConnectorDetails, type ConnectorOAuth, type KeptSecret, openConnectors } from './connector-catalogue.ts';
-import { judgeCredentials, outsideServiceAt } from './outside-services.ts';
-import { probeConnector } from './probe-connector.ts';
+import { judgeCredentials, outsideServiceAt, probeConnector } from './outside-services.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/connectors`;
 /** A shorter text would be told almost whole by its end. */

@@ -3,8 +3,7 @@ import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { connectionOf, keepConnection } from './connections.ts';
 import { type ConnectorDetails, openConnectors } from './connector-catalogue.ts';
 import { takeOverTools } from './connector-tools.ts';
-import { outsideServiceAt } from './outside-services.ts';
-import { probeConnector } from './probe-connector.ts';
+import { outsideServiceAt, probeConnector } from './outside-services.ts';
 
 const CRM_ACCESS: PersonalAccess = {
   fields: [

@@ -9,10 +9,9 @@ import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { workingSkills } from '../skills/shelf.ts';
-import { connectedTools } from './connected-tools.ts';
 import { connectionOf } from './connections.ts';
 import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
-import { workingTools } from './connector-tools.ts';
+import { connectedTools, workingTools } from './connector-tools.ts';
 
 /** The longest that a call of a tool may take, with everything on its way. */
 const CALL_CHAIN_TIMEOUT_MS = 120_000;

@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto';
 import { canonicalize } from '../../../src/contract/canonical-json.ts';
 import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
+import type { Entry } from '../access/catalogue.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
-import type { ServiceTool } from './services/outside-service.ts';
+import { connectionOf } from './connections.ts';
+import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
+import type { ServiceTool } from './services/practice-service.ts';
 
-export interface ConnectorTool {
+interface ConnectorTool {
   readonly id: string;
   readonly name: string;
   readonly description: string;
@@ -94,3 +97,13 @@ export function takeOverTools(database: BoxDatabase, connectorId: string, offere
     }
   });
 }
+
+/** A shared connector serves everybody; any other whoever has connected it. */
+export const isConnected = (database: BoxDatabase, { id, details }: Entry<ConnectorDetails>, personId: string) =>
+  details.authMode === 'shared' || connectionOf(database, id, personId)?.status === 'active';
+
+/** Every tool that the person's assistant can call. */
+export const connectedTools = (database: BoxDatabase, personId: string) =>
+  connectorsOf(database, personId)
+    .filter((connector) => isConnected(database, connector, personId))
+    .flatMap((connector) => workingTools(database, connector.id).map((tool) => ({ connector, tool })));

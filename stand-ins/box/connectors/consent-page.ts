@@ -5,7 +5,7 @@ import { escaped, htmlReply } from '../html-page.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { keepConnection } from './connections.ts';
 import { connectorsOf } from './connector-catalogue.ts';
-import { probeConnector } from './probe-connector.ts';
+import { probeConnector } from './outside-services.ts';
 
 /** Stands in for the page on which an outside service asks the person. */
 export const CONSENT_PATH = '/outside-service/consent';

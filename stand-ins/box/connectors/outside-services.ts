@@ -1,7 +1,11 @@
+import type { Entry } from '../access/catalogue.ts';
+import type { BoxParts } from '../box-parts.ts';
+import { type ConnectorDetails, openConnectors } from './connector-catalogue.ts';
+import { takeOverTools } from './connector-tools.ts';
 import { CALENDAR } from './services/calendar.ts';
 import { CRM } from './services/crm.ts';
 import { DIRECTORY } from './services/directory.ts';
-import type { OutsideService } from './services/outside-service.ts';
+import type { OutsideService } from './services/practice-service.ts';
 
 /** What the example services say to a key. All others are rejected. */
 const KEYS: Readonly<Record<string, 'ok' | 'limited_access'>> = {
@@ -25,4 +29,24 @@ export function outsideServiceAt(address: string): OutsideService | null {
 export function judgeCredentials(values: readonly string[]): 'ok' | 'limited_access' | 'key_rejected' {
   const verdicts = values.map((value) => (Object.hasOwn(KEYS, value) ? KEYS[value] : undefined));
   return verdicts.find((verdict) => verdict !== undefined) ?? 'key_rejected';
+}
+
+/** Tries the service with the access that there is, notes what came of it, and takes over the tools it offers. */
+export function probeConnector(
+  { database, secrets }: Pick<BoxParts, 'database' | 'secrets'>,
+  { id, details }: Entry<ConnectorDetails>,
+): Entry<ConnectorDetails> {
+  const { config, authMode, secret } = details;
+  const service = outsideServiceAt(config.url);
+  const isConnected = () =>
+    database.first("SELECT 1 FROM connections WHERE connector_id = ? AND status = 'active'", id) !== undefined;
+  const outcome = () => {
+    if (!service) return { status: 'failed', error: 'unreachable' } as const;
+    if (authMode === 'per_user') return { status: isConnected() ? 'ok' : 'pending', error: null } as const;
+    const isTaken = secret && judgeCredentials([secrets.unseal(secret.sealed)]) !== 'key_rejected';
+    return isTaken ? ({ status: 'ok', error: null } as const) : ({ status: 'failed', error: 'unauthorized' } as const);
+  };
+  const probe = { ...outcome(), checkedAt: new Date().toISOString() };
+  if (service && probe.status === 'ok') takeOverTools(database, id, service.tools);
+  return openConnectors(database).change(id, { details: { ...details, probe } });
 }

@@ -15,7 +15,7 @@ const AGGREGATE_WORDS: Readonly<Record<SliceMeasure['agg'], string>> = {
   p75: 'верхний квартиль',
 };
 
-/** The road from the files to the numbers of a slice. */
+/** How the numbers of a slice were made from the files. */
 export function blockRecipe(database: BoxDatabase, dataset: Dataset, slice: Slice): ArtifactRecipeView {
   const { id, title: name, origin, steps, code, rows } = dataset;
   const files = database

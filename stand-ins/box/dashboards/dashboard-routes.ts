@@ -14,7 +14,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { countDashboard } from './count-dashboard.ts';
-import { draftSpec } from './draft-spec.ts';
+import { draftSpec } from './read-spec.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards, type StoredVersion } from './stored-dashboards.ts';
 import { datasetsOf } from './stored-datasets.ts';

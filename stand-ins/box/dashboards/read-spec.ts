@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { ArtifactNewVersion, ArtifactRefusal } from '../../../src/contract/artifacts.ts';
 import { describeJsonDefect } from '../../../src/contract/canonical-json.ts';
 import { dictionary } from '../../../src/contract/dictionary.ts';
 import { asJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
@@ -14,7 +15,7 @@ const computedSpecSchema = z.object({
     .transform((slices) => new Map(Object.entries(slices))),
   blocks: z.array(z.looseObject({ id: z.string() })).default([]),
 });
-export type ComputedSpec = z.output<typeof computedSpecSchema>;
+type ComputedSpec = z.output<typeof computedSpecSchema>;
 
 /** In its first version a dashboard carried its numbers itself. */
 export const isComputed = (spec: JsonObject) => spec.version === 2;
@@ -42,7 +43,7 @@ const MENDINGS: readonly (readonly [note: string, mend: (text: string) => string
 ];
 
 /** The object that a model has written, perhaps as a text with small faults of form. */
-export function readWrittenObject(written: JsonObject | string): Mended {
+function readWrittenObject(written: JsonObject | string): Mended {
   if (typeof written !== 'string') return { ok: true, value: written, repaired: [] };
   const repaired: string[] = [];
   let text = written;
@@ -59,4 +60,22 @@ export function readWrittenObject(written: JsonObject | string): Mended {
     if (mended !== text) repaired.push(note);
     text = mended;
   }
+}
+
+type Draft =
+  | { readonly ok: true; readonly spec: JsonObject; readonly repaired: readonly string[] }
+  | { readonly ok: false; readonly errors: NonNullable<ArtifactRefusal['errors']> };
+
+/** The whole dashboard that a new version is to hold; a patch changes one block of the version before. */
+export function draftSpec({ spec, patch }: Pick<ArtifactNewVersion, 'spec' | 'patch'>, before: JsonObject): Draft {
+  const read = readWrittenObject(patch?.block ?? spec ?? '');
+  if (!read.ok) return { ok: false, errors: [{ ...(patch && { block: patch.blockId }), message: read.message }] };
+  const { value, repaired } = read;
+  if (!patch) return { ok: true, spec: value, repaired };
+
+  const { blockId } = patch;
+  const blocks: unknown[] = Array.isArray(before.blocks) ? before.blocks : [];
+  const place = blocks.findIndex((block) => asJsonObject(block).id === blockId);
+  if (place === -1) return { ok: false, errors: [{ block: blockId, message: `there is no block "${blockId}"` }] };
+  return { ok: true, spec: { ...before, blocks: blocks.with(place, { ...value, id: blockId }) }, repaired };
 }

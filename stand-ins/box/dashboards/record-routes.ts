@@ -7,18 +7,16 @@ import {
 import type { ExportEvent } from '../../../src/contract/data-policy.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import { readDataPolicy } from '../application/data-policy.ts';
-import { noteExport } from '../application/export-journal.ts';
+import { noteExport, readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, ReadyReply, sendBytes } from '../checked-routes.ts';
 import { blockRecipe } from './block-recipe.ts';
-import { datasetFile } from './dataset-file.ts';
 import { readComputedSpec, sliceBehind } from './read-spec.ts';
 import { type Arrangement, recordsArrangementSchema, recordsBehind, recordsPageSchema } from './records.ts';
-import { recordsWorkbook } from './records-workbook.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
 import { DATASET_VERSION, type Dataset, datasetsOf } from './stored-datasets.ts';
+import { datasetFile, recordsWorkbook } from './table-files.ts';
 
 const VERSION = `/${WIRE_VERSION}/artifacts/{artifactId}/versions/{n}`;
 const WORKBOOK_MAX_ROWS = 100_000;

@@ -1,8 +1,6 @@
 import type { DocumentConversion, DocumentFailureCode } from '../../../src/contract/documents.ts';
-import { countTokens } from '../model/count-tokens.ts';
-import { readCsv } from './read-csv.ts';
-import { readText } from './read-text.ts';
-import { tablePassport } from './table-passport.ts';
+import { countTokens } from '../language-model/count-tokens.ts';
+import { type CsvTable, readCsv } from './read-csv.ts';
 
 type Conversion = (text: string, title: string) => string | null;
 
@@ -35,3 +33,37 @@ export function convertDocument(
   if (markdown === null) return 'convert_failed';
   return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate: countTokens(markdown) };
 }
+
+/** The text of a file's bytes; null when they are none. */
+export function readText(bytes: Uint8Array): string | null {
+  const text = decoded(bytes);
+  return text.includes('\0') ? null : text;
+}
+
+function decoded(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    // Russian spreadsheets still write tables this way.
+    return new TextDecoder('windows-1251').decode(bytes);
+  }
+}
+
+const ROWS_SHOWN = 10;
+
+/** What a model is told of a table in place of its rows. */
+export function tablePassport(title: string, { columns, rows }: CsvTable): string {
+  const shown = rows.slice(0, ROWS_SHOWN);
+  const lines = [columns, columns.map(() => '---'), ...shown].map((cells) => `| ${cells.map(inCell).join(' | ')} |`);
+  return [
+    '# Datasets',
+    `## ${title}`,
+    `Columns: ${columns.join(', ')}\nRows: ${rows.length}`,
+    rows.length > ROWS_SHOWN && `The first ${ROWS_SHOWN} rows:`,
+    lines.join('\n'),
+  ]
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+const inCell = (text: string) => text.replaceAll('|', '\\|').replace(/\s+/g, ' ');

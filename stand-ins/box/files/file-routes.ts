@@ -19,8 +19,8 @@ import {
   libraryFileSchema,
   libraryListQuerySchema,
 } from '../../../src/contract/files.ts';
+import { plainLetters } from '../../find-by-words.ts';
 import type { Routes } from '../../local-server.ts';
-import { plainLetters } from '../../plain-letters.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, bytesBody, refuse, sendBytes } from '../checked-routes.ts';
 import { columnsByFile, deleteDatasetsOf, usageOf } from './file-usage.ts';

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { FileLinkedBy, FileReplaced, FileStored, LibraryFile, LibraryView } from '../../../src/contract/files.ts';
-import { readDataPolicy } from '../application/data-policy.ts';
+import { readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;

@@ -1,12 +1,11 @@
 import { asJsonObject } from '../../../src/contract/json-object.ts';
 import { type Result, refusal } from '../../../src/shared/result.ts';
+import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { isConnected } from '../connectors/connected-tools.ts';
-import { connectionOf } from '../connectors/connections.ts';
-import { connectorsOf } from '../connectors/connector-catalogue.ts';
-import { workingTools } from '../connectors/connector-tools.ts';
-import { outsideServiceAt } from '../connectors/outside-services.ts';
-import { accessFor } from './connector-access.ts';
+import { connectionOf, enteredValues } from '../connectors/connections.ts';
+import { type ConnectorDetails, connectorsOf } from '../connectors/connector-catalogue.ts';
+import { isConnected, workingTools } from '../connectors/connector-tools.ts';
+import { judgeCredentials, outsideServiceAt } from '../connectors/outside-services.ts';
 
 /** Calls a tool by its published name. The application knows the first four refusals by their codes. */
 export function callConnectorTool(
@@ -40,4 +39,11 @@ export function callConnectorTool(
   return (
     offered?.run(texts, { database, personId }) ?? refusal(`service_unavailable: "${connector.name}" doesn't answer.`)
   );
+}
+
+/** What the service says to the access with which a person's call comes. */
+function accessFor(parts: BoxParts, { id, details }: Entry<ConnectorDetails>, personId: string) {
+  const { authMode, secret, personalAccess } = details;
+  if (authMode === 'shared') return judgeCredentials(secret ? [parts.secrets.unseal(secret.sealed)] : []);
+  return personalAccess ? judgeCredentials(enteredValues(parts, id, personId)) : 'ok';
 }

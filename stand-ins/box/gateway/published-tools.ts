@@ -3,7 +3,7 @@ import { READ_ONLY_SEARCH_ARGUMENT } from '../../../src/contract/connectors.ts';
 import { CALL_TOOL_NAME, SEARCH_TOOLS_NAME } from '../../../src/contract/tool-names.ts';
 import { findByWords } from '../../find-by-words.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { connectedTools } from '../connectors/connected-tools.ts';
+import { connectedTools } from '../connectors/connector-tools.ts';
 import { workingSkills } from '../skills/shelf.ts';
 
 const MOST_FOUND = 10;

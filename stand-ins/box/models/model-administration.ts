@@ -8,15 +8,12 @@ import {
 import { scopeChangeSchema } from '../../../src/contract/scopes.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import type { Entry } from '../access/catalogue.ts';
+import { type Entry, type RecordScope, recordScopeSchema } from '../access/catalogue.ts';
 import { grantRoutes } from '../access/grant-routes.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
-import { type RecordScope, recordScopeSchema } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { ReadyReply, refuse } from '../checked-routes.ts';
-import { stated } from '../stated.ts';
-import { type ModelDetails, openModels } from './model-catalogue.ts';
-import { PRACTICE_PROVIDER } from './model-tables.ts';
+import { ReadyReply, refuse, stated } from '../checked-routes.ts';
+import { type ModelDetails, openModels, PRACTICE_PROVIDER } from './model-catalogue.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/models`;
 const PROVIDERS = [PRACTICE_PROVIDER];

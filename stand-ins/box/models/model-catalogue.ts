@@ -25,3 +25,18 @@ export function modelsFor(database: BoxDatabase, personId: string, kind: ModelDe
     .all()
     .filter((model) => model.details.kind === kind && sourcesOf(model).length > 0);
 }
+
+/** The provider that every box has: this machine itself. */
+export const PRACTICE_PROVIDER = { id: 'practice', name: 'Этот компьютер' };
+
+export const PRACTICE_MODEL: ModelDetails = {
+  description: 'Отвечает на этом компьютере по простым правилам',
+  providerId: PRACTICE_PROVIDER.id,
+  providerModelId: 'practice',
+  kind: 'chat',
+  isDefault: false,
+  acceptsImage: false,
+  acceptsPdf: false,
+  contextWindow: 128_000,
+  maxOutputTokens: 16_000,
+};

@@ -1,6 +1,5 @@
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
-import { type ModelDetails, openModels } from './model-catalogue.ts';
-import { PRACTICE_MODEL, PRACTICE_PROVIDER } from './model-tables.ts';
+import { type ModelDetails, openModels, PRACTICE_MODEL, PRACTICE_PROVIDER } from './model-catalogue.ts';
 
 /** Beside the model that every box has: one whose window is soon full, and one that sees. */
 export function addChatModelExamples({ database }: BoxParts, { administrator }: ExamplePeople): void {

@@ -1,6 +1,6 @@
 import { type PresetDocument, presetDocumentSchema } from '../../../src/contract/presets.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
-import { openPresets } from './preset-catalogue.ts';
+import { openPresets } from './preset-routes.ts';
 
 const DOCUMENTS: readonly PresetDocument[] = [
   {

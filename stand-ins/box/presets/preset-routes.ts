@@ -10,14 +10,13 @@ import {
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import { accessOf } from '../access/access-of.ts';
-import type { Entry } from '../access/catalogue.ts';
+import { type Entry, openCatalogue, type RecordScope, recordScopeSchema, scopeKey } from '../access/catalogue.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
-import { type RecordScope, recordScopeSchema, scopeKey } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
 import { openConnectors } from '../connectors/connector-catalogue.ts';
 import { openSkills } from '../skills/skill-catalogue.ts';
-import { openPresets, type PresetDetails, presetsInOrder } from './preset-catalogue.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/presets`;
 
@@ -138,3 +137,14 @@ export function presetRoutes({ database, routes }: BoxParts): Routes {
 function recordOf({ id, enabled, scope, updatedAt, details }: Entry<PresetDetails>) {
   return { id, document: details.document, enabled, scope, updatedAt };
 }
+
+interface PresetDetails {
+  readonly document: PresetDocument;
+  /** The order of the buttons in the sidebar. */
+  readonly position: number;
+}
+
+export const openPresets = (database: BoxDatabase) => openCatalogue<PresetDetails>(database, 'presets');
+
+const presetsInOrder = (database: BoxDatabase): readonly Entry<PresetDetails>[] =>
+  [...openPresets(database).all()].sort((a, b) => a.details.position - b.details.position);

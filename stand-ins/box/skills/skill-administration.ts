@@ -3,17 +3,21 @@ import { folderField, skillEntryUpdateSchema, skillFolderNameSchema } from '../.
 import { type ScopeRef, scopeChangeSchema, scopeRefSchema } from '../../../src/contract/scopes.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
-import type { Entry } from '../access/catalogue.ts';
+import { type Entry, recordScopeSchema, scopeKey } from '../access/catalogue.ts';
 import { grantRoutes } from '../access/grant-routes.ts';
 import { managedEntry, mayManage, placeFor, targetOfMove } from '../access/managing.ts';
-import { recordScopeSchema, scopeKey } from '../access/record-scope.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { bytesBody, ReadyReply, refuse } from '../checked-routes.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { readSkillUpload } from './read-skill-upload.ts';
-import { type SkillPlace, saveSkill } from './save-skill.ts';
-import { readSkillArchive } from './skill-archive.ts';
-import { openSkillFolders, openSkills, type SkillDetails, skillsIn } from './skill-catalogue.ts';
+import { readSkillArchive, readSkillUpload } from './skill-archive.ts';
+import {
+  openSkillFolders,
+  openSkills,
+  type SkillDetails,
+  type SkillPlace,
+  saveSkill,
+  skillsIn,
+} from './skill-catalogue.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/skills`;
 

@@ -1,13 +1,14 @@
 import { unzipSync } from 'fflate';
 import { describeStringDefect } from '../../../src/contract/canonical-json.ts';
 import {
+  MAX_SKILL_REFERENCE_COUNT,
   SKILL_REFERENCE_BASE64,
   type SkillBundleRejection,
   type SkillReference,
+  skillBundleRejections,
 } from '../../../src/contract/skill-bundle.ts';
-import type { UploadedSkill } from '../../../src/contract/skill-front-matter.ts';
+import { skillBundleBodySchema, type UploadedSkill } from '../../../src/contract/skill-front-matter.ts';
 import { strictUtf8 } from '../../../src/contract/utf8.ts';
-import { readSkillUpload } from './read-skill-upload.ts';
 
 const MAX_UNPACKED_BYTES = 64 * 1024 * 1024;
 const MAX_SKILLS = 100;
@@ -105,4 +106,18 @@ function referenceOf(path: string, bytes: Uint8Array): SkillReference {
   const text = textOf(bytes);
   if (text !== undefined && describeStringDefect(text) === null) return { path, content: text };
   return { path, content: Buffer.from(bytes).toString('base64'), encoding: SKILL_REFERENCE_BASE64 };
+}
+
+type UploadReading =
+  | { readonly ok: true; readonly skill: UploadedSkill }
+  | { readonly ok: false; readonly rejected: readonly SkillBundleRejection[] };
+
+/** A skill as a client sends it. */
+export function readSkillUpload(bundle: unknown): UploadReading {
+  const reading = skillBundleBodySchema.safeParse(bundle);
+  if (reading.success) return { ok: true, skill: reading.data };
+  const tooMany = reading.error.issues.some(({ code, path }) => code === 'too_big' && path.join() === 'references');
+  if (!tooMany) return { ok: false, rejected: skillBundleRejections(reading.error) };
+  const rejection = { field: 'references', reason: 'too_many_references', limit: MAX_SKILL_REFERENCE_COUNT };
+  return { ok: false, rejected: [rejection] };
 }

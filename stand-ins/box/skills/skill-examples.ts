@@ -10,9 +10,8 @@ import meetingMinutes from './examples/meeting-minutes/SKILL.md?raw';
 import minutesTemplate from './examples/meeting-minutes/template.md?raw';
 import pressRelease from './examples/press-release/SKILL.md?raw';
 import tableCheck from './examples/table-check/SKILL.md?raw';
-import { readSkillUpload } from './read-skill-upload.ts';
-import { type SkillPlace, saveSkill } from './save-skill.ts';
-import { openSkillFolders } from './skill-catalogue.ts';
+import { readSkillUpload } from './skill-archive.ts';
+import { openSkillFolders, type SkillPlace, saveSkill } from './skill-catalogue.ts';
 
 /** Skills for office work; the member has a version of one of them on their own shelf. */
 export function addSkillExamples(parts: BoxParts, { member, administrator }: ExamplePeople): void {

@@ -4,7 +4,7 @@ import { skillBundleViewSchema } from '../../../src/contract/skill-bundle.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import { accessOf } from '../access/access-of.ts';
-import { recordScopeSchema } from '../access/record-scope.ts';
+import { recordScopeSchema } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { type ShelfSkill, shelfOf, workingSkills } from './shelf.ts';

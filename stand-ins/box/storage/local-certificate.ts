@@ -1,5 +1,23 @@
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Certificate } from '../../local-server.ts';
+import { replaceFile } from '../../replace-file.ts';
+
+const CERTIFICATE_FILE = 'certificate.pem';
+const CERTIFICATE_KEY_FILE = 'certificate-key.pem';
+
+export function keptCertificate(folder: string): Certificate {
+  const [certFile, keyFile] = [join(folder, CERTIFICATE_FILE), join(folder, CERTIFICATE_KEY_FILE)];
+  try {
+    return { cert: readFileSync(certFile, 'utf8'), key: readFileSync(keyFile, 'utf8') };
+  } catch {
+    const made = createLocalCertificate();
+    replaceFile(keyFile, made.key);
+    replaceFile(certFile, made.cert);
+    return made;
+  }
+}
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const VALID_DAYS = 3650;
@@ -13,7 +31,7 @@ const ALTERNATIVE_NAMES = [0x55, 0x1d, 17];
 const ECDSA_WITH_SHA256 = [0x2a, 0x86, 0x48, 0xce, 0x3d, 4, 3, 2];
 
 /** A certificate of this computer's own address, which holds for whoever is told to trust it and for nobody else. */
-export function createLocalCertificate(): Certificate {
+function createLocalCertificate(): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const algorithm = der(DER.sequence, der(DER.oid, ECDSA_WITH_SHA256));
   const name = der(

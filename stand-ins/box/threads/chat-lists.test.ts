@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import type { ThreadView } from '../../../src/contract/threads.ts';
 import { snippetPieces } from '../../../src/contract/transcript-search.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
-import { testChat } from './test-chat.ts';
+import { testCheckpoint } from './test-checkpoint.ts';
 
-const send = async (ask: Ask, ...chats: Parameters<typeof testChat>[]) => {
-  for (const chat of chats) expect((await ask('POST /v1/ingest/checkpoint', testChat(...chat))).status).toBe(200);
+const send = async (ask: Ask, ...chats: Parameters<typeof testCheckpoint>[]) => {
+  for (const chat of chats) expect((await ask('POST /v1/ingest/checkpoint', testCheckpoint(...chat))).status).toBe(200);
 };
 
 const list = async (ask: Ask, query = {}) => {

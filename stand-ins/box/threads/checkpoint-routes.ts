@@ -9,8 +9,8 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
-import { applyCheckpoint } from './checkpoint.ts';
-import { refuseThread } from './refuse-thread.ts';
+import { applyCheckpoint } from './save-checkpoint.ts';
+import { refuseThread } from './thread-view.ts';
 
 const CHECKPOINT_LIMIT_BYTES = 64 * 1024 * 1024;
 /** A device repeats a request for some seconds. */

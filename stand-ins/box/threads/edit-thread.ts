@@ -1,6 +1,7 @@
+import type { CheckpointAnswer } from '../../../src/contract/checkpoint.ts';
 import type { ThreadPatch, ThreadView } from '../../../src/contract/threads.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { type ThreadRow, threadView } from './thread-view.ts';
+import { findThread, type ThreadRow, threadView } from './thread-view.ts';
 
 export function editThread(database: BoxDatabase, thread: ThreadRow, patch: ThreadPatch): ThreadView {
   const { group_id = thread.group_id, read } = patch;
@@ -30,4 +31,40 @@ export function editThread(database: BoxDatabase, thread: ThreadRow, patch: Thre
     edited.seq,
   );
   return threadView(edited);
+}
+
+/** With the chats of its subtasks. Only the ids stay, so that a device that goes on writing learns of it. */
+export function deleteThread(database: BoxDatabase, personId: string, id: string): CheckpointAnswer {
+  const thread = findThread(database, personId, id);
+  const family = database.all<{ seq: number }>(
+    `WITH RECURSIVE family (seq, id) AS (
+       SELECT seq, id FROM threads WHERE person_id = ? AND id = ?
+       UNION SELECT threads.seq, threads.id FROM family JOIN threads ON person_id = ? AND parent_thread_id = family.id
+     ) SELECT seq FROM family`,
+    personId,
+    id,
+    personId,
+  );
+  for (const { seq } of family) {
+    database.run('DELETE FROM thread_messages WHERE thread = ?', seq);
+    database.run(
+      `UPDATE threads SET deleted_at = ?, message_count = 0, part_count = 0, group_id = NULL, title_key = '',
+         info = json_object('id', id) WHERE seq = ? AND deleted_at IS NULL`,
+      Date.now(),
+      seq,
+    );
+  }
+  return {
+    thread_id: id,
+    applied: {
+      thread: 'tombstoned',
+      files_upserted: 0,
+      messages_upserted: 0,
+      messages_tombstoned: thread?.message_count ?? 0,
+      parts_upserted: 0,
+      parts_tombstoned: thread?.part_count ?? 0,
+      message_skills_linked: 0,
+    },
+    watermark: { updated_ms: thread?.updated_ms ?? 0, message_count: 0, part_count: 0 },
+  };
 }

@@ -4,10 +4,10 @@ import type { Entry, PartContent, Session } from '../../engine/conversations/con
 import { identifier } from '../../engine/conversations/identifier.ts';
 import { ENGINE_VERSION } from '../../engine/protocol.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
-import { applyCheckpoint } from './checkpoint.ts';
 import { editThread } from './edit-thread.ts';
 import { EXAMPLE_CHATS, EXAMPLE_GROUPS, type ExampleChat } from './example-chats.ts';
-import { addThreadGroup } from './thread-groups.ts';
+import { applyCheckpoint } from './save-checkpoint.ts';
+import { addThreadGroup } from './thread-group-routes.ts';
 import { findThread } from './thread-view.ts';
 
 const MINUTE_MS = 60_000;

@@ -1,5 +1,7 @@
 import {
   THREAD_GROUPS_MAX,
+  type ThreadGroupCreate,
+  type ThreadGroupView,
   threadGroupCreateResultSchema,
   threadGroupCreateSchema,
   threadGroupListViewSchema,
@@ -11,8 +13,9 @@ import {
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { refuseThread } from './refuse-thread.ts';
-import { addThreadGroup, threadGroups } from './thread-groups.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
+import { refuseThread } from './thread-view.ts';
 
 export function threadGroupRoutes({ database, routes }: BoxParts): Routes {
   return {
@@ -62,4 +65,27 @@ export function threadGroupRoutes({ database, routes }: BoxParts): Routes {
       return deleted > 0 ? undefined : refuseThread('not_found');
     }),
   };
+}
+
+/** In the person's order. */
+const threadGroups = (database: BoxDatabase, personId: string) =>
+  database.all<ThreadGroupView>(
+    'SELECT id, name, color, position, created_ms FROM thread_groups WHERE person_id = ? ORDER BY position',
+    personId,
+  );
+
+/** After the others. */
+export function addThreadGroup(
+  database: BoxDatabase,
+  personId: string,
+  { name, color }: ThreadGroupCreate,
+): ThreadGroupView {
+  const position = (threadGroups(database, personId).at(-1)?.position ?? -1) + 1;
+  const group = { id: newIdentifier(), name, color, position, created_ms: Date.now() };
+  database.run(
+    'INSERT INTO thread_groups (person_id, id, name, color, position, created_ms) VALUES (?, ?, ?, ?, ?, ?)',
+    personId,
+    ...Object.values(group),
+  );
+  return group;
 }

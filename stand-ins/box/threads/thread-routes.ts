@@ -1,5 +1,9 @@
-import { threadManifestSchema } from '../../../src/contract/checkpoint.ts';
+import { createHash } from 'node:crypto';
+import { canonicalize } from '../../../src/contract/canonical-json.ts';
+import { type ContentDigest, type ThreadManifest, threadManifestSchema } from '../../../src/contract/checkpoint.ts';
+import type { JsonObject } from '../../../src/contract/json-object.ts';
 import {
+  type ThreadMessagesView,
   threadBulkPatchResultSchema,
   threadBulkPatchSchema,
   threadListQuerySchema,
@@ -13,14 +17,13 @@ import { transcriptSearchQuerySchema, transcriptSearchViewSchema } from '../../.
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
 import { checkpointRoutes } from './checkpoint-routes.ts';
 import { editThread } from './edit-thread.ts';
-import { refuseThread } from './refuse-thread.ts';
+import { listThreads } from './list-threads.ts';
+import { searchTranscripts } from './search-transcripts.ts';
 import { threadGroupRoutes } from './thread-group-routes.ts';
-import { listThreads } from './thread-list.ts';
-import { threadManifest, threadMessages } from './thread-messages.ts';
-import { findThread, threadView } from './thread-view.ts';
-import { searchTranscripts } from './transcript-search.ts';
+import { findThread, refuseThread, type ThreadRow, threadView } from './thread-view.ts';
 
 const THREADS = `/${WIRE_VERSION}/threads`;
 
@@ -90,3 +93,32 @@ export function threadRoutes(parts: BoxParts): Routes {
     ),
   };
 }
+
+/** In the order in which they were written, in however many pieces they came. */
+function threadMessages(database: BoxDatabase, { seq }: ThreadRow): ThreadMessagesView {
+  return database
+    .all<{ info: string; parts: string }>(
+      'SELECT info, parts FROM thread_messages WHERE thread = ? AND NOT removed ORDER BY created_ms, seq',
+      seq,
+    )
+    .map(({ info, parts }) => ({ info: JSON.parse(info), parts: JSON.parse(parts) }));
+}
+
+function threadManifest(database: BoxDatabase, thread: ThreadRow): ThreadManifest {
+  const messages = threadMessages(database, thread);
+  const removed = database.all<{ id: string }>(
+    'SELECT id FROM thread_messages WHERE thread = ? AND removed',
+    thread.seq,
+  );
+  return {
+    thread_rev: thread.revision,
+    messages: messages.map(({ info }) => digest(info)),
+    parts: messages.flatMap(({ parts }) => parts.map(digest)),
+    tombstones: removed.map(({ id }) => id),
+  };
+}
+
+const digest = (raw: JsonObject): ContentDigest => ({
+  id: String(raw.id),
+  content_hash: createHash('sha256').update(canonicalize(raw)).digest('hex'),
+});

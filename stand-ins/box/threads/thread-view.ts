@@ -1,6 +1,12 @@
 import { plantedWorkingDirectory } from '../../../src/contract/chat-metadata.ts';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-import type { ThreadOriginDevice, ThreadView } from '../../../src/contract/threads.ts';
+import {
+  THREAD_MUTATION_REFUSAL_STATUS,
+  type ThreadMutationRefusalCode,
+  type ThreadOriginDevice,
+  type ThreadView,
+} from '../../../src/contract/threads.ts';
+import { refuse } from '../checked-routes.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
 export interface ThreadRow {
@@ -69,3 +75,5 @@ export function threadView(row: ThreadRow): ThreadView {
     preset_sites: row.preset_sites === null ? null : JSON.parse(row.preset_sites),
   };
 }
+
+export const refuseThread = (code: ThreadMutationRefusalCode) => refuse(THREAD_MUTATION_REFUSAL_STATUS[code], code);

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { actionFor } from '../permissions/permission-rules.ts';
 import { CONFIG_VARIABLE } from '../protocol.ts';
-import { readConfiguration } from './read-configuration.ts';
+import { readConfiguration } from './engine-configuration.ts';
 
 const skill = (name: string) => `---\nname: ${name}\ndescription: About ${name}\n---\nText`;
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { parseFrontMatter, skillFrontMatterYamlIssue } from '../../../src/contract/skill-front-matter.ts';
 import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Skill } from './engine-configuration.ts';
-import { warnOnce } from './warn-once.ts';
+import { warnOnce } from './settings-files.ts';
 
 const SKILL_FILE = 'SKILL.md';
 

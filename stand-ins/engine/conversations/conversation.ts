@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-import type { PermissionRule } from '../permissions/permission-rule.ts';
+import type { PermissionRule } from '../permissions/permission-rules.ts';
 
 /** One conversation, as the engine's API shows it. */
 export interface Session {

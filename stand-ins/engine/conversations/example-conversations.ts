@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pluralRu } from '../../../src/shared/plural-ru.ts';
-import { MARKDOWN_SAMPLES } from '../../box/model/markdown-samples.ts';
+import { MARKDOWN_SAMPLES } from '../../box/language-model/markdown-samples.ts';
 import { EXAMPLE_CHATS } from '../../box/threads/example-chats.ts';
 import type { AssistantMessage, Entry, PartContent, ToolContent } from './conversation.ts';
 import type { Conversations } from './conversations.ts';

@@ -1,5 +1,23 @@
+import { join } from 'node:path';
+import { identifier } from '../conversations/identifier.ts';
+import type { EventFeed } from '../server/event-feed.ts';
 import type { PermissionQuestion } from '../tools/engine-tool.ts';
-import type { PermissionRule } from './permission-rule.ts';
+import { actionFor, type PermissionRule } from './permission-rules.ts';
+import { createSavedPermissions } from './saved-permissions.ts';
+import { createWaitingRoom } from './waiting-room.ts';
+
+/** Where calls wait for the person's word. */
+export interface PermissionDesk {
+  /** Done once the rules or the person allow it; fails with `PermissionRefused`, or with the abort's reason. */
+  ask(call: AskingCall, question: PermissionQuestion): Promise<void>;
+  pending(directory: string): readonly PermissionRequest[];
+  /** False when nobody waits under that id. */
+  reply(id: string, response: PermissionResponse, message?: string): boolean;
+  saved(projectID: string): readonly { readonly id: string; readonly action: string; readonly resource: string }[];
+  forget(savedId: string): boolean;
+  /** What waits for a conversation that is gone is refused. */
+  drop(sessionID: string): void;
+}
 
 export interface PermissionRequest extends PermissionQuestion {
   readonly id: string;
@@ -8,7 +26,7 @@ export interface PermissionRequest extends PermissionQuestion {
 }
 
 /** The call that asks, and the rules that hold for it. */
-export interface AskingCall {
+interface AskingCall {
   readonly sessionID: string;
   /** What the person allows for good holds in this project. */
   readonly projectID: string;
@@ -32,15 +50,67 @@ export class PermissionRefused extends Error {
   }
 }
 
-/** Where calls wait for the person's word. */
-export interface PermissionDesk {
-  /** Done once the rules or the person allow it; fails with `PermissionRefused`, or with the abort's reason. */
-  ask(call: AskingCall, question: PermissionQuestion): Promise<void>;
-  pending(directory: string): readonly PermissionRequest[];
-  /** False when nobody waits under that id. */
-  reply(id: string, response: PermissionResponse, message?: string): boolean;
-  saved(projectID: string): readonly { readonly id: string; readonly action: string; readonly resource: string }[];
-  forget(savedId: string): boolean;
-  /** What waits for a conversation that is gone is refused. */
-  drop(sessionID: string): void;
+interface PermissionDeskDeps {
+  readonly events: Pick<EventFeed, 'publish'>;
+  /** Where lasting permissions are kept. */
+  readonly folder: string;
 }
+
+interface Reply {
+  readonly response: PermissionResponse;
+  readonly message: string | undefined;
+}
+
+export function createPermissionDesk({ events, folder }: PermissionDeskDeps): PermissionDesk {
+  const saved = createSavedPermissions(join(folder, 'saved-permissions.json'));
+  const tellReply = (directory: string, { id, sessionID }: PermissionRequest, reply: PermissionResponse) =>
+    events.publish(directory, 'permission.replied', { sessionID, requestID: id, reply });
+  const room = createWaitingRoom<PermissionRequest, Reply>((directory, request) =>
+    tellReply(directory, request, 'reject'),
+  );
+
+  const askPerson = async (call: AskingCall, request: PermissionRequest) => {
+    call.abort.throwIfAborted();
+    const reply = room.wait(call.directory, request, call.abort);
+    events.publish(call.directory, 'permission.asked', request);
+    const { response, message } = await reply;
+    if (response === 'reject') {
+      throw new PermissionRefused(refusedByPerson(message), { hasMessage: Boolean(message) });
+    }
+    if (response === 'always') saved.add(call.projectID, request.permission, request.always);
+  };
+
+  return {
+    async ask(call, question) {
+      const { permission, patterns } = question;
+      const subjects = patterns.length > 0 ? patterns : ['*'];
+      const those = (action: string) =>
+        subjects.filter((subject) => actionFor(call.rules, permission, subject) === action);
+      const forbidden = those('deny');
+      if (forbidden.length > 0) throw new PermissionRefused(forbiddenByRule(permission, forbidden));
+      if (those('ask').every((subject) => saved.covers(call.projectID, permission, subject))) return;
+      const { sessionID, tool } = call;
+      await askPerson(call, { id: identifier('per'), sessionID, tool, ...question });
+    },
+    pending: room.pending,
+    reply(id, response, message) {
+      const asked = room.take(id);
+      if (!asked) return false;
+      tellReply(asked.directory, asked.request, response);
+      asked.answer({ response, message });
+      return true;
+    },
+    saved: (projectID) => saved.of(projectID).map(({ id, action, resource }) => ({ id, action, resource })),
+    forget: saved.forget,
+    drop: room.drop,
+  };
+}
+
+// The application recognises both refusals by these words.
+const forbiddenByRule = (permission: string, subjects: readonly string[]) =>
+  `The user has specified a rule which prevents you from using this specific tool call: ${permission} ${subjects.join(', ')}. Don't look for a way around it: go on without it, or tell the person what could not be done.`;
+
+const refusedByPerson = (message?: string) =>
+  message
+    ? `The user rejected permission to use this specific tool call with the following feedback: ${message}`
+    : "The user rejected permission to use this specific tool call. Don't repeat it: go on without it, or ask the person what to do instead.";

@@ -1,5 +1,13 @@
 import { z } from 'zod';
-import type { PermissionAction, PermissionRule } from './permission-rule.ts';
+
+type PermissionAction = 'allow' | 'ask' | 'deny';
+
+/** Of several rules that fit, the last one counts. Both texts may hold `*`. */
+export interface PermissionRule {
+  readonly permission: string;
+  readonly pattern: string;
+  readonly action: PermissionAction;
+}
 
 const actionSchema = z.enum(['allow', 'ask', 'deny']);
 

@@ -2,10 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { createPermissionDesk } from './create-permission-desk.ts';
-import { PermissionRefused } from './permission-desk.ts';
-import type { PermissionRule } from './permission-rule.ts';
-import { actionFor, DEFAULT_RULES, isSwitchedOff, rulesOf } from './permission-rules.ts';
+import { createPermissionDesk, PermissionRefused } from './permission-desk.ts';
+import { actionFor, DEFAULT_RULES, isSwitchedOff, type PermissionRule, rulesOf } from './permission-rules.ts';
 
 const configured = rulesOf({
   read: { '*secret.json': 'deny' },

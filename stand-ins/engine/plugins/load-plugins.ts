@@ -3,8 +3,7 @@ import { pathToFileURL } from 'node:url';
 import type { ToolDefinition, tool } from '@opencode-ai/plugin';
 import { isJsonObject } from '../../../src/contract/json-object.ts';
 import { messageOf } from '../../../src/shared/message-of.ts';
-import { defineTool } from '../tools/define-tool.ts';
-import type { EngineTool } from '../tools/engine-tool.ts';
+import { defineTool, type EngineTool } from '../tools/engine-tool.ts';
 import type { Hooks, HookTypes, PluginClient, PluginHooks, Plugins } from './plugin-hooks.ts';
 
 const PLUGIN_PACKAGE = '@opencode-ai/plugin';

@@ -1,6 +1,7 @@
 import type { ToolDefinition } from '@opencode-ai/plugin';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Entry, Part, Session } from '../conversations/conversation.ts';
+import type { Conversations } from '../conversations/conversations.ts';
 import type { FeedEvent } from '../server/event-feed.ts';
 import type { EngineTool } from '../tools/engine-tool.ts';
 
@@ -72,5 +73,30 @@ export interface PluginClient {
       readonly messageID: string;
       readonly signal?: AbortSignal;
     }): Promise<ClientAnswer<{ readonly info: Entry['info']; readonly parts: readonly Part[] }>>;
+  };
+}
+
+/** What the application's plugin reads and writes, without a way over the network. */
+export function pluginClient(conversations: Conversations): PluginClient {
+  const reply = async <Data>(signal: AbortSignal | undefined, data: Data | undefined) => {
+    signal?.throwIfAborted();
+    return data === undefined
+      ? { error: { name: 'NotFoundError' }, response: { status: 404 } }
+      : { data, response: { status: 200 } };
+  };
+  return {
+    session: {
+      get: ({ sessionID, signal }) => reply(signal, conversations.session(sessionID)),
+      async update({ sessionID, permission = [], signal }) {
+        signal?.throwIfAborted();
+        const rules = [...(conversations.session(sessionID)?.permission ?? []), ...permission];
+        return reply(signal, conversations.change(sessionID, { permission: rules }));
+      },
+      message: ({ sessionID, messageID, signal }) =>
+        reply(
+          signal,
+          conversations.entries(sessionID).find(({ info }) => info.id === messageID),
+        ),
+    },
   };
 }

@@ -3,10 +3,10 @@ import type { Routes } from '../../local-server.ts';
 import type { Conversations } from '../conversations/conversations.ts';
 import { forkConversation } from '../conversations/fork-conversation.ts';
 import type { PermissionDesk } from '../permissions/permission-desk.ts';
-import type { QuestionDesk } from '../questions/question-desk.ts';
+import type { QuestionDesk } from '../tools/question-desk.ts';
 import type { Turns } from '../turns/turns.ts';
-import { metadataSchema, textPartSchema } from './part-schemas.ts';
 import { answer, busy, directoryOf, done, notFound, withBody, withSession } from './replies.ts';
+import { metadataSchema, textPartSchema } from './turn-routes.ts';
 
 interface ConversationRoutesDeps {
   readonly conversations: Conversations;

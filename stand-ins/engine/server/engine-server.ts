@@ -1,24 +1,23 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { join } from 'node:path';
 import { type LocalServer, type Routes, startLocalServer } from '../../local-server.ts';
-import { readConfiguration } from '../configuration/read-configuration.ts';
+import { readConfiguration } from '../configuration/engine-configuration.ts';
 import { createConversations } from '../conversations/conversations.ts';
 import { addExampleConversations, type ExampleConversations } from '../conversations/example-conversations.ts';
-import { createPermissionDesk } from '../permissions/create-permission-desk.ts';
+import { createPermissionDesk } from '../permissions/permission-desk.ts';
 import { loadPlugins } from '../plugins/load-plugins.ts';
+import { pluginClient } from '../plugins/plugin-hooks.ts';
 import { BASIC_AUTH_USER, ENGINE_VERSION } from '../protocol.ts';
-import { createQuestionDesk } from '../questions/create-question-desk.ts';
-import { connectToolServers } from '../tool-servers/connect-tool-servers.ts';
-import { createToolbox } from '../tools/create-toolbox.ts';
+import { connectToolServers } from '../tool-servers/tool-servers.ts';
+import { createQuestionDesk } from '../tools/question-desk.ts';
+import { createToolbox } from '../tools/toolbox.ts';
 import { createAnswering } from '../turns/answer-question.ts';
 import { subtaskTool } from '../turns/subtask-tool.ts';
 import { createTurns, type Turns } from '../turns/turns.ts';
 import { conversationRoutes } from './conversation-routes.ts';
-import { deskRoutes } from './desk-routes.ts';
 import { createEventFeed } from './event-feed.ts';
-import { pluginClient } from './plugin-client.ts';
 import { answer, directoryOf, done, notFound } from './replies.ts';
-import { turnRoutes } from './turn-routes.ts';
+import { deskRoutes, turnRoutes } from './turn-routes.ts';
 
 interface EngineServerOptions {
   readonly port: number;
@@ -30,7 +29,7 @@ interface EngineServerOptions {
 
 /**
  * The whole engine, put together. What the application may ask of it stands in the routes, here and in the files beside
- * this one; what it is told stands in engine-events.ts.
+ * this one; what it is told stands in event-feed.ts.
  */
 export async function startEngineServer(options: EngineServerOptions): Promise<LocalServer> {
   const { port, password, dataFolder, environment, examples } = options;

@@ -1,8 +1,53 @@
 import type { ServerResponse } from 'node:http';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Stream } from '../../local-server.ts';
+import type { Message, MessageError, Part, Session } from '../conversations/conversation.ts';
 import { identifier } from '../conversations/identifier.ts';
-import type { EventProperties, EventType } from './engine-events.ts';
+import type { PermissionRequest, PermissionResponse } from '../permissions/permission-desk.ts';
+import type { QuestionRequest } from '../tools/question-desk.ts';
+import type { SessionStatus } from '../turns/turns.ts';
+
+/**
+ * All that the application is told, by the type of the event. A turn begins with the status "busy" and ends with the
+ * status "idle" and `session.idle`; `session.error` stands before these two when it failed or was stopped. In between,
+ * each step of the model is a message: told before any of its parts, and with `time.completed` once they have all ended.
+ */
+interface EngineEvents {
+  'session.created': { readonly info: Session };
+  'session.updated': { readonly info: Session };
+  'session.deleted': { readonly info: Session };
+  'session.status': { readonly status: SessionStatus | { readonly type: 'idle' } };
+  'session.idle': object;
+  'session.error': { readonly error: MessageError };
+
+  'message.updated': { readonly info: Message };
+  'message.removed': { readonly messageID: string };
+  /** The whole part, at its beginning and at each change but the growth of its text. */
+  'message.part.updated': { readonly part: Part };
+  /** What a text has grown by. */
+  'message.part.delta': {
+    readonly messageID: string;
+    readonly partID: string;
+    readonly field: 'text';
+    readonly delta: string;
+  };
+  'message.part.removed': { readonly messageID: string; readonly partID: string };
+
+  /** A call stands still until the person answers. */
+  'permission.asked': PermissionRequest;
+  /** Also when nobody waits for the answer any more. */
+  'permission.replied': { readonly requestID: string; readonly reply: PermissionResponse };
+  'question.asked': QuestionRequest;
+  'question.replied': { readonly requestID: string; readonly answers: readonly (readonly string[])[] };
+  'question.rejected': { readonly requestID: string };
+}
+
+export type EventType = keyof EngineEvents;
+
+/** The application files an event under its `sessionID`, and looks for it nowhere else. */
+export type EventProperties<Type extends EventType> = { readonly sessionID: string } & {
+  readonly [Name in keyof EngineEvents[Type]]: EngineEvents[Type][Name];
+};
 
 /** The application expects something at least every ten seconds. */
 const SIGN_OF_LIFE_MS = 8000;

@@ -4,6 +4,7 @@ import type { RequestOptions } from '@modelcontextprotocol/sdk/shared/protocol.j
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import {
   type CallToolResult,
+  type ContentBlock,
   ErrorCode,
   McpError,
   type Tool,
@@ -12,10 +13,10 @@ import {
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { messageOf } from '../../../src/shared/message-of.ts';
 import type { ConfiguredToolServer } from '../configuration/engine-configuration.ts';
+import type { FileContent } from '../conversations/conversation.ts';
 import { ENGINE_VERSION } from '../protocol.ts';
-import type { EngineTool } from '../tools/engine-tool.ts';
+import type { EngineTool, ToolAnswer } from '../tools/engine-tool.ts';
 import { patientFetch } from './patient-fetch.ts';
-import { toolAnswer } from './tool-answer.ts';
 
 /** For greeting a server and reading its list; calls have the configuration's own limit. */
 const CONNECT_LIMIT_MS = 20_000;
@@ -156,4 +157,26 @@ function callFault(id: string, error: unknown): Error {
     error instanceof McpError ? `${id} timed out` : `The server of ${id} could not be reached: ${messageOf(error)}`;
   const advice = 'Before you repeat an action, check whether it happened; otherwise go on without it.';
   return new Error(`${reason}. ${advice}`, { cause: error });
+}
+
+/** A result that tells of a failure fails the call, with the server's own words. */
+function toolAnswer({ content, structuredContent, isError }: CallToolResult): ToolAnswer {
+  const output = content.map(textOf).filter(Boolean).join('\n');
+  if (isError) throw new Error(output || 'The tool failed and did not say why.');
+  const attachments = content.flatMap(attachmentOf);
+  return {
+    output: output || (structuredContent ? JSON.stringify(structuredContent) : ''),
+    ...(attachments.length > 0 && { attachments }),
+  };
+}
+
+function textOf(block: ContentBlock): string {
+  if (block.type === 'text') return block.text;
+  if (block.type === 'resource') return 'text' in block.resource ? block.resource.text : block.resource.uri;
+  return block.type === 'resource_link' ? `${block.name}: ${block.uri}` : '';
+}
+
+function attachmentOf(block: ContentBlock): readonly FileContent[] {
+  if (block.type !== 'image') return [];
+  return [{ type: 'file', mime: block.mimeType, url: `data:${block.mimeType};base64,${block.data}` }];
 }

@@ -7,7 +7,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { ToolCall } from '../tools/engine-tool.ts';
-import { connectToolServers } from './connect-tool-servers.ts';
+import { connectToolServers } from './tool-servers.ts';
 
 const SECRET = 'x-secret';
 

@@ -1,27 +1,15 @@
+import { execFile } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
-import { dirname, isAbsolute } from 'node:path';
+import { delimiter, dirname, isAbsolute, join } from 'node:path';
 import { z } from 'zod';
-import { defineTool } from './define-tool.ts';
-import { fileFault } from './file-fault.ts';
+import { defineTool } from './engine-tool.ts';
 import { enter, type Place } from './place.ts';
-import { searchLines } from './ripgrep.ts';
+import { fileFault } from './text-file.ts';
 
 const MAX_ENTRIES = 500;
 const MAX_LINE_CHARS = 400;
-
 const folder = z.string().min(1).default('.').describe("The folder to look in; the chat's own folder without it");
-
-const listed = (lines: readonly string[], isCut: boolean, nothing: string) =>
-  lines.length === 0 ? nothing : lines.join('\n') + (isCut ? '\n(There is more. Narrow the search.)' : '');
-
-/** The program itself finds nothing in a place that isn't there. */
-async function search({ path, name }: Place, args: readonly string[], abort: AbortSignal) {
-  const found = await stat(path).catch((error: unknown) => {
-    throw fileFault(name, error);
-  });
-  const folder = found.isDirectory() ? path : dirname(path);
-  return searchLines({ folder, args: [...args, '--', path], maxLines: MAX_ENTRIES, abort });
-}
 
 export const listTool = defineTool({
   id: 'list',
@@ -68,3 +56,61 @@ export const grepTool = defineTool({
     return { title: pattern, output: listed(lines, isCut, `Nothing fits ${pattern}.`) };
   },
 });
+
+const listed = (lines: readonly string[], isCut: boolean, nothing: string) =>
+  lines.length === 0 ? nothing : lines.join('\n') + (isCut ? '\n(There is more. Narrow the search.)' : '');
+
+/** The program itself finds nothing in a place that isn't there. */
+async function search({ path, name }: Place, args: readonly string[], abort: AbortSignal) {
+  const found = await stat(path).catch((error: unknown) => {
+    throw fileFault(name, error);
+  });
+  const folder = found.isDirectory() ? path : dirname(path);
+  return searchLines({ folder, args: [...args, '--', path], maxLines: MAX_ENTRIES, abort });
+}
+
+const PROGRAM = process.platform === 'win32' ? 'rg.exe' : 'rg';
+const MAX_OUTPUT_BYTES = 1024 * 1024;
+
+interface Search {
+  /** From here the patterns for files count. */
+  readonly folder: string;
+  readonly args: readonly string[];
+  readonly maxLines: number;
+  readonly abort: AbortSignal;
+}
+
+/** The lines that the search program writes; those past the limit are dropped. */
+async function searchLines({ folder, args, maxLines, abort }: Search) {
+  const program = findProgram();
+  const output = await new Promise<string>((done, failed) => {
+    const options = { cwd: folder, signal: abort, maxBuffer: MAX_OUTPUT_BYTES };
+    execFile(program, ['--no-config', '--no-messages', ...args], options, (error, stdout, stderr) => {
+      if (abort.aborted) failed(abort.reason);
+      // It also ends with an error when nothing fits, when a file can't be opened and when it is cut short.
+      else if (error && stderr.trim()) failed(new Error(`The search failed. Correct the pattern. ${stderr.trim()}`));
+      else done(stdout);
+    });
+  });
+  const lines = output.split('\n').filter(Boolean);
+  return { lines: lines.slice(0, maxLines), isCut: lines.length > maxLines };
+}
+
+/** Looked for here, since Windows would first take a program of that name from the working folder. */
+function findProgram(): string {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => isAbsolute(folder));
+  const program = folders.map((folder) => join(folder, PROGRAM)).find(isExecutable);
+  if (program) return program;
+  throw new Error(
+    'The search program ripgrep (rg) is missing on this computer. Go on with list and read, and tell the person.',
+  );
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

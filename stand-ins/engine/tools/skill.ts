@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { z } from 'zod';
 import type { EngineConfiguration } from '../configuration/engine-configuration.ts';
-import { defineTool } from './define-tool.ts';
+import { defineTool } from './engine-tool.ts';
 
 export const skillTool = (configuration: Pick<EngineConfiguration, 'skills'>) =>
   defineTool({

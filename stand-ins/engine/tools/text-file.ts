@@ -4,7 +4,6 @@ import { access, chmod, mkdir, readFile, rename, rm, stat, writeFile } from 'nod
 import { dirname, join } from 'node:path';
 import { strictUtf8 } from '../../../src/contract/utf8.ts';
 import { createLanes } from '../../../src/shared/lanes.ts';
-import { fileFault } from './file-fault.ts';
 import type { Place } from './place.ts';
 
 const MAX_FILE_BYTES = 50 * 1024 * 1024;
@@ -55,4 +54,24 @@ const inLane = createLanes();
 /** The calls of one step run side by side, and none may undo what another has just written to the same file. */
 export function inTurn<Value>({ path }: Place, change: () => Promise<Value>): Promise<Value> {
   return inLane(path, change);
+}
+
+const NO_FOLDER = 'leads to a file where a folder is needed. Look for the right path with list or glob.';
+
+const ADVICE: Readonly<Record<string, string>> = {
+  ENOENT: 'does not exist. Look for the right path with list or glob.',
+  ENOTDIR: NO_FOLDER,
+  EEXIST: NO_FOLDER,
+  EISDIR: 'is a folder. See what it holds with list.',
+  EACCES: "can't be opened: permission denied. Tell the person; only they can change that.",
+  EPERM: "can't be opened: permission denied. Tell the person; only they can change that.",
+  EROFS: "can't be changed: permission denied on a read-only disk. Write to another folder.",
+  ENAMETOOLONG: 'has too long a name. Choose a shorter one.',
+  ENOSPC: "can't be written: the disk is full. Tell the person.",
+};
+
+/** What the file system refused, in words that the model can act on. */
+export function fileFault(name: string, error: unknown): unknown {
+  const advice = error instanceof Error && 'code' in error ? ADVICE[String(error.code)] : undefined;
+  return advice ? new Error(`${name} ${advice}`, { cause: error }) : error;
 }

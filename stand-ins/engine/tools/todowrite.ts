@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { defineTool } from './define-tool.ts';
+import { defineTool } from './engine-tool.ts';
 
 const todoSchema = z.object({
   content: z.string().min(1).describe('What is to be done, in the words of the person'),

@@ -15,15 +15,13 @@ import { dirname, join } from 'node:path';
 import { rgPath } from '@vscode/ripgrep';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-import { createQuestionDesk } from '../questions/create-question-desk.ts';
-import { editTool } from './edit.ts';
+import { editTool, writeTool } from './edit-files.ts';
 import type { EngineTool, PermissionQuestion, ToolCall } from './engine-tool.ts';
-import { questionTool } from './question.ts';
-import { readTool } from './read.ts';
+import { createQuestionDesk, questionTool } from './question-desk.ts';
+import { readTool } from './read-file.ts';
 import { globTool, grepTool, listTool } from './search-files.ts';
 import { skillTool } from './skill.ts';
 import { webfetchTool, websearchTool } from './web.ts';
-import { writeTool } from './write.ts';
 
 let folder = '';
 let asked: PermissionQuestion[] = [];
@@ -110,7 +108,7 @@ test.each<[string, EngineTool, JsonObject, RegExp]>([
   await expect(run(tool, args)).rejects.toThrow(words);
 });
 
-test('nothing outside the folder is touched unasked, by whatever road', async () => {
+test('nothing outside the folder is touched unasked, by whatever path', async () => {
   symlinkSync(folder, at('up'));
   symlinkSync(join(folder, 'not-yet.md'), at('draft.md'));
   for (const filePath of ['../outside.md', join(folder, 'outside.md'), 'up/outside.md', 'draft.md']) {

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { findByWords } from '../../find-by-words.ts';
-import { defineTool } from './define-tool.ts';
+import { defineTool } from './engine-tool.ts';
 import { fetchPage } from './fetch-page.ts';
-import { PRACTICE_PAGES } from './practice-pages.ts';
 
 const MAX_PAGE_CHARS = 60_000;
 
@@ -49,3 +48,57 @@ export const websearchTool = defineTool({
     return { title: query, output: JSON.stringify({ results, note }, null, 2) };
   },
 });
+
+/** All that the practice engine's web search knows. */
+const PRACTICE_PAGES = [
+  {
+    url: 'https://www.cbr.ru/currency_base/daily/',
+    title: 'Официальные курсы валют Банка России',
+    summary: 'Курс доллара, евро, юаня и других валют к рублю на каждый день.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Налог_на_добавленную_стоимость',
+    title: 'Налог на добавленную стоимость',
+    summary: 'НДС: ставки, расчёт налога, вычеты и отчётность.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Договор',
+    title: 'Договор',
+    summary: 'Заключение, условия, изменение и расторжение договора между сторонами.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Трудовой_договор',
+    title: 'Трудовой договор',
+    summary: 'Соглашение работника и работодателя: условия труда, зарплата, отпуск, увольнение.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Доверенность',
+    title: 'Доверенность',
+    summary: 'Как оформить доверенность, срок действия, отмена и передоверие.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Бухгалтерский_учёт',
+    title: 'Бухгалтерский учёт',
+    summary: 'Баланс, проводки, план счетов и бухгалтерская отчётность компании.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Инфляция',
+    title: 'Инфляция',
+    summary: 'Рост цен, его причины, измерение и индекс потребительских цен.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Управление_проектами',
+    title: 'Управление проектами',
+    summary: 'План, сроки, бюджет, риски и команда проекта.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Маркетинг',
+    title: 'Маркетинг',
+    summary: 'Изучение рынка и клиентов, реклама, продажи и продвижение.',
+  },
+  {
+    url: 'https://ru.wikipedia.org/wiki/Электронная_таблица',
+    title: 'Электронная таблица',
+    summary: 'Таблицы, формулы, ячейки и диаграммы: как устроены Excel и похожие программы.',
+  },
+] as const;

@@ -6,12 +6,12 @@ import { rulesOf } from '../permissions/permission-rules.ts';
 import type { ToolServers } from '../tool-servers/tool-servers.ts';
 import type { Toolbox } from '../tools/toolbox.ts';
 import { type AskModelDeps, askModel } from './ask-model.ts';
-import { askedAgain, forSummary, GO_ON, SUMMARY_REQUEST, SUMMARY_SYSTEM } from './compaction.ts';
+import { askedAgain, forSummary, GO_ON, SUMMARY_REQUEST, SUMMARY_SYSTEM } from './conversation-summary.ts';
 import { ModelFailure } from './model-failure.ts';
+import { seenByModel } from './model-messages.ts';
 import { type RunCallsDeps, runCalls } from './run-calls.ts';
-import { seenByModel } from './seen-by-model.ts';
 import { systemText } from './system-text.ts';
-import type { Question, Turn } from './turn.ts';
+import type { Question, Turn } from './turns.ts';
 import { WrittenAnswer } from './written-answer.ts';
 
 export interface AnsweringDeps extends AskModelDeps, RunCallsDeps {

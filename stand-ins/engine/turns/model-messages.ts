@@ -1,6 +1,13 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { decodeDataUrl } from '../../../src/shared/data-url.ts';
-import { type Entry, type FileContent, isAnswer, type Part, type PartOf } from '../conversations/conversation.ts';
+import {
+  type AssistantMessage,
+  type Entry,
+  type FileContent,
+  isAnswer,
+  type Part,
+  type PartOf,
+} from '../conversations/conversation.ts';
 
 const COMPACTED = 'The conversation so far was summed up to save room. What follows is the summary.';
 const CUT_OFF = 'This call was cut off and has no result.';
@@ -9,6 +16,26 @@ const CUT_OFF = 'This call was cut off and has no result.';
 export function modelMessages(entries: readonly Entry[], inputs: ReadonlySet<string>): readonly JsonObject[] {
   return entries.flatMap((entry) => (isAnswer(entry) ? answerMessages(entry, inputs) : question(entry, inputs)));
 }
+
+/** What the model is shown of a conversation: once it was compacted, the summary stands for what came before. */
+export function seenByModel(entries: readonly Entry[]): readonly Entry[] {
+  const summaries = new Map(entries.filter(isWrittenSummary).map((summary) => [summary.info.parentID, summary]));
+  const last = entries.findLastIndex((entry) => compactionIn(entry) && summaries.has(entry.info.id));
+  const request = entries[last];
+  if (!request) return entries.filter(isTalk);
+  const tail = entries.findIndex(({ info }) => info.id === compactionIn(request)?.tail_start_id);
+  return [request, summaries.get(request.info.id)!, ...entries.slice(tail === -1 ? last : tail).filter(isTalk)];
+}
+
+function compactionIn({ parts }: Entry): PartOf<'compaction'> | undefined {
+  return parts.find((part) => part.type === 'compaction');
+}
+
+function isWrittenSummary(entry: Entry): entry is Entry<AssistantMessage> {
+  return isAnswer(entry) && entry.info.summary === true && Boolean(entry.info.finish) && !entry.info.error;
+}
+
+const isTalk = (entry: Entry) => !compactionIn(entry) && !(isAnswer(entry) && entry.info.summary);
 
 function question({ parts }: Entry, inputs: ReadonlySet<string>): readonly JsonObject[] {
   const content = parts.flatMap((part) => questionContent(part, inputs));

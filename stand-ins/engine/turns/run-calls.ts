@@ -4,7 +4,7 @@ import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Session, ToolState } from '../conversations/conversation.ts';
 import type { Conversations } from '../conversations/conversations.ts';
 import { type PermissionDesk, PermissionRefused } from '../permissions/permission-desk.ts';
-import type { PermissionRule } from '../permissions/permission-rule.ts';
+import type { PermissionRule } from '../permissions/permission-rules.ts';
 import type { Plugins } from '../plugins/plugin-hooks.ts';
 import type { EngineTool, ToolAnswer, ToolCall } from '../tools/engine-tool.ts';
 import { abortedState, type WrittenCall } from './written-answer.ts';

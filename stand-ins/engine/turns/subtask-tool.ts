@@ -2,8 +2,7 @@ import { z } from 'zod';
 import type { EngineConfiguration } from '../configuration/engine-configuration.ts';
 import { isAnswer, type Session } from '../conversations/conversation.ts';
 import type { Conversations } from '../conversations/conversations.ts';
-import { defineTool } from '../tools/define-tool.ts';
-import type { EngineTool, ToolCall } from '../tools/engine-tool.ts';
+import { defineTool, type EngineTool, type ToolCall } from '../tools/engine-tool.ts';
 import type { Turns } from './turns.ts';
 
 /** The application finds the chat of a subtask over this many steps and no more. */

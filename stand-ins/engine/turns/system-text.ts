@@ -1,6 +1,5 @@
 import type { Agent, EngineConfiguration } from '../configuration/engine-configuration.ts';
-import type { PermissionRule } from '../permissions/permission-rule.ts';
-import { actionFor } from '../permissions/permission-rules.ts';
+import { actionFor, type PermissionRule } from '../permissions/permission-rules.ts';
 import type { ToolServers } from '../tool-servers/tool-servers.ts';
 
 interface SystemTextInput {

@@ -3,13 +3,33 @@ import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Entry, MessageError, ModelName, PartContent, UserMessage } from '../conversations/conversation.ts';
 import { type Conversations, UNTITLED } from '../conversations/conversations.ts';
 import { saveUserMessage } from '../conversations/save-user-message.ts';
-import { titleOfQuestion } from '../conversations/title-of-question.ts';
-import type { EventProperties, EventType } from '../server/engine-events.ts';
-import type { EventFeed } from '../server/event-feed.ts';
+import type { EventFeed, EventProperties, EventType } from '../server/event-feed.ts';
 import { AnswerFailed, type Answering } from './answer-question.ts';
-import type { Question, SessionStatus, Turn } from './turn.ts';
 
-export interface Prompt extends Pick<Question, 'model' | 'agent' | 'system' | 'tools'> {
+export type SessionStatus =
+  | { readonly type: 'busy' }
+  /** The step failed and is tried again at `next`. */
+  | { readonly type: 'retry'; readonly attempt: number; readonly message: string; readonly next: number };
+
+/** The work on one conversation, from its first question until nothing waits any more. */
+export interface Turn {
+  readonly sessionID: string;
+  /** Raised when the person stops it: everything that waits or runs for the turn ends at once. */
+  readonly signal: AbortSignal;
+  report(status: SessionStatus): void;
+}
+
+export interface Question extends Entry<UserMessage> {
+  readonly model: ModelName;
+  /** The default agent without a name. */
+  readonly agent?: string | undefined;
+  /** What the application tells the model with this question. */
+  readonly system?: string | undefined;
+  /** Tools that are switched on or off, in place of what the question before said. */
+  readonly tools?: Readonly<Record<string, boolean>> | undefined;
+}
+
+interface Prompt extends Pick<Question, 'model' | 'agent' | 'system' | 'tools'> {
   readonly parts: readonly PartContent[];
 }
 
@@ -150,4 +170,20 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
     },
     statuses: () => Object.fromEntries([...running].map(([id, { status }]) => [id, status])),
   };
+}
+
+const LONGEST = 50;
+const GREETING = /^(?:привет|здравствуйте|здравствуй|добрый день|доброе утро|добрый вечер)[\s!,.)]+(?=\S)/iu;
+const MARKUP = /^[#>*\-\s]+/;
+
+/** A few words that a person finds a conversation by; null when the question has none. */
+function titleOfQuestion(parts: readonly PartContent[]): string | null {
+  // What the application writes for the model, such as the skills to use, stands before the person's own words.
+  const words = parts.findLast((part) => part.type === 'text' && !part.synthetic && part.text.trim() !== '');
+  const file = parts.find((part) => part.type === 'file' && part.filename);
+  const text = words?.type === 'text' ? words.text : file?.type === 'file' ? file.filename! : '';
+  const line = text.trim().split('\n', 1)[0]!.replace(MARKUP, '').replace(GREETING, '').replace(/\s+/g, ' ');
+  const short = line.length <= LONGEST ? line : `${line.slice(0, LONGEST).replace(/\s+\S*$/, '')}…`;
+  const title = short.replace(/[\s.,:;]+(?=…?$)/, '');
+  return title === '' ? null : title[0]!.toUpperCase() + title.slice(1);
 }

@@ -1,8 +1,6 @@
 import type { FolderEntry } from '../../drawing/file-browser.ts';
 import { createTypeAhead } from '../type-ahead.ts';
 import { element } from './element.ts';
-import { createEntryFormat } from './entry-format.ts';
-import { entryIcon } from './entry-icon.ts';
 
 interface EntryListOptions {
   readonly language: string;
@@ -13,7 +11,7 @@ interface EntryListOptions {
   readonly onOpened: (entry: FolderEntry) => void;
 }
 
-export interface EntryList {
+interface EntryList {
   readonly element: HTMLElement;
   show(entries: readonly FolderEntry[]): void;
   selected(): readonly FolderEntry[];
@@ -106,4 +104,36 @@ export function createEntryList({ language, many, emptyText, onSelected, onOpene
       return true;
     },
   };
+}
+
+const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'] as const;
+
+/** Writes sizes and times of files in the given language. */
+function createEntryFormat(language: string) {
+  const time = new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeStyle: 'short' });
+  const sizes = UNITS.map(
+    (unit) =>
+      new Intl.NumberFormat(language, { style: 'unit', unit, unitDisplay: 'short', maximumSignificantDigits: 3 }),
+  );
+  return {
+    time: (milliseconds: number) => time.format(milliseconds),
+    size(bytes: number) {
+      const step = Math.min(sizes.length - 1, Math.floor(Math.log(Math.max(1, bytes)) / Math.log(1000)));
+      return sizes[step]!.format(bytes / 1000 ** step);
+    },
+  };
+}
+
+const SVG = 'http://www.w3.org/2000/svg';
+const FOLDER = 'M3 18V6a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1V18a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z';
+const FILE = 'M14 3H7a1 1 0 0 0-1 1v16a1 1 0 0 0 1 1h10a1 1 0 0 0 1-1V7zM14 3v4h4';
+
+function entryIcon(isFolder: boolean): SVGElement {
+  const icon = document.createElementNS(SVG, 'svg');
+  icon.setAttribute('viewBox', '0 0 24 24');
+  icon.setAttribute('class', isFolder ? 'folder' : 'file');
+  const outline = document.createElementNS(SVG, 'path');
+  outline.setAttribute('d', isFolder ? FOLDER : FILE);
+  icon.append(outline);
+  return icon;
 }

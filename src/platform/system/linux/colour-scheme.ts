@@ -1,7 +1,7 @@
 import type { Dispose } from '../../listeners.ts';
 import { outputOf } from '../run-program.ts';
-import type { SessionBus } from './dbus/session-bus.ts';
-import type { BusValue, Variant } from './dbus/wire-format.ts';
+import type { SessionBus } from './session-bus.ts';
+import type { BusValue, Variant } from './wire-format.ts';
 
 const SETTINGS = {
   destination: 'org.freedesktop.portal.Desktop',

@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url';
 import type { Dispose } from '../../listeners.ts';
-import type { FileDialogRequest, ShowFileDialog } from '../file-dialogs.ts';
-import type { SessionBus } from './dbus/session-bus.ts';
-import type { BusValue, Variant } from './dbus/wire-format.ts';
+import type { FileDialogRequest, ShowFileDialog } from '../system.ts';
+import type { SessionBus } from './session-bus.ts';
+import type { BusValue, Variant } from './wire-format.ts';
 
 const PORTAL = { destination: 'org.freedesktop.portal.Desktop', path: '/org/freedesktop/portal/desktop' };
 const CHOOSER = { ...PORTAL, interface: 'org.freedesktop.portal.FileChooser' };

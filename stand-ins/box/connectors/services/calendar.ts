@@ -1,8 +1,6 @@
 import { refusal, success } from '../../../../src/shared/result.ts';
 import { newIdentifier } from '../../storage/new-identifier.ts';
-import { type Caller, type OutsideService, textInputs } from './outside-service.ts';
-import { readDay } from './read-day.ts';
-import { recordsOf } from './service-records.ts';
+import { type Caller, type OutsideService, readDay, recordsOf, textInputs } from './practice-service.ts';
 
 interface Meeting {
   readonly title: string;

@@ -1,7 +1,6 @@
 import { refusal, success } from '../../../../src/shared/result.ts';
 import { findByWords } from '../../../find-by-words.ts';
-import { type OutsideService, textInputs } from './outside-service.ts';
-import { recordsOf } from './service-records.ts';
+import { type OutsideService, recordsOf, textInputs } from './practice-service.ts';
 
 interface Deal {
   readonly client: string;

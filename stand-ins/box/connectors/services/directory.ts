@@ -1,7 +1,6 @@
 import { success } from '../../../../src/shared/result.ts';
 import { findByWords } from '../../../find-by-words.ts';
-import { type OutsideService, textInputs } from './outside-service.ts';
-import { readDay } from './read-day.ts';
+import { type OutsideService, readDay, textInputs } from './practice-service.ts';
 
 const EMPLOYEES = [
   { name: 'Вера Климова', position: 'Бухгалтер', department: 'Финансы', phone: '201' },

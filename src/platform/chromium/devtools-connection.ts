@@ -1,0 +1,157 @@
+import type { Readable, Writable } from 'node:stream';
+import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+import { createListeners, type Dispose, type Listeners, throwApart } from '../listeners.ts';
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
+/** One conversation with Chromium: about the whole browser, or about one page. */
+export interface ProtocolSession {
+  /** Fails when Chromium refuses the command and when the conversation ends before the answer. */
+  send<Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ): Promise<Commands[Method]['returnType']>;
+  on<Event extends keyof Events>(event: Event, listener: (...payload: Events[Event]) => void): Dispose;
+  onClosed(listener: () => void): Dispose;
+}
+
+export interface ProtocolConnection {
+  /** About the whole browser. */
+  readonly browser: ProtocolSession;
+  /** About the target that was attached under this id, flattened into the same pipe. */
+  session(id: string): ProtocolSession;
+}
+
+/** Chromium drops the whole connection, without a word, when one message is longer. */
+const MESSAGE_LIMIT_BYTES = 100 * 1024 * 1024;
+const END_OF_MESSAGE = 0;
+
+interface IncomingMessage {
+  readonly id?: number;
+  readonly sessionId?: string;
+  readonly method?: string;
+  readonly params?: unknown;
+  readonly result?: unknown;
+  readonly error?: { readonly message: string; readonly data?: string };
+}
+
+interface WaitingCommand {
+  readonly method: string;
+  readonly resolve: (result: never) => void;
+  readonly reject: (error: Error) => void;
+}
+
+interface Conversation {
+  readonly session: ProtocolSession;
+  take(message: IncomingMessage): void;
+  close(): void;
+}
+
+/** The DevTools protocol over the pair of pipes that `--remote-debugging-pipe` asks for. */
+export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): ProtocolConnection {
+  const conversations = new Map<string, Conversation>();
+  let lastId = 0;
+  let closed = false;
+
+  const converse = (sessionId: string): Conversation => {
+    const known = conversations.get(sessionId);
+    if (known) return known;
+    const conversation = createConversation((method, params) => {
+      const id = ++lastId;
+      const text = JSON.stringify({ id, method, params, ...(sessionId && { sessionId }) });
+      // Three bytes a character at most: short texts need no counting.
+      if (text.length * 3 > MESSAGE_LIMIT_BYTES && Buffer.byteLength(text) >= MESSAGE_LIMIT_BYTES) {
+        throw new Error(`${method}: the message is longer than Chromium takes`);
+      }
+      toBrowser.write(text);
+      toBrowser.write('\0');
+      return id;
+    });
+    if (closed) conversation.close();
+    else conversations.set(sessionId, conversation);
+    return conversation;
+  };
+
+  const browser = converse('');
+  browser.session.on('Target.detachedFromTarget', ({ sessionId }) => {
+    conversations.get(sessionId)?.close();
+    conversations.delete(sessionId);
+  });
+
+  readMessages(fromBrowser, (text) => {
+    const message = JSON.parse(text) as IncomingMessage;
+    conversations.get(message.sessionId ?? '')?.take(message);
+  });
+  const close = () => {
+    closed = true;
+    for (const conversation of [...conversations.values()].reverse()) conversation.close();
+    conversations.clear();
+  };
+  fromBrowser.once('close', close);
+  // A broken pipe is told by the reading end, too.
+  fromBrowser.on('error', () => {});
+  toBrowser.on('error', () => {});
+
+  return { browser: browser.session, session: (id) => converse(id).session };
+}
+
+function createConversation(write: (method: string, params: unknown) => number): Conversation {
+  const waiting = new Map<number, WaitingCommand>();
+  const events = new Map<string, Listeners<unknown>>();
+  const closings = createListeners(throwApart);
+  let closed = false;
+
+  const session: ProtocolSession = {
+    send: (method, ...params) =>
+      new Promise((resolve, reject) => {
+        if (closed) throw new Error(`${method}: Chromium has closed this conversation`);
+        waiting.set(write(method, params[0]), { method, resolve, reject });
+      }),
+    on(event, listener) {
+      const listeners = events.get(event) ?? createListeners<unknown>(throwApart);
+      events.set(event, listeners);
+      return listeners.add(listener as (payload: unknown) => void);
+    },
+    onClosed: closings.add,
+  };
+
+  return {
+    session,
+    take({ id, method, params, result, error }) {
+      if (id === undefined) {
+        events.get(method ?? '')?.tell(params);
+        return;
+      }
+      const command = waiting.get(id);
+      waiting.delete(id);
+      if (error)
+        command?.reject(new Error(`${command.method}: ${error.message}${error.data ? ` (${error.data})` : ''}`));
+      else command?.resolve(result as never);
+    },
+    close() {
+      if (closed) return;
+      closed = true;
+      for (const { method, reject } of waiting.values())
+        reject(new Error(`${method}: Chromium ended before it answered`));
+      waiting.clear();
+      closings.tell();
+    },
+  };
+}
+
+/** Messages come apart in pieces of 64 KB: each is joined and decoded once, when it is whole. */
+function readMessages(pipe: Readable, take: (text: string) => void): void {
+  let pieces: Buffer[] = [];
+  pipe.on('data', (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(END_OF_MESSAGE); end >= 0; end = chunk.indexOf(END_OF_MESSAGE, start)) {
+      const last = chunk.subarray(start, end);
+      start = end + 1;
+      const message = pieces.length > 0 ? Buffer.concat([...pieces, last]) : last;
+      pieces = [];
+      take(message.toString('utf8'));
+    }
+    if (start < chunk.length) pieces.push(chunk.subarray(start));
+  });
+}

@@ -1,9 +1,0 @@
-import type { Look } from '../../drawing/look.ts';
-import { openLayer } from '../layer.ts';
-import styles from './dialog.css?inline';
-
-/** Keeps the page from being used while one of the system's dialogs belongs to it. */
-export function openCover(look: Look) {
-  const { close } = openLayer({ look, styles, onKey: (press) => press.preventDefault() });
-  return { close };
-}

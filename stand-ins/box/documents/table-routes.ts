@@ -1,0 +1,94 @@
+import { z } from 'zod';
+import { documentExtensionOf } from '../../../src/contract/documents.ts';
+import {
+  FILE_PREPARE_WAIT_MAX_MS,
+  THREAD_TABLES_FILES_MAX,
+  type ThreadTable,
+  type ThreadTablesView,
+  threadTablesViewSchema,
+} from '../../../src/contract/file-preparation.ts';
+import { FILE_LIBRARY_PATH, fileIdSchema } from '../../../src/contract/files.ts';
+import type { Routes } from '../../local-server.ts';
+import type { BoxParts } from '../box-parts.ts';
+import { createStoredFiles, type StoredFile } from '../files/stored-files.ts';
+import { readText, tablePassport } from './convert-document.ts';
+import { readCsv } from './read-csv.ts';
+
+const questionSchema = z.object({
+  files: z
+    .string()
+    .transform((ids) => ids.split(','))
+    .pipe(z.array(fileIdSchema).max(THREAD_TABLES_FILES_MAX)),
+  waitMs: z.coerce.number().int().min(0).max(FILE_PREPARE_WAIT_MAX_MS).default(0),
+});
+
+/** The CSV files of one question are taken for the parts of one table. */
+export function tableRoutes(parts: BoxParts): Routes {
+  const files = createStoredFiles(parts);
+  const joined = new Map<string, ThreadTable>();
+
+  const csvFile = (personId: string, fileId: string) => {
+    const file = files.findInUse(personId, fileId);
+    return file && documentExtensionOf(file.name) === '.csv' ? file : [];
+  };
+
+  const join = (partsKey: string, found: readonly StoredFile[]): ThreadTable => {
+    const title = titleOfParts(found.map(({ name }) => name));
+    const contents = found.map(({ name, sha256 }) => ({ name, bytes: parts.blobs.get(sha256) }));
+    const fileIds = found.map(({ id }) => id);
+    return { title, partsKey, parts: found.length, fileIds, ...joinTables(title, contents) };
+  };
+
+  return {
+    [`GET ${FILE_LIBRARY_PATH}/threads/{threadId}/tables`]: parts.routes.forPeople(
+      { query: questionSchema, answer: threadTablesViewSchema },
+      ({ person, query }): ThreadTablesView => {
+        const found = query.files.flatMap((id) => csvFile(person.id, id));
+        if (found.length < 2) return { tables: [], relations: [], pending: [] };
+        // A file that is replaced makes another set.
+        const partsKey = found.map(({ version_id }) => version_id).join(' ');
+        const known = joined.get(partsKey);
+        const table = known ?? join(partsKey, found);
+        joined.set(partsKey, table);
+        if (known || query.waitMs > 0) return { tables: [table], relations: [], pending: [] };
+        // Joining takes this server no time, yet whoever asks first and doesn't wait learns only that it has begun.
+        const begun = { title: table.title, partsKey, parts: table.parts, fileIds: table.fileIds };
+        return { tables: [{ ...begun, state: 'assembling' }], relations: [], pending: ['assemble'] };
+      },
+    ),
+  };
+}
+
+interface TablePart {
+  readonly name: string;
+  readonly bytes: Uint8Array;
+}
+
+/** Puts files with one header together to one table, or tells which of them doesn't fit. */
+function joinTables(
+  title: string,
+  files: readonly TablePart[],
+): Pick<ThreadTable, 'state' | 'reason' | 'note' | 'markdown'> {
+  const parts = files.flatMap(({ name, bytes }) => {
+    const table = readCsv(readText(bytes) ?? '');
+    return table ? { name, ...table } : [];
+  });
+  const [first] = parts;
+  if (!first || parts.length < files.length) return { state: 'failed', reason: 'convert_failed' };
+  const header = JSON.stringify(first.columns);
+  const misfit = parts.find(({ columns }) => JSON.stringify(columns) !== header);
+  if (misfit) {
+    const note = `Таблицу «${title}» собрать не удалось: в файле «${misfit.name}» не те колонки, что в «${first.name}».`;
+    return { state: 'failed', reason: 'different_columns', note };
+  }
+  const rows = parts.flatMap((part) => part.rows);
+  return { state: 'ready', markdown: tablePassport(title, { columns: first.columns, rows }) };
+}
+
+/** What the names begin with in common: «Продажи» for «Продажи, май.csv» and «Продажи, июнь.csv». */
+function titleOfParts(names: readonly string[]): string {
+  const [first = [], ...others] = names.map((name) => name.replace(/\.[^.]*$/, '').split(/[\s_,-]+/));
+  const different = first.findIndex((word, place) => others.some((words) => words[place] !== word));
+  const common = different === -1 ? first : first.slice(0, different);
+  return common.join(' ') || `${first.join(' ')} и другие`;
+}

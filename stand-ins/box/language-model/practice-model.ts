@@ -1,0 +1,162 @@
+import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
+import { ReadyReply } from '../checked-routes.ts';
+import type { ChatRequest } from './chat-request.ts';
+import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
+import { inWords, longText, type Piece, say } from './piece.ts';
+import { practiceAnswer, summaryAskedFor, tellResults } from './practice-answer.ts';
+import { readTurn, type Turn } from './read-turn.ts';
+import { readSpokenCalls } from './spoken-calls.ts';
+
+type Answer = ReadyReply | Iterable<Piece>;
+
+interface Rule {
+  readonly when: RegExp;
+  /** `rest` is what follows the word that the rule knows. */
+  answer(rest: string, turn: Turn): Answer;
+}
+
+const POLITE = 'пожалуйста';
+const VERBS = 'покажи|дай|сделай|составь|напиши|нарисуй|приведи';
+/** At the start of a message, however it is inflected, asked for and punctuated. */
+const command = (forms: string) =>
+  new RegExp(`^\\P{L}*(?:${POLITE}\\P{L}+)?(?:(?:${VERBS})(?:те)?\\P{L}+)?(?:${forms})(?!\\p{L})`, 'iu');
+
+const REFUSALS: Readonly<Record<number, string>> = {
+  401: 'unauthorized',
+  402: DAILY_BUDGET_EXHAUSTED,
+  403: 'forbidden',
+  404: 'not_found',
+};
+
+const RULES: readonly Rule[] = [
+  {
+    when: command('подзадач[ау](?=\\P{L}*\\p{L})'),
+    answer: (rest, turn) => {
+      const prompt = rest.replace(/^[\s:.,—–-]+/, '');
+      return callOnce(turn, 'task', { description: prompt.slice(0, 60), prompt, subagent_type: 'general' });
+    },
+  },
+  {
+    when: command('вызови(?:те)?(?=[^\\p{L}\\n{]+[\\w-]|\\s+(?:вс[её]\\s+)?вместе)'),
+    answer: (_rest, turn) => callAsSpoken(turn),
+  },
+  { when: command('засеки(?:те)?'), answer: (rest) => times(numberIn(rest) ?? 150) },
+  { when: command('длинно'), answer: (rest) => long(numberIn(rest) ?? 500) },
+  { when: command('(?:по)?молчи(?:те)?'), answer: (rest) => silence(numberIn(rest) ?? 15) },
+  { when: command('ошибк[ау]\\P{L}*обрыв\\p{L}*'), answer: () => brokenOff() },
+  {
+    when: command('ошибк[ау](?=\\P{L}*[45]\\d\\d(?!\\d))'),
+    answer(rest) {
+      const status = numberIn(rest)!;
+      const error = REFUSALS[status] ?? { message: `The practice model was asked for status ${status}` };
+      return new ReadyReply({ status, body: { error } });
+    },
+  },
+  { when: command('подумай(?:те)?'), answer: () => think() },
+  { when: command('спроси(?:те)?'), answer: (_rest, turn) => callOnce(turn, 'question', QUESTION) },
+  { when: command('план'), answer: (_rest, turn) => workOffPlan(turn) },
+  { when: command('(?:пример )?таблиц[ауы]'), answer: () => say(MARKDOWN_SAMPLES.table) },
+  { when: command('(?:пример )?кода?'), answer: () => say(MARKDOWN_SAMPLES.code) },
+  { when: command('(?:пример )?формул[ауы]'), answer: () => say(MARKDOWN_SAMPLES.formula) },
+  { when: command('(?:пример )?схем[ауы]'), answer: () => say(MARKDOWN_SAMPLES.diagram) },
+];
+
+/** Plays a language model by plain rules: what it does follows from what the person wrote last. */
+export function practiceModel(request: ChatRequest): Answer {
+  const summary = summaryAskedFor(request);
+  if (summary) return say(summary);
+  const turn = readTurn(request);
+  for (const { when, answer } of RULES) {
+    const match = when.exec(turn.asked);
+    if (match) return answer(turn.asked.slice(match.index + match[0].length), turn);
+  }
+  return say(practiceAnswer(turn.asked, turn.answersBefore));
+}
+
+/** The first number, whose thousands may stand apart. */
+function numberIn(text: string): number | null {
+  const [digits] = /\d[\d\s]*/.exec(text) ?? [];
+  return digits ? Number(digits.replace(/\s/g, '')) : null;
+}
+
+const noSuchTool = (names: readonly string[]) =>
+  `В этом чате нет ${names.length > 1 ? 'инструментов' : 'инструмента'} ${names.map((name) => `\`${name}\``).join(', ')}.`;
+
+function* callOnce({ offeredTools, results }: Turn, tool: string, args: object): Iterable<Piece> {
+  if (!offeredTools.has(tool)) yield* say(noSuchTool([tool]));
+  else if (results.length === 0) yield { call: { tool, args: JSON.stringify(args) } };
+  else yield* say(tellResults(results));
+}
+
+function* callAsSpoken({ asked, offeredTools, results }: Turn): Iterable<Piece> {
+  const { calls, together } = readSpokenCalls(asked);
+  const unread = calls.find(({ problem }) => problem !== null);
+  if (unread) return yield* say(`Не могу прочитать JSON после \`${unread.tool}\`: ${unread.problem}`);
+  const left = calls.filter(({ tool }) => offeredTools.has(tool)).slice(results.length);
+  if (left.length > 0) {
+    for (const { tool, args } of together ? left : left.slice(0, 1)) yield { call: { tool, args } };
+    return;
+  }
+  const missing = calls.filter(({ tool }) => !offeredTools.has(tool)).map(({ tool }) => tool);
+  const told = [
+    ...(results.length > 0 ? [tellResults(results)] : []),
+    ...(missing.length > 0 ? [noSuchTool(missing)] : []),
+  ];
+  yield* say(told.join('\n\n'));
+}
+
+const QUESTION = {
+  questions: [
+    {
+      question: 'Каким сделать отчёт?',
+      header: 'Отчёт',
+      options: [
+        { label: 'Коротким', description: 'Одна страница с выводами' },
+        { label: 'Подробным', description: 'Выводы, таблицы и расчёты' },
+        { label: 'Презентацией', description: 'Пять слайдов для встречи' },
+      ],
+    },
+  ],
+};
+
+const STEPS = ['Уточнить, что нужно', 'Собрать черновик', 'Проверить и поправить'];
+
+/** Each call of the engine's own tool replaces the list, with one more step done. */
+function* workOffPlan({ offeredTools, results }: Turn): Iterable<Piece> {
+  const done = results.length;
+  if (!offeredTools.has('todowrite')) return yield* say(noSuchTool(['todowrite']));
+  if (done > STEPS.length) return yield* say('Все три шага плана выполнены.');
+  yield* say(done === 0 ? 'Разобью работу на три шага.' : `Готово: «${STEPS[done - 1]}».`);
+  const status = (step: number) => {
+    if (step < done) return 'completed';
+    return step === done ? 'in_progress' : 'pending';
+  };
+  const todos = STEPS.map((content, step) => ({ content, status: status(step), priority: 'medium' }));
+  yield { call: { tool: 'todowrite', args: JSON.stringify({ todos }) } };
+}
+
+/** Each word is the time at which it is written, to measure its way to the screen. */
+function* times(words: number): Iterable<Piece> {
+  for (let written = 0; written < words; written += 1) yield { text: `${Date.now()} ` };
+}
+
+function* long(words: number): Iterable<Piece> {
+  for (const text of longText(words)) yield { text };
+}
+
+function* silence(seconds: number): Iterable<Piece> {
+  yield { silentMs: seconds * 1000 };
+  yield* say(`Молчание длилось ${seconds} с.`);
+}
+
+function* brokenOff(): Iterable<Piece> {
+  yield* say('Этот ответ сейчас оборвётся на середине');
+  yield { breaksOff: true };
+}
+
+function* think(): Iterable<Piece> {
+  const thoughts =
+    'Человек просит подумать. Сначала пойму, что ему важно: быстрый ответ или точный. Точный надёжнее, но дольше. Значит, начну с короткого вывода, а подробности предложу отдельно.';
+  for (const reasoning of inWords(thoughts)) yield { reasoning };
+  yield* say('Мой вывод: **начать с короткого ответа**, а подробности добавить, если они понадобятся.');
+}
