@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BoxAccess } from '../src/main/server/box-fetch.ts';
 import { signInByPassword } from '../src/main/server/connection/sign-in-requests.ts';
-import { boxThreadWriter } from '../src/main/server/threads/box-thread-writer.ts';
+import { boxThreadWriter } from '../src/main/server/threads/box-threads.ts';
 import { mirrorChats } from '../src/main/server/threads/test-chats.ts';
 import { ThreadLedgerStore } from '../src/main/server/threads/thread-ledger-store.ts';
 import { ThreadPatchQueue } from '../src/main/server/threads/thread-patch-queue.ts';

@@ -5,8 +5,11 @@ import { type SkillBundleView, skillBundleContentHash } from '../src/contract/sk
 import { provisionSkills } from '../src/main/engine/skills/provision-skills.ts';
 import { writeSystemSkills } from '../src/main/engine/skills/system-skills.ts';
 import { engineDirectories } from '../src/main/engine/workspace/engine-directories.ts';
-import { provisionEnginePlugin } from '../src/main/engine/workspace/engine-plugin-package.ts';
-import { pluginPackageRoot, stagePluginBundle } from '../src/main/engine/workspace/plugin-bundle.ts';
+import {
+  pluginPackageRoot,
+  provisionEnginePlugin,
+  stagePluginBundle,
+} from '../src/main/engine/workspace/plugin-bundle.ts';
 import { prepareEngineWorkspace } from '../src/main/engine/workspace/prepare-engine-workspace.ts';
 import type { SkillSource } from '../src/main/server/skills/skill-source.ts';
 import { type Figure, medianAndSpread } from './figure.ts';

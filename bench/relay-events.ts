@@ -1,8 +1,8 @@
-import { EngineEventJournal } from '../src/main/engine/connection/engine-event-journal.ts';
-import { normaliseEngineEvent } from '../src/main/engine/connection/normalise-engine-event.ts';
+import { normaliseEngineEvent } from '../src/main/engine/connection/engine-event-stream.ts';
 import { SseDecoder } from '../src/main/engine/connection/sse-decoder.ts';
+import { EngineEventJournal } from '../src/main/engine/events/engine-event-journal.ts';
+import { engineEventRelay } from '../src/main/engine/events/engine-event-relay.ts';
 import { appPlaces, thisPerson } from '../src/main/engine/paths/app-places.ts';
-import { engineEventRelay } from '../src/main/engine/permissions/engine-event-relay.ts';
 import { engineDirectories } from '../src/main/engine/workspace/engine-directories.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 

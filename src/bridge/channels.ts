@@ -90,7 +90,7 @@ import type { Recording } from '../shared/recording.ts';
 import type { ReleaseNote } from '../shared/release-note.ts';
 import type { Result } from '../shared/result.ts';
 import type { FolderPick, SaveOutcome } from '../shared/save-outcome.ts';
-import type { TaskBoard, TaskCommand, TaskNotice, TaskView } from '../shared/scheduled-task.ts';
+import type { TaskBoard, TaskCommand, TaskNotice, TaskView } from '../shared/task-board.ts';
 import type { AdminRequest, BridgeOperation } from '../shared/server-requests.ts';
 import type {
   Credentials,

@@ -10,14 +10,12 @@ import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
 import { quitByShortcut } from './lifetime/quit-shortcut.ts';
 import { refuseDebugging } from './lifetime/refuse-debugging.ts';
 import { refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
-import { createLogger, useSink } from './log/create-logger.ts';
-import { guardConsoleStreams } from './log/guard-console-streams.ts';
-import { LOGS_DIRECTORY_NAME } from './log/log-layout.ts';
-import { createRotatingSink } from './log/rotating-sink.ts';
+import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';
+import { createRotatingSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import { prepare } from './prepare.ts';
 import { type DesktopEnv, loadDesktopEnv } from './settings/desktop-env.ts';
 import { start } from './start.ts';
-import type { FatalSource } from './telemetry/fatal-source.ts';
+import type { FatalSource } from './telemetry/fatal-reporter.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './window/platform-appearance.ts';
 
 const { ORVANTA_PACKAGED: packaged, ORVANTA_VERSION: version } = import.meta.env;

@@ -9,7 +9,7 @@ import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../data-folder/private-files.ts';
-import type { EngineEventRelay } from '../engine/permissions/engine-event-relay.ts';
+import type { EngineEventRelay } from '../engine/events/engine-event-relay.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import {
   createOpencodeSupervisor,
@@ -23,8 +23,7 @@ import { type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
 import { type BoxFiles, boxFiles } from '../server/library/box-files.ts';
 import type { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
-import { readBoxState } from '../server/state/read-box-state.ts';
-import { StateWatch } from '../server/state/state-watch.ts';
+import { readBoxState, StateWatch } from '../server/state-watch.ts';
 import type { ThreadSidebar } from '../server/threads/thread-sidebar.ts';
 import { type Clock, realClock } from '../time/clock.ts';
 import type { ContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';

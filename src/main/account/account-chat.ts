@@ -1,6 +1,6 @@
 import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
-import { createDictation } from '../chat/dictation/dictation.ts';
+import { createDictation } from '../chat/dictation.ts';
 import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
@@ -10,8 +10,8 @@ import type { EngineDirectories } from '../engine/workspace/engine-directories.t
 import type { Logger } from '../log/logger.ts';
 import { createConvertibleDocuments } from '../office/attached-documents/convertible-documents.ts';
 import { createDocumentReader } from '../office/attached-documents/document-reader.ts';
-import { threadFiles } from '../server/library/thread-files.ts';
-import { boxThreadsReader } from '../server/threads/box-threads-reader.ts';
+import { threadFiles } from '../server/library/box-files.ts';
+import { boxThreadsReader } from '../server/threads/box-threads.ts';
 import { createFailureReporterSwitch } from '../telemetry/failure-reporter-switch.ts';
 import type { ContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
 import type { AccountGate } from './account-gate.ts';

@@ -2,8 +2,8 @@ import type { ThreadMutationRefusalCode } from '../../contract/threads.ts';
 import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
-import type { TaskNotice } from '../../shared/scheduled-task.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
+import type { TaskNotice } from '../../shared/task-board.ts';
 import type { ThreadSynced } from '../../shared/thread-list.ts';
 
 /** How the services of an account tell the window and the rest of the program what has happened. */

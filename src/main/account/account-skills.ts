@@ -1,8 +1,6 @@
 import type { Logger } from '../log/logger.ts';
-import { boxSkillPrefs } from '../server/skills/box-skill-prefs.ts';
 import { type BoxSkillsReader, boxSkillsReader } from '../server/skills/box-skills-reader.ts';
-import { SkillPrefsStore } from '../server/skills/skill-prefs-store.ts';
-import { SkillPrefsSync } from '../server/skills/skill-prefs-sync.ts';
+import { boxSkillPrefs, SkillPrefsStore, SkillPrefsSync } from '../server/skills/skill-prefs.ts';
 import { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
 import type { AccountGate } from './account-gate.ts';
 

@@ -3,8 +3,7 @@ import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { type BugReportQueue, createBugReportQueue } from './bug-report-queue.ts';
-import type { QueuedReport } from './queued-report.ts';
+import { type BugReportQueue, createBugReportQueue, type QueuedReport } from './bug-report-queue.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const NOW = Date.now();

@@ -1,15 +1,39 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { z } from 'zod';
+import { bugReportKindSchema } from '../../contract/bug-reports.ts';
+import { dictionary } from '../../contract/dictionary.ts';
+import { countSchema, msTimestamp } from '../../contract/fields.ts';
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import { makePrivateDirectory, writeFileAtomic, writeFileAtomicAsync } from '../data-folder/private-files.ts';
-import { type QueuedReport, queuedReportSchema } from './queued-report.ts';
 
 const MAX_REPORTS = 20;
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 const RECORD = '.json';
 const BUNDLE = '.tar.gz';
 const UNFINISHED = '.tmp';
+
+const queuedReportSchema = z.object({
+  /** Names the report's files. */
+  id: z.uuid(),
+  createdAtMs: msTimestamp,
+  kind: z.enum(['manual', 'automatic']),
+  message: z.string().optional(),
+  reportKind: bugReportKindSchema.optional(),
+  deviceId: z.string().optional(),
+  facts: dictionary(z.unknown()),
+  clientTimeMs: msTimestamp,
+  attempts: countSchema,
+  /** The server's id of the report, once it has the report. */
+  remoteId: z.string().optional(),
+  /** Shown to the person. */
+  code: z.string().optional(),
+  sentryEventId: z.string().optional(),
+});
+
+/** A report on its way to the server. */
+export type QueuedReport = Readonly<z.infer<typeof queuedReportSchema>>;
 
 /** Reports that wait on the disk until the server has them: a record and a bundle each. */
 export interface BugReportQueue {

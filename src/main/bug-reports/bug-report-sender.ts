@@ -1,12 +1,18 @@
-import { DEFAULT_BUG_REPORT_KIND } from '../../contract/bug-reports.ts';
+import { pathSegment, resolveServerUrl } from '../../contract/box-requests.ts';
+import {
+  BUG_REPORT_MAX_MESSAGE_CHARS,
+  bugReportReceiptSchema,
+  DEFAULT_BUG_REPORT_KIND,
+} from '../../contract/bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
-import type { BoxAccess } from '../server/box-fetch.ts';
+import { type BoxAccess, boxFetch, readJson } from '../server/box-fetch.ts';
 import type { ServerSession } from '../server/connection/server-link.ts';
 import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
-import { createReport, uploadBundle } from './bug-report-requests.ts';
-import type { QueuedReport } from './queued-report.ts';
+import type { QueuedReport } from './bug-report-queue.ts';
 import type { ReportOwner, ReportRoute } from './report-route.ts';
 
+const REPORTS_PATH = '/v1/bug-reports';
+const BUNDLE_TIMEOUT_MS = 5 * 60 * 1000;
 const TOO_MANY_REQUESTS = 429;
 
 type Obstacle = 'no_session' | 'unreachable' | 'refused' | 'rate_limited';
@@ -112,4 +118,53 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
 
 function isKnown(report: QueuedReport): report is KnownReport {
   return report.remoteId !== undefined && report.code !== undefined;
+}
+
+/** A report as the server knows it. */
+interface RemoteReport {
+  readonly remoteId: string;
+  /** Shown to the person. */
+  readonly code: string;
+  /** Where its bundle will lie. */
+  readonly bundleUrl: string;
+}
+
+/** Makes the report known to the server; the answer's body is null when it was refused. */
+function createReport(access: BoxAccess, { message, reportKind: kind, deviceId, facts, clientTimeMs }: QueuedReport) {
+  const text = message?.slice(0, BUG_REPORT_MAX_MESSAGE_CHARS);
+  const request = {
+    method: 'POST',
+    path: REPORTS_PATH,
+    json: { message: text, kind, deviceId, facts, clientTimeMs },
+  };
+  return boxFetch(access, request, async (answer) =>
+    answer.ok ? remoteReport(await readJson(answer), access.address.origin) : null,
+  );
+}
+
+/** The answer's body is true when the server has stored the bundle. */
+function uploadBundle(access: BoxAccess, remoteId: string, bundle: Uint8Array, eventId: string | undefined) {
+  const request = {
+    method: 'PUT',
+    path: bundlePath(remoteId),
+    headers: { 'content-type': 'application/gzip', ...(eventId && { 'x-sentry-event-id': eventId }) },
+    body: bundle,
+    timeoutMs: BUNDLE_TIMEOUT_MS,
+  };
+  return boxFetch(access, request, async ({ ok }) => ok);
+}
+
+function remoteReport(body: unknown, origin: string): RemoteReport | null {
+  const receipt = bugReportReceiptSchema.safeParse(body).data;
+  if (!receipt) return null;
+  const { id: remoteId, code } = receipt;
+  try {
+    return { remoteId, code, bundleUrl: resolveServerUrl(origin, bundlePath(remoteId)) };
+  } catch {
+    return null;
+  }
+}
+
+function bundlePath(remoteId: string): string {
+  return `${REPORTS_PATH}/${pathSegment(remoteId)}/bundle`;
 }

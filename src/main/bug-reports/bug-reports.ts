@@ -1,22 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import { homedir } from 'node:os';
+import { homedir, release } from 'node:os';
 import { join } from 'node:path';
 import type { Application } from '../../platform/application/application.ts';
 import type { BugReportOutcome } from '../../shared/bug-report-submission.ts';
 import { coalesced } from '../../shared/coalesced.ts';
+import type { EngineStatus } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
 import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
-import { LOGS_DIRECTORY_NAME } from '../log/log-layout.ts';
+import { LOGS_DIRECTORY_NAME } from '../log/log-files.ts';
 import type { ServerSession } from '../server/connection/server-link.ts';
 import { scrubDeep } from '../telemetry/scrub.ts';
-import { bugReportFacts, type FactSources } from './bug-report-facts.ts';
+import type { QueuedReport } from './bug-report-queue.ts';
 import { type BugReportSenderDeps, createBugReportSender } from './bug-report-sender.ts';
-import type { BundleSource } from './bundle/bundle-source.ts';
+import type { BundleSource } from './bundle/bundle-members.ts';
 import { collectBundle, collectBundleAtOnce } from './bundle/collect-bundle.ts';
 import { parseSubmission } from './parse-submission.ts';
-import type { QueuedReport } from './queued-report.ts';
 import type { ReportOwner, ReportRoute } from './report-route.ts';
 
 /** Reports of the person, on disk before they are sent. */
@@ -37,6 +37,15 @@ export interface FailureReports {
 export interface FiledFailure {
   /** `eventId` names the failure's event at the error-reporting service. */
   send(eventId: string | null): Promise<void>;
+}
+
+interface FactSources {
+  readonly application: Pick<Application, 'version' | 'language'>;
+  readonly engineVersion: string;
+  session(): Pick<ServerSession, 'state'> | null;
+  /** Of the seated account. */
+  engine(): { readonly status: EngineStatus; readonly generation: number } | null;
+  deviceId(): string | null;
 }
 
 export interface BugReportsDeps extends FactSources, Omit<BugReportSenderDeps, 'route' | 'session'> {
@@ -156,4 +165,25 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
 function wordDriverLog(): string {
   const local = process.env.LOCALAPPDATA || join(homedir(), 'AppData', 'Local');
   return join(local, 'Orvanta', 'word-driver', 'driver.log');
+}
+
+/** What the program knows of itself at this moment; it needs neither a server nor an account. */
+function bugReportFacts({ application, engineVersion, session, engine, deviceId }: FactSources) {
+  const connection = session()?.state();
+  const { status = null, generation = null } = engine() ?? {};
+  return {
+    appVersion: application.version,
+    engineVersion,
+    platform: process.platform,
+    arch: process.arch,
+    osVersion: release(),
+    locale: application.language,
+    uptimeMs: Math.round(process.uptime() * 1000),
+    rssBytes: process.memoryUsage.rss(),
+    serverOrigin: connection?.serverOrigin ?? null,
+    authenticated: connection?.authenticated ?? false,
+    engineStatus: status,
+    engineGeneration: generation,
+    deviceId: deviceId(),
+  };
 }

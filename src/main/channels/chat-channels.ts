@@ -15,7 +15,7 @@ import { messageOf } from '../../shared/message-of.ts';
 import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';
 import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
-import { TASK_COMMANDS } from '../../shared/scheduled-task.ts';
+import { TASK_COMMANDS } from '../../shared/task-board.ts';
 import type { App } from '../app.ts';
 import type { ScriptApprovals } from '../office/applications/blender-app.ts';
 import { anyText, withTexts } from './loose-texts.ts';

@@ -2,7 +2,7 @@ import { isJsonObject } from '../../contract/json-object.ts';
 import { recentServers } from '../../shared/server-address.ts';
 import { type AdminRequest, isBridgeOperation } from '../../shared/server-requests.ts';
 import { checkServer } from '../server/connection/handshake.ts';
-import { dropConnection, keyInput, startConnection, submitKey } from '../server/connector-connection.ts';
+import { dropConnection, keyInput, startConnection, submitKey } from '../server/connector-sign-in.ts';
 import type { GroupRows } from './request-row.ts';
 
 /** The sign-in, and what the page asks of the organisation's server itself. */

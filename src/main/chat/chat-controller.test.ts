@@ -5,10 +5,9 @@ import { expect, test, vi } from 'vitest';
 import { documentForModel } from '../../shared/document-for-model.ts';
 import { openTestAccount, type TestAccount } from '../account/test-account.ts';
 import { openTestChat, PATIENCE } from '../account/test-chat.ts';
-import { readLockFile } from '../engine/process/engine-lock.ts';
+import { readLockFile } from '../engine/process/left-over-engines.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
-import { addSkill, administer } from '../server/test-administration.ts';
-import { startTestBox } from '../server/test-box.ts';
+import { addSkill, administer, startTestBox } from '../server/test-box.ts';
 
 const NOT_RUNNING = { ok: false, reason: 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.' };
 const DONE = { ok: true, value: null };

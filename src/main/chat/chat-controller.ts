@@ -8,31 +8,29 @@ import { success } from '../../shared/result.ts';
 import { isSandbox } from '../data-folder/real-place.ts';
 import { readCatalogModels } from '../engine/configuration/catalog.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
-import type { ProvisionedSkill } from '../engine/skills/provisioned-skills.ts';
+import type { ProvisionedSkill } from '../engine/skills/skill-folders.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
 import { type NewAttachment, saveAttachment } from '../office/attached-documents/save-attachment.ts';
 import { realClock } from '../time/clock.ts';
 import { createChatState } from './chat-state.ts';
-import { type Compaction, createCompaction } from './compaction/compaction.ts';
-import { createEngineRequests } from './engine-requests.ts';
-import { createFolderRules, type FolderRules } from './folder-rules/folder-rules.ts';
-import { createWorkingFolders, type WorkingFolders } from './folder-rules/working-folders.ts';
-import { createForks, type Forks, type ForksDeps } from './forks/forks.ts';
+import { type Compaction, createCompaction } from './compaction/chat-compaction.ts';
+import { createEngineRequests, createMessageLoader, type LoadMessages } from './engine-requests.ts';
+import { createFolderConsent, type FolderConsent } from './folders/folder-consent.ts';
+import { sweepOrphanSandboxes } from './folders/sweep-orphan-sandboxes.ts';
+import { createWorkingFolders, type WorkingFolders } from './folders/working-folders.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './sessions/chat-deletion.ts';
-import { createChatTitles, type SetTitle } from './sessions/chat-titles.ts';
 import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
 import { createTemporaryDiscard, type TemporaryDiscard } from './sessions/discard-temporary.ts';
-import { createMessageHistory, type LoadMessages } from './sessions/message-history.ts';
+import { createForks, type Forks, type ForksDeps } from './sessions/forks.ts';
 import { createSessionList, type SessionList } from './sessions/session-list.ts';
-import { sweepOrphanSandboxes } from './sessions/sweep-orphan-sandboxes.ts';
+import { setWrittenTitle } from './sessions/session-titles.ts';
 import type { TemporaryChats } from './sessions/temporary-chats.ts';
 import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
 import { postChatNote } from './turns/chat-note.ts';
-import { createHeadlessTurns } from './turns/headless-turns.ts';
+import { createHeadlessTurns, type StartTurn } from './turns/headless-turns.ts';
 import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
 import { createRevert, type Revert } from './turns/revert.ts';
-import type { StartTurn } from './turns/start-turn.ts';
 import { createTurnControl, type TurnControl } from './turns/turn-control.ts';
 import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
@@ -62,7 +60,7 @@ export interface ChatControllerDeps extends PassedOn {
   readonly logger: Logger;
 }
 
-/** The only door to the engine's conversations of one account. Its operations never fail: they refuse with a reason. */
+/** All that the application does with the chats of one account. Its operations never fail: they refuse with a reason. */
 export interface ChatController
   extends WaitingForPerson,
     ChatDeletion,
@@ -71,7 +69,7 @@ export interface ChatController
     Forks,
     Compaction,
     Pick<SessionList, 'listSessions'>,
-    Pick<FolderRules, 'allowFolderRules' | 'forgetFolderConsent'>,
+    Pick<FolderConsent, 'allowFolderRules' | 'forgetFolderConsent'>,
     Pick<WorkingFolders, 'setWorkingDirectory'>,
     Pick<MessageTables, 'tablesWaitStatus' | 'workWithParts' | 'releaseAbandonedLinks'> {
   engineState(): PublicEngineState;
@@ -82,7 +80,8 @@ export interface ChatController
   skills(): Promise<ChatResult<readonly ProvisionedSkill[]>>;
   readonly createSession: CreateSession;
   readonly loadMessages: LoadMessages;
-  readonly setTitle: SetTitle;
+  /** A blank title changes nothing. */
+  setTitle(chat: Parameters<typeof setWrittenTitle>[1]): Promise<ChatResult<null>>;
   prompt(request: PromptRequest): Promise<ChatResult<null>>;
   readonly startTurn: StartTurn;
   /** Puts a text into the chat that nobody answers. Tells whether the engine took it. */
@@ -109,9 +108,9 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
   const parts = { ...deps, state, requests, isEngineReady };
 
   const { listSessions, knowChat } = createSessionList(parts);
-  const loadMessages = createMessageHistory(requests);
+  const loadMessages = createMessageLoader(requests);
   const control = createTurnControl(requests, state);
-  const { folderBarrierFor, ...folderRules } = createFolderRules(deps);
+  const { folderBarrierFor, ...folderConsent } = createFolderConsent(deps);
   const folders = createWorkingFolders({ ...parts, knowChat });
   const createSession = createSessionCreation({ ...parts, folders });
   const tables = createMessageTables({ ...parts, clock: realClock });
@@ -154,8 +153,8 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     listSessions,
     createSession,
     loadMessages,
-    setTitle: createChatTitles(requests),
-    ...folderRules,
+    setTitle: (chat) => setWrittenTitle(requests, chat),
+    ...folderConsent,
     setWorkingDirectory: folders.setWorkingDirectory,
 
     prompt: (request) => promptFromWindow(sendPrompt, request),

@@ -1,13 +1,14 @@
 import { pathSegment } from '../../contract/box-requests.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
+import type { EngineMessage, SessionRef } from '../../shared/chat-session.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Refusal, refusal, type Success, success } from '../../shared/result.ts';
 import { isSandbox } from '../data-folder/real-place.ts';
 import { type EngineReply, type EngineRequest, EngineTimeout } from '../engine/connection/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
-import { carriesAssistantRules } from './folder-rules/carries-assistant-rules.ts';
+import { carriesAssistantRules } from './folders/sandbox.ts';
 
 export const ENGINE_NOT_RUNNING = 'Ассистент сейчас не запущен. Попробуйте ещё раз чуть позже.';
 const OWN_RULES_CHANGED =
@@ -16,11 +17,11 @@ const FOREIGN_CODE =
   'В рабочей папке этого чата лежит свой код для ассистента. Ход остановлен — выберите другую папку.';
 
 /** The engine gave no answer, or was never asked. */
-export interface NoAnswer extends Refusal {
+interface NoAnswer extends Refusal {
   readonly cause: 'not-ready' | 'folder-rules' | 'timeout' | 'fault';
 }
 
-/** The one road from an account's chats to its engine. Never fails: every trouble is a refusal that a person may read. */
+/** What an account's chats ask of their engine goes through here. Never fails: every trouble is a refusal that a person may read. */
 export interface EngineRequests {
   /** For those who must know why no answer came; a reply of any status is a success. */
   send(request: EngineRequest): Promise<Success<EngineReply> | NoAnswer>;
@@ -40,7 +41,7 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
   const send: EngineRequests['send'] = async (request) => {
     const directory = request.query?.directory;
     // The engine loads the rules and plugins of every folder that is named to it.
-    if (directory && (await carriesAssistantRules(directory, chatsRoot))) {
+    if (directory && (await carriesAssistantRules(chatsRoot, directory))) {
       logger.error('chat: the folder carries its own code and was not touched', { directory });
       return noAnswer('folder-rules', (await isSandbox(chatsRoot, directory)) ? OWN_RULES_CHANGED : FOREIGN_CODE);
     }
@@ -67,17 +68,30 @@ export function bodyOf(what: string, { status, body }: EngineReply): ChatResult<
   return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
 }
 
+export const sessionPath = (sessionID: string): string => `/session/${pathSegment(sessionID)}`;
+
 /** Every session of the engine, those that the agent began within a chat included. */
 export async function listEngineSessions(requests: EngineRequests): Promise<ChatResult<readonly JsonObject[]>> {
   const listed = await requests.ask('to list sessions', { method: 'GET', path: '/session' });
   if (!listed.ok) return listed;
   // Who takes an answer that isn't a list for an empty one removes what is in use.
-  return Array.isArray(listed.value) ? success(listed.value.filter(isJsonObject)) : refusal(NO_LIST);
+  if (!Array.isArray(listed.value)) return refusal('Engine answered without a list of sessions');
+  return success(listed.value.filter(isJsonObject));
 }
 
-const NO_LIST = 'Engine answered without a list of sessions';
+export type LoadMessages = (session: SessionRef) => Promise<ChatResult<readonly EngineMessage[]>>;
 
-export const sessionPath = (sessionID: string): string => `/session/${pathSegment(sessionID)}`;
+/** Loads all messages of a chat. */
+export const createMessageLoader =
+  (requests: EngineRequests): LoadMessages =>
+  async ({ sessionID, directory }) => {
+    const path = `${sessionPath(sessionID)}/message`;
+    const loaded = await requests.ask('to load messages', { method: 'GET', path, query: { directory } });
+    if (!loaded.ok) return loaded;
+    // Taken for an empty one, the chat would be shown without its history and gone on with.
+    if (!Array.isArray(loaded.value)) return refusal('Engine answered without a list of messages');
+    return success(loaded.value as EngineMessage[]);
+  };
 
 /** What a person reads of a fault that ended an operation. */
 export function refusalOf(error: unknown): Refusal {

@@ -3,10 +3,10 @@ import { startTestEngine } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { createChatState } from './chat-state.ts';
 import { createEngineRequests } from './engine-requests.ts';
-import { newSandbox } from './sandbox.ts';
+import { newSandbox } from './folders/sandbox.ts';
 import { TemporaryChats } from './sessions/temporary-chats.ts';
 
-/** The road to a practice engine for a few of the chats' services; the engine starts when it is asked for. */
+/** What a few of the chats' services need, with a practice engine that starts when it is asked for. */
 export async function openEngineChats(options?: Parameters<typeof startTestEngine>[0]) {
   const { supervisor: engine, directories } = await startTestEngine(options);
   const { chats: chatsRoot, root: engineRoot } = directories;

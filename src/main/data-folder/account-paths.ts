@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { realpath } from 'node:fs/promises';
+import { join, relative, resolve, sep } from 'node:path';
 import { accountIdSchema } from '../../contract/fields.ts';
 
 export const ACCOUNTS_FOLDER = 'accounts';
@@ -51,4 +52,19 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
 /** Ids come from the server: none may lead out of the folder of accounts. */
 export function checkAccountId(accountId: string): void {
   if (!accountIdSchema.safeParse(accountId).success) throw new Error('Account id is not usable as a directory name');
+}
+
+/** Seen from the data folder: itself, its engine and accounts, one account and that account's engine. */
+const ENGINE_WORKINGS = /^(?:engine|accounts(?:\/[^/]+(?:\/engine)?)?)?$/;
+
+/** Whether the engine works in this very folder, so that no chat may work there and nobody is sent there. */
+export async function isEngineWorkings(dataFolder: string, path: string, platform: NodeJS.Platform): Promise<boolean> {
+  const [root, target] = await Promise.all([dataFolder, path].map((folder) => settledPath(folder, platform)));
+  return ENGINE_WORKINGS.test(relative(root!, target!).split(sep).join('/'));
+}
+
+/** One spelling a place; what doesn't exist keeps its own. */
+async function settledPath(path: string, platform: NodeJS.Platform): Promise<string> {
+  const real = await realpath(path).catch(() => resolve(path));
+  return platform === 'win32' || platform === 'darwin' ? real.toLowerCase() : real;
 }

@@ -37,7 +37,7 @@ export async function resolveDeepestAsync(path: string): Promise<string> {
 
 export const pathRules = (platform: NodeJS.Platform) => (platform === 'win32' ? win32 : posix);
 
-/** What tells one folder from another. Never waited for in place: a person's may lie on a machine that doesn't answer. */
+/** Equal for two spellings of one folder. Doesn't hold the process up: the folder may lie on a machine that is away. */
 export const placeOf = async (directory: string): Promise<string> => comparable(await resolveDeepestAsync(directory));
 
 /** Where the system ignores case, so do comparisons. */

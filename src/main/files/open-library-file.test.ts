@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { refusal, success } from '../../shared/result.ts';
-import { openLibraryFile } from './open-library-file.ts';
-import { openedFileName } from './opened-file-name.ts';
-import { createOpenedFilesFolder } from './opened-files-folder.ts';
+import { createOpenedFilesFolder, openedFileName, openLibraryFile } from './open-library-file.ts';
 
 const FILE_ID = `fil_${'a'.repeat(32)}`;
 

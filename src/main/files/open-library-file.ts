@@ -1,14 +1,14 @@
-import { join } from 'node:path';
+import { mkdtemp } from 'node:fs/promises';
+import { extname, join } from 'node:path';
 import { fileIdSchema } from '../../contract/files.ts';
 import type { Opener } from '../../platform/services/opener.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
+import { safeFileName } from '../../shared/safe-file-name.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
-import { faultKind } from '../log/fault-kind.ts';
-import type { Logger } from '../log/logger.ts';
+import { faultKind, type Logger } from '../log/logger.ts';
 import type { BoxFiles } from '../server/library/box-files.ts';
-import { isRunnable, openedFileName } from './opened-file-name.ts';
 
-export interface OpenLibraryFileDeps {
+interface OpenLibraryFileDeps {
   readonly content: BoxFiles['content'];
   /** Where the local copies lie. */
   cacheFolder(): Promise<string>;
@@ -26,7 +26,7 @@ export async function openLibraryFile(
   const fetched = await content(fileId);
   if (!fetched.ok) return fetched;
   const name = openedFileName(fetched.value.name);
-  if (how === 'open' && isRunnable(name)) return refusal('runnable');
+  if (how === 'open' && RUNNABLE.has(extname(name).toLowerCase())) return refusal('runnable');
 
   let path: string;
   try {
@@ -45,4 +45,39 @@ export async function openLibraryFile(
     return refusal('no_app');
   }
   return success(path);
+}
+
+/** What the system starts in place of showing it. */
+const RUNNABLE = new Set(
+  (
+    '.app .appref-ms .application .bat .cmd .com .command .cpl .desktop .exe .gadget .hta .inf .jar .js .jse .lnk ' +
+    '.msc .msi .msp .pif .pkg .ps1 .psm1 .reg .scf .scr .sh .terminal .tool .url .vb .vbe .vbs .webloc .workflow ' +
+    '.ws .wsc .wsf .wsh'
+  ).split(' '),
+);
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: file systems refuse them
+const NOT_IN_NAMES = /[\\/:*?"<>|\u0000-\u001f]/g;
+const DOTS_AND_BLANKS_AROUND = /^[.\s]+|[.\s]+$/g;
+const EXTENSION = /\.[^.\s]{1,16}$/;
+
+/** The name under which a library file lies on this computer. */
+export function openedFileName(name: string): string {
+  const clean = name.replace(NOT_IN_NAMES, '_').replace(DOTS_AND_BLANKS_AROUND, '');
+  const extension = EXTENSION.exec(clean)?.[0] ?? '';
+  return safeFileName(clean.slice(0, clean.length - extension.length), extension, 'file');
+}
+
+/** Gives the folder of local copies of library files: made with the first copy, the same for the whole run. */
+export function createOpenedFilesFolder(temporary: () => string): () => Promise<string> {
+  let made: Promise<string> | null = null;
+  const make = async () => {
+    try {
+      return await mkdtemp(join(temporary(), 'orvanta-files-'));
+    } catch (error) {
+      made = null;
+      throw error;
+    }
+  };
+  return () => (made ??= make());
 }

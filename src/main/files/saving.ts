@@ -1,20 +1,19 @@
 import { stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { z } from 'zod';
 import type { Desktop } from '../../platform/desktop.ts';
+import type { FileFilter } from '../../platform/dialogs/dialogs.ts';
 import type { Window } from '../../platform/window.ts';
 import { PICTURE_DATA_URL_LIMIT } from '../../shared/data-url.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
 import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
-import { isEngineWorkings } from '../data-folder/engine-workings.ts';
-import { faultKind } from '../log/fault-kind.ts';
-import type { Logger } from '../log/logger.ts';
+import { isEngineWorkings } from '../data-folder/account-paths.ts';
+import { faultKind, type Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
 import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
 import { pickFolder } from './pick-folder.ts';
-import { createSaveDialog, type SaveQuestion } from './save-dialog.ts';
-import { textPieces } from './text-pieces.ts';
 
 /** The system's dialogs that the interface may open, and what is saved through them. */
 export interface Saving {
@@ -34,6 +33,13 @@ interface SavingDeps {
   window(): Window | null;
 }
 
+interface SaveQuestion {
+  readonly title: string;
+  /** Proposed in the person's downloads folder. */
+  readonly name: string;
+  readonly filter: FileFilter;
+}
+
 const MARKDOWN_EXPORT_LIMIT = 50 * 1024 * 1024;
 const TITLE_LIMIT = 4096;
 
@@ -42,15 +48,19 @@ const imageRequest = z.object({ filename: z.string(), dataUrl: z.string().max(PI
 
 export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
   const { application, dialogs, opener } = desktop;
-  const askWhereToSave = createSaveDialog({ desktop, window });
+  const owned = () => {
+    const owner = window();
+    return owner && { window: owner };
+  };
 
   async function save(
-    question: SaveQuestion,
+    { title, name, filter }: SaveQuestion,
     contents: Iterable<string> | Uint8Array,
     failure: string,
   ): Promise<SaveOutcome> {
     try {
-      const path = await askWhereToSave(question);
+      const proposed = join(application.paths.downloads, name);
+      const path = await dialogs.save({ title, proposed, filters: [filter], ...owned() });
       if (!path) return { state: 'cancelled' };
       await writeFile(path, contents);
       return { state: 'saved', path };
@@ -64,13 +74,8 @@ export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
     pickFolder: () => pickFolder({ desktop, logger, window: window() }),
 
     async pickReplacement() {
-      const owner = window();
       try {
-        const chosen = await dialogs.open({
-          title: 'Новая версия файла',
-          pick: 'file',
-          ...(owner && { window: owner }),
-        });
+        const chosen = await dialogs.open({ title: 'Новая версия файла', pick: 'file', ...owned() });
         return chosen?.[0] ?? null;
       } catch (error) {
         logger.error(`File dialog is unavailable in this environment: ${messageOf(error)}`);
@@ -122,4 +127,20 @@ export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
       );
     },
   };
+}
+
+const PIECE_CHARS = 1 << 18;
+
+/** Cuts a text between its characters. Encoded piece by piece, a long one doesn't hold the process up. */
+function* textPieces(text: string): Generator<string> {
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + PIECE_CHARS;
+    if (end < text.length && isFirstHalf(text.charCodeAt(end - 1))) end -= 1;
+    yield text.slice(start, end);
+  }
+}
+
+/** Characters beyond the first 65,536 are two units long. */
+function isFirstHalf(unit: number): boolean {
+  return unit >= 0xd800 && unit <= 0xdbff;
 }

@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { expect, test } from 'vitest';
-import { createLogger, withFields } from './create-logger.ts';
-import { guardConsoleStreams } from './guard-console-streams.ts';
+import { createLogger, guardConsoleStreams, withFields } from './create-logger.ts';
 import { recordFromRenderer } from './renderer-record.ts';
 
 function recordingLogger() {

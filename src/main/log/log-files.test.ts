@@ -2,9 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { type BackgroundSink, createBackgroundSink } from './background-sink.ts';
-import { logFilesOldestFirst } from './log-layout.ts';
-import { createRotatingSink } from './rotating-sink.ts';
+import { type BackgroundSink, createBackgroundSink, createRotatingSink, logFilesOldestFirst } from './log-files.ts';
 
 const logs = () => join(mkdtempSync(join(tmpdir(), 'orvanta-logs-')), 'logs');
 const LIMITS = { maxBytes: 100, maxFiles: 3 };

@@ -2,6 +2,7 @@ import {
   AUTHORIZATION_HEADER,
   bearer,
   CONTENT_TYPE_JSON,
+  pathSegment,
   REDIRECTS_REFUSED,
   REQUEST_TIMEOUT_MS,
   resolveServerUrl,
@@ -39,8 +40,8 @@ export type BoxAnswer<Body> =
   | { readonly outcome: 'unreachable'; readonly reason: string };
 
 /**
- * The road of every request made in the signed-in person's name. Trouble on the way is an outcome; an address outside
- * the server is a fault of the caller, and told as one even when nobody is signed in.
+ * Sends a request in the signed-in person's name; every such request goes through here. Trouble on the way is an
+ * outcome; an address outside the server is a fault of the caller, and told as one even when nobody is signed in.
  */
 export async function boxFetch<Body>(
   { address, getToken, over }: BoxAccess,
@@ -58,12 +59,12 @@ export async function boxFetch<Body>(
 
 export type BoxJsonAnswer = BoxAnswer<unknown> | { readonly outcome: 'no_session' };
 
-/** The same road for those who read the answer as JSON. */
+/** The same for those who read the answer as JSON. */
 export function askBox(access: BoxAccess, request: BoxRequest): Promise<BoxJsonAnswer> {
   return boxFetch(access, request, readJson);
 }
 
-/** The same road without a token, for what comes before the sign-in. */
+/** The same without a token, for what comes before the sign-in. */
 export async function boxFetchSignedOut<Body>(
   { origin }: ServerAddress,
   request: BoxRequest & { readonly redirect?: 'follow' | 'error' },
@@ -86,6 +87,23 @@ export async function readJson(answer: Response): Promise<unknown> {
 
 export async function readNothing(): Promise<null> {
   return null;
+}
+
+/** Below 500, these say "not now" and not "no": the session has expired, or the server is busy. */
+const NOT_NOW: ReadonlySet<number> = new Set([401, 408, 425, 429]);
+
+/** Whether the server may well take later what it has refused with this status. */
+export function isPassingRefusal(status: number): boolean {
+  return status >= 500 || NOT_NOW.has(status);
+}
+
+/** Null for an id that no path can hold: the server has nothing of that name. */
+export function itemPath(collection: string, id: string): string | null {
+  try {
+    return `${collection}/${pathSegment(id)}`;
+  } catch {
+    return null;
+  }
 }
 
 async function exchange<Body>(

@@ -1,9 +1,19 @@
 import type { FailureReports, FiledFailure } from '../bug-reports/bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
-import type { FatalSource } from './fatal-source.ts';
 import type { TelemetryGate } from './telemetry-gate.ts';
 
 const PAUSE_MS = 5 * 60 * 1000;
+
+/** Where a failure came from that deserves a report of its own. */
+export type FatalSource =
+  | 'migration'
+  | 'bootstrap'
+  | 'startup'
+  | 'uncaughtException'
+  | 'unhandledRejection'
+  | 'render-process-gone'
+  | 'engine'
+  | 'react';
 
 export interface FatalReporterDeps {
   readonly telemetry: Pick<TelemetryGate, 'active' | 'captureFatal'>;
@@ -12,7 +22,7 @@ export interface FatalReporterDeps {
   readonly now?: () => number;
 }
 
-/** Files a report of a failure; never throws and never waits. Null for an error that the gate has seen by itself. */
+/** Files a report of a failure; never throws and never waits. `error` is null when the gate has already captured it. */
 export type ReportFatal = (source: FatalSource, error: unknown, context?: Readonly<Record<string, unknown>>) => void;
 
 export function createFatalReporter(deps: FatalReporterDeps): ReportFatal {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { createLogger } from '../log/create-logger.ts';
-import type { AppSettings, TelemetrySettings } from '../settings/app-settings.ts';
+import type { AppSettings, TelemetrySettings } from '../settings/settings-store.ts';
 import { refreshTelemetryConfig } from './telemetry-config.ts';
 
 const config = {

@@ -1,8 +1,7 @@
 import { clientConfigSchema } from '../../contract/client-config.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ServerSession } from '../server/connection/server-link.ts';
-import type { TelemetrySettings } from '../settings/app-settings.ts';
-import type { SettingsStore } from '../settings/settings-store.ts';
+import type { SettingsStore, TelemetrySettings } from '../settings/settings-store.ts';
 import type { TelemetryGate } from './telemetry-gate.ts';
 
 type Connection = Pick<ServerSession, 'address' | 'request'>;

@@ -6,7 +6,7 @@ import { gunzipSync } from 'node:zlib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessageBox } from '../../platform/dialogs/dialogs.ts';
 import { createLogger } from '../log/create-logger.ts';
-import type { TelemetrySettings } from '../settings/app-settings.ts';
+import type { TelemetrySettings } from '../settings/settings-store.ts';
 import { createTelemetryGate } from './telemetry-gate.ts';
 import { rememberSecrets } from './telemetry-secrets.ts';
 

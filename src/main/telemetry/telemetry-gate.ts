@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { BugReportKind } from '../../contract/bug-reports.ts';
 import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
 import type { Logger } from '../log/logger.ts';
-import type { TelemetrySettings } from '../settings/app-settings.ts';
+import type { TelemetrySettings } from '../settings/settings-store.ts';
 import type { OutgoingEvent, ReportingClient, SentEvent } from './reporting-client.ts';
 import { type Scrubbed, scrubString } from './scrub.ts';
 

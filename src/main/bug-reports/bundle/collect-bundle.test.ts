@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { BundleSource } from './bundle-source.ts';
+import type { BundleSource } from './bundle-members.ts';
 import { collectBundle, collectBundleAtOnce } from './collect-bundle.ts';
 import type { Bundle } from './pack-bundle.ts';
 

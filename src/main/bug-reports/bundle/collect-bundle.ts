@@ -1,10 +1,7 @@
 import { scrubDeep } from '../../telemetry/scrub.ts';
-import { type MemberPlan, membersOf } from './bundle-members.ts';
-import type { BundleKind, BundleLimits, BundleSource } from './bundle-source.ts';
-import { LogBody, scrubLines } from './log-body.ts';
-import { recordOf, timeOf } from './log-line.ts';
+import { type BundleKind, type BundleLimits, type BundleSource, type MemberPlan, membersOf } from './bundle-members.ts';
+import { closeFiles, LogBody, openFiles, readLines, recordOf, scrubLines, timeOf } from './log-lines.ts';
 import { type Bundle, type BundleMember, packBundle } from './pack-bundle.ts';
-import { closeFiles, openFiles, readLines } from './read-lines.ts';
 import { runAtOnce, runInPieces, type Steps } from './steps.ts';
 
 const LIMITS: Readonly<Record<BundleKind, BundleLimits>> = {

@@ -1,12 +1,16 @@
+import { Readable } from 'node:stream';
 import { setImmediate } from 'node:timers/promises';
-import { constants } from 'node:zlib';
+import { constants, createGzip, gzipSync } from 'node:zlib';
 import type { BugReportImage } from '../../../shared/bug-report-submission.ts';
 import { EXTENSIONS } from '../../files/image-file-name.ts';
-import type { BundleKind } from './bundle-source.ts';
-import { gzip } from './gzip.ts';
-import type { LogBody } from './log-body.ts';
+import type { BundleKind } from './bundle-members.ts';
+import type { LogBody } from './log-lines.ts';
 import { type Steps, take } from './steps.ts';
-import { byteLength, TAR_END, type TarEntry, tarEntry } from './tar-entry.ts';
+
+const GZIP_PIECE_BYTES = 1024 * 1024;
+const TAR_BLOCK = 512;
+/** Two empty blocks close an archive. */
+const TAR_END = Buffer.alloc(2 * TAR_BLOCK);
 
 export interface BundleMember {
   readonly name: string;
@@ -120,4 +124,52 @@ function longestLog(members: readonly BundleMember[]): BundleMember | null {
       (longest, log) => (longest && longest.body.lines >= log.body.lines ? longest : log),
       null,
     );
+}
+
+/** One gzip member, in pieces; several members in a row unpack as one. */
+function gzip(
+  pieces: readonly Uint8Array[],
+  { level }: { level: number } = { level: constants.Z_DEFAULT_COMPRESSION },
+): Steps<readonly Buffer[]> {
+  return take({
+    now: () => [gzipSync(Buffer.concat(pieces), { level })],
+    async later() {
+      const packed: Buffer[] = [];
+      const packing = Readable.from(pieces).pipe(createGzip({ level, chunkSize: GZIP_PIECE_BYTES }));
+      for await (const piece of packing) packed.push(piece as Buffer);
+      return packed;
+    },
+  });
+}
+
+interface TarEntry {
+  readonly name: string;
+  readonly body: readonly Uint8Array[];
+}
+
+/** The entry as it stands in a POSIX archive: a header block, then the body filled up to whole blocks. */
+function tarEntry({ name, body }: TarEntry, modifiedMs: number): Uint8Array[] {
+  const size = byteLength(body);
+  const header = Buffer.alloc(TAR_BLOCK);
+  header.write(name, 0, 100);
+  header.write('0000644\0', 100);
+  header.write('0000000\0', 108);
+  header.write('0000000\0', 116);
+  header.write(`${octal(size, 11)}\0`, 124);
+  header.write(`${octal(Math.floor(modifiedMs / 1000), 11)}\0`, 136);
+  header.write(' '.repeat(8), 148);
+  header.write('0', 156);
+  header.write('ustar\0', 257);
+  header.write('00', 263);
+  const checksum = header.reduce((sum, byte) => sum + byte, 0);
+  header.write(`${octal(checksum, 6)}\0 `, 148);
+  return [header, ...body, Buffer.alloc((TAR_BLOCK - (size % TAR_BLOCK)) % TAR_BLOCK)];
+}
+
+function byteLength(pieces: readonly Uint8Array[]): number {
+  return pieces.reduce((total, piece) => total + piece.length, 0);
+}
+
+function octal(value: number, digits: number): string {
+  return value.toString(8).padStart(digits, '0');
 }

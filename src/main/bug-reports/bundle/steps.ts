@@ -4,7 +4,7 @@ export interface Step<Value> {
   later(): Promise<Value>;
 }
 
-/** One order of work for both: the failing program has no time left, the person's window must go on. */
+/** Work that is written once and run either way: at once in a failing program, in pieces while the window is in use. */
 export type Steps<Value> = Generator<Step<unknown>, Value, unknown>;
 
 export function* take<Value>(step: Step<Value>): Steps<Value> {

@@ -1,6 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
-import { deliveredTexts } from './delivered-texts.ts';
+import { MARKDOWN_MIME, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 
 // A table's passport, which the model reads before it draws, suggests a type of chart for each of its slices.
 
@@ -40,3 +40,25 @@ export function passportSliceOf(spec: unknown, slice: string): string | null {
 
 /** One id, whichever way it is written. */
 export const sliceKey = (id: string): string => id.replaceAll('.', '_');
+
+/** What the model was given to read: what tools answered, attached documents and the application's own words. */
+function deliveredTexts(history: readonly EngineMessage[]): readonly string[] {
+  return history.flatMap(({ info, parts }) =>
+    parts.flatMap((part) => {
+      const text = answerOf(part) ?? (info.role === 'user' ? givenText(part) : null);
+      return typeof text === 'string' ? [text] : [];
+    }),
+  );
+}
+
+type EnginePart = EngineMessage['parts'][number];
+
+function answerOf({ type, state }: EnginePart): unknown {
+  const { status, output } = asJsonObject(state);
+  return type === 'tool' && status === 'completed' ? output : null;
+}
+
+function givenText({ type, text, synthetic, mime, url }: EnginePart): unknown {
+  if (type === 'text') return synthetic === true ? text : null;
+  return type === 'file' && mime === MARKDOWN_MIME && typeof url === 'string' ? markdownOfDataUrl(url) : null;
+}

@@ -6,7 +6,7 @@ import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { turnStatusOf } from '../../../shared/turn-status.ts';
 import type { Logger } from '../../log/logger.ts';
 import { refusalOf } from '../engine-requests.ts';
-import type { StoppedCompaction } from './compaction.ts';
+import type { StoppedCompaction } from './chat-compaction.ts';
 
 interface CompactionGuardDeps {
   abort(session: SessionRef): Promise<ChatResult<null>>;

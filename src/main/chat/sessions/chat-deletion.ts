@@ -8,8 +8,7 @@ import { isSandbox, placeOf } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
-import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
-import { removeAssistantRules, removeSandbox } from '../sandbox.ts';
+import { carriesAssistantRules, removeAssistantRules, removeSandbox } from '../folders/sandbox.ts';
 
 export interface ChatDeletionDeps {
   readonly requests: EngineRequests;
@@ -72,7 +71,7 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
       const reason = { directory, error: messageOf(error) };
       logger.warn('chat: the rules planted in the chat folder could not be removed', reason);
     });
-    return !(await carriesAssistantRules(directory, chatsRoot));
+    return !(await carriesAssistantRules(chatsRoot, directory));
   };
 
   const removeFreeSandbox = async (directory: string | null) => {

@@ -6,8 +6,8 @@ import { refusal, success } from '../../../shared/result.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, refusalOf } from '../engine-requests.ts';
-import type { WorkingFolders } from '../folder-rules/working-folders.ts';
-import { newSandbox, removeSandbox } from '../sandbox.ts';
+import { newSandbox, removeSandbox } from '../folders/sandbox.ts';
+import type { WorkingFolders } from '../folders/working-folders.ts';
 
 interface SessionCreationDeps {
   readonly requests: EngineRequests;

@@ -6,7 +6,7 @@ import { limitRunning } from '../../../shared/limit-running.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
-import { descendantsOf } from './descendants.ts';
+import { descendantsOf } from './session-list.ts';
 
 interface TemporaryDiscardDeps {
   readonly requests: EngineRequests;

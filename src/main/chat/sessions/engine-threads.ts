@@ -3,7 +3,7 @@ import type { EngineClient } from '../../engine/connection/engine-client.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { EngineThread, ThreadRef } from '../../server/sync/engine-thread.ts';
 import { sessionPath } from '../engine-requests.ts';
-import { carriesAssistantRules } from '../folder-rules/carries-assistant-rules.ts';
+import { carriesAssistantRules } from '../folders/sandbox.ts';
 import type { TemporaryChats } from './temporary-chats.ts';
 
 /** The engine's chats, as far as the server may hold them too. Operations fail while the engine isn't ready. */
@@ -75,7 +75,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
 
     async read(sessionID, directory) {
       if (temporary.has(sessionID)) return null;
-      if (await carriesAssistantRules(directory, chatsRoot)) {
+      if (await carriesAssistantRules(chatsRoot, directory)) {
         logger.warn('sync: a thread in a folder carrying its own code was skipped');
         onUnsyncable(sessionID);
         return null;

@@ -1,13 +1,13 @@
-import { plantedPreset } from '../../../contract/chat-metadata.ts';
-import type { JsonObject } from '../../../contract/json-object.ts';
+import { plantedPreset, plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
+import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
 import { success } from '../../../shared/result.ts';
+import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
-import { readSessions } from './read-sessions.ts';
 
 interface SessionListDeps {
   readonly requests: EngineRequests;
@@ -52,4 +52,59 @@ export function createSessionList(deps: SessionListDeps): SessionList {
     listSessions,
     knowChat: async (sessionID) => (state.known.has(sessionID) ? success(null) : listSessions()),
   };
+}
+
+/** The engine's records as the window lists them, newest first. */
+async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Promise<readonly LocalSession[]> {
+  const paths = new Map<string, Promise<string>>();
+  const realPath = (path: string) => {
+    const known = paths.get(path) ?? resolveDeepestAsync(path);
+    paths.set(path, known);
+    return known;
+  };
+  const root = comparable(await realPath(chatsRoot));
+  const isInSandbox = async (directory: string) => liesWithin(root, comparable(await realPath(directory)));
+
+  const read = async ({ id, title, time, directory, projectID, parentID, metadata }: JsonObject) => {
+    if (typeof id !== 'string') return [];
+    const folder = textOrNull(directory);
+    const legacy = folder !== null && !(await isInSandbox(folder));
+    const planted = plantedWorkingDirectory(metadata);
+    // Chats from before they had folders of their own work directly in the person's.
+    const workingDirectory = planted.planted ? planted.value : legacy ? folder : null;
+    const { updated } = asJsonObject(time);
+    const session: LocalSession = {
+      id,
+      title: textOrNull(title),
+      updatedAt: typeof updated === 'number' ? updated : null,
+      directory: folder,
+      workingDirectory,
+      resolvedWorkingDirectory: workingDirectory && (await realPath(workingDirectory)),
+      projectID: textOrNull(projectID),
+      parentID: textOrNull(parentID),
+      legacy,
+    };
+    return [session];
+  };
+  const sessions = (await Promise.all(rows.map(read))).flat();
+  return sessions.sort((one, other) => (other.updatedAt ?? 0) - (one.updatedAt ?? 0));
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
+
+/** What the agent began within a chat, and within that, whatever order the engine lists it in. */
+export function descendantsOf(
+  rows: readonly { readonly id?: unknown; readonly parentID?: unknown }[],
+  rootID: string,
+): readonly string[] {
+  const family = new Set([rootID]);
+  let known: number;
+  do {
+    known = family.size;
+    for (const { id, parentID } of rows) {
+      if (typeof id === 'string' && typeof parentID === 'string' && family.has(parentID)) family.add(id);
+    }
+  } while (family.size > known);
+  family.delete(rootID);
+  return [...family];
 }

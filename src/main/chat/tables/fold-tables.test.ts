@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
 import { documentForModel } from '../../../shared/document-for-model.ts';
-import { foldTables, type KnownTables } from './fold-tables.ts';
-import { documentsOf } from './message-documents.ts';
+import { documentsOf, foldTables, type KnownTables } from './fold-tables.ts';
 
 const fileId = (digit: string) => `fil_${digit.repeat(32)}`;
 const table = (title: string, files: string, more: Partial<ThreadTable>): ThreadTable => ({

@@ -1,8 +1,27 @@
 import { afterDatasets, type ThreadTable, type ThreadTablesView } from '../../../contract/file-preparation.ts';
-import { documentForModel } from '../../../shared/document-for-model.ts';
+import { type DocumentForModel, documentForModel } from '../../../shared/document-for-model.ts';
+import { documentFromModel } from '../../../shared/document-from-model.ts';
+import { MARKDOWN_MIME, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
-import type { MessageDocument } from './message-documents.ts';
-import { partLine, refusalWords } from './table-wording.ts';
+
+/** A document that the server has made of its files, as one part of a message. */
+export interface MessageDocument extends DocumentForModel {
+  /** The part's place in the message. */
+  readonly at: number;
+}
+
+export function documentsOf(parts: readonly PromptPart[]): readonly MessageDocument[] {
+  return parts.flatMap((part, at) => {
+    const document = part.type === 'file' && part.mime === MARKDOWN_MIME ? readDocument(part.url) : null;
+    return document ? { at, ...document } : [];
+  });
+}
+
+/** Null for whatever isn't one whole document of files that the server knows. */
+function readDocument(url: string): DocumentForModel | null {
+  const document = documentFromModel(markdownOfDataUrl(url) ?? '');
+  return document && document.fileIds.length > 0 ? document : null;
+}
 
 export type KnownTables = Pick<ThreadTablesView, 'tables' | 'relations'>;
 
@@ -24,7 +43,7 @@ export function foldTables(
     const folded = fold(document);
     if (!folded) continue;
     const text = documentForModel({ ...document, ...folded });
-    urls.set(document.at, `data:text/markdown;base64,${Buffer.from(text).toString('base64')}`);
+    urls.set(document.at, `data:${MARKDOWN_MIME};base64,${Buffer.from(text).toString('base64')}`);
   }
   return parts.map((part, at) => {
     const url = urls.get(at);
@@ -72,3 +91,20 @@ const isWhole = (table: ThreadTable): table is ThreadTable & { readonly markdown
   table.state === 'ready' && Boolean(table.markdown);
 
 const joined = (sections: readonly (string | undefined)[]) => sections.filter(Boolean).join('\n\n');
+
+const REASONS: ReadonlyMap<string | undefined, string> = new Map([
+  ['too_many_parts', 'частей больше, чем собирает подготовка'],
+  ['too_large', 'таблица слишком большая для сборки'],
+  ['timeout', 'сборка не уложилась во время'],
+  ['convert_failed', 'части не удалось разобрать'],
+  ['no_table', 'в частях не нашлось таблицы'],
+  ['not_assembled', 'сборка не дошла до конца'],
+]);
+
+/** Why a table could not be put together, for the person and for the model. */
+export function refusalWords({ title, note, reason }: ThreadTable): string {
+  return note || `Таблицу «${title}» собрать из частей не удалось: ${REASONS.get(reason) ?? 'сборка не удалась'}.`;
+}
+
+const partLine = ({ title }: ThreadTable): string =>
+  `Часть таблицы «${title}»: её строки уже в собранной таблице — паспорт целого в этом сообщении выше.`;

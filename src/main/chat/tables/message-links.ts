@@ -1,5 +1,10 @@
+import { FILE_ID_PATTERN } from '../../../contract/file-id.ts';
+import { decodeDataUrl } from '../../../shared/data-url.ts';
+import { readDocumentHead } from '../../../shared/document-head.ts';
 import { createLanes } from '../../../shared/lanes.ts';
+import { MARKDOWN_MIME } from '../../../shared/markdown-data-url.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import type { PromptPart } from '../../../shared/prompt-request.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState, OutgoingTurn } from '../chat-state.ts';
 import type { TableChoicesStore } from './table-choices-store.ts';
@@ -19,7 +24,7 @@ export interface MessageLinksDeps {
  * The files that messages bring into their chats on the server. A file that was linked for a message counts as noted until
  * a message with it went out; what is noted and in no waiting message any more leaves the chat.
  */
-export interface MessageLinks {
+interface MessageLinks {
   /** Links the files of a message that is on its way. */
   bring(sessionID: string, turn: OutgoingTurn, fileIds: readonly string[]): Promise<void>;
   /** Takes back what only this message has linked. */
@@ -112,4 +117,22 @@ export function createMessageLinks(deps: MessageLinksDeps): MessageLinks {
       await Promise.all(releases);
     },
   };
+}
+
+const HEAD_BYTES = 4096;
+/** Of an address: whole groups of base64 digits, so that it decodes when it is cut here. */
+const HEAD_CHARS = Math.ceil(HEAD_BYTES / 3) * 4;
+
+/** Every file of the library that a message brings along: `originals`, and those that its documents were made of. */
+export function linkedFileIds(parts: readonly PromptPart[], originals: readonly string[] = []): readonly string[] {
+  const named = [...originals, ...parts.flatMap(filesOfDocument)];
+  return [...new Set(named.filter((id) => FILE_ID_PATTERN.test(id)))];
+}
+
+function filesOfDocument(part: PromptPart): readonly string[] {
+  if (part.type !== 'file' || part.mime !== MARKDOWN_MIME) return [];
+  const { url } = part;
+  const content = decodeDataUrl(url.slice(0, url.indexOf(',') + 1 + HEAD_CHARS)) ?? decodeDataUrl(url);
+  if (!content) return [];
+  return readDocumentHead(new TextDecoder().decode(content.bytes.subarray(0, HEAD_BYTES)))?.files ?? [];
 }

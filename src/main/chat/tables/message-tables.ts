@@ -1,15 +1,12 @@
-import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-preparation.ts';
+import { MESSAGE_FILES_WAIT_MAX_MS, type ThreadTable } from '../../../contract/file-preparation.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { Logger } from '../../log/logger.ts';
-import { linkedFileIds } from '../../office/attached-documents/linked-file-ids.ts';
-import type { Clock } from '../../time/clock.ts';
+import { type Clock, pause } from '../../time/clock.ts';
 import type { ChatState, OutgoingTurn } from '../chat-state.ts';
-import { untilChosen } from './choose-parts.ts';
-import { foldTables } from './fold-tables.ts';
-import { documentsOf, type MessageDocument } from './message-documents.ts';
-import { createMessageLinks, type MessageLinksDeps } from './message-links.ts';
+import { documentsOf, foldTables, type KnownTables, type MessageDocument, refusalWords } from './fold-tables.ts';
+import { createMessageLinks, linkedFileIds, type MessageLinksDeps } from './message-links.ts';
 import { type ReadFromBox, waitForTables } from './wait-for-tables.ts';
 
 type OutgoingMessage = Pick<PromptRequest, 'sessionID' | 'parts' | 'fileIds' | 'filesWaitedMs'>;
@@ -100,3 +97,51 @@ export function createMessageTables(deps: MessageTablesDeps): MessageTables {
     forgetThread: (sessionID) => choices.forgetThread(sessionID),
   };
 }
+
+const LOOK_AGAIN_MS = 5000;
+
+/** What the model reads beside the parts of a table, when the person has just chosen them. */
+export const PARTS_CHOSEN =
+  'Человек выбрал работать с частями: ты видишь части, а не целую таблицу. Части — отдельные файлы, у каждой свой паспорт. Итог по части или по нескольким частям не называй итогом таблицы. Скажи об этом в начале ответа, а в дашборде допиши в заголовок «по части данных» и назови, по каким частям он построен.';
+export const PARTS_CHOSEN_BEFORE =
+  'Как и раньше, ты видишь части, а не целую таблицу: итог по части не называй итогом таблицы, скажи об этом в ответе и в заголовке дашборда.';
+
+interface WaitingMessage {
+  readonly sessionID: string;
+  readonly turn: OutgoingTurn;
+  /** Null when the server doesn't answer now. */
+  lookAgain(signal: AbortSignal): Promise<KnownTables | null>;
+}
+
+/**
+ * Holds a message back while a table of it is refused: until the person chooses its parts, the server has put it together
+ * after all, or the turn is stopped. Gives the tables to go on with, and what the model is told of the choice.
+ */
+async function untilChosen(
+  { choices, clock }: MessageTablesDeps,
+  { sessionID, turn, lookAgain }: WaitingMessage,
+  asked: KnownTables,
+): Promise<{ readonly known: KnownTables; readonly chosen: string }> {
+  const choice = new AbortController();
+  turn.partsChosen = () => choice.abort();
+  const over = AbortSignal.any([turn.stop.signal, choice.signal]);
+  for (let known = asked; ; ) {
+    const refused = known.tables.filter(({ state }) => state === 'failed');
+    const keys = refused.map(choiceKey);
+    if (turn.stop.signal.aborted || choices.chose(sessionID, keys)) return { known, chosen: PARTS_CHOSEN_BEFORE };
+    turn.status = {
+      stage: 'refused',
+      tables: refused.map((table) => ({ title: table.title, why: refusalWords(table) })),
+    };
+    await pause(LOOK_AGAIN_MS, over, clock);
+    const seen = over.aborted ? null : await lookAgain(over);
+    // The choice holds for the tables that the person was shown.
+    if (choice.signal.aborted) {
+      choices.remember(sessionID, keys);
+      return { known, chosen: PARTS_CHOSEN };
+    }
+    known = seen ?? known;
+  }
+}
+
+const choiceKey = ({ partsKey, fileIds }: ThreadTable) => partsKey ?? fileIds.join(',');

@@ -1,5 +1,5 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
-import type { TaskStatus } from '../../../shared/scheduled-task.ts';
+import type { TaskStatus } from '../../../shared/task-board.ts';
 
 const LIVE_STATUSES: ReadonlySet<TaskStatus> = new Set(['active', 'running', 'paused', 'awaiting-permission']);
 
@@ -43,17 +43,3 @@ export interface ScheduledTask extends SessionRef {
 
 /** Whether the task runs now or will. */
 export const isLive = ({ status }: Pick<ScheduledTask, 'status'>) => LIVE_STATUSES.has(status);
-
-/** When the agent wants a task to run. */
-export type TaskWhen =
-  | { readonly kind: 'after'; readonly minutes: number }
-  | { readonly kind: 'at'; readonly at: number }
-  | { readonly kind: 'every'; readonly minutes: number }
-  | { readonly kind: 'cron'; readonly expression: string };
-
-export interface NewTask extends SessionRef {
-  readonly modelID: string;
-  readonly title: string;
-  readonly prompt: string;
-  readonly when: TaskWhen;
-}

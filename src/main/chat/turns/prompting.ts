@@ -1,4 +1,12 @@
 import { once } from 'node:events';
+import {
+  BROWSER_SCREENSHOT,
+  HUB_PREFIX,
+  PRESENTATION_ADD_PICTURE,
+  PRESENTATION_SLIDE_IMAGE,
+  REPORT_SIGNAL_TOOL,
+  SHOW_ARTIFACT,
+} from '../../../contract/tool-names.ts';
 import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
 import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
@@ -9,7 +17,6 @@ import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
 import type { MessageTables } from '../tables/message-tables.ts';
 import { systemPrompt } from './system-prompt.ts';
-import { toolSwitches } from './tool-switches.ts';
 import { checkTurn, type TurnCheck } from './turn-checks.ts';
 
 const STOPPED_BEFORE_SENDING = refusal('Ход остановлен до отправки.');
@@ -61,6 +68,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
   const post = async (request: PromptRequest, parts: PromptRequest['parts'], reportsFailures: boolean) => {
     const { sessionID, directory, modelID, workingDirectory, preset } = request;
     const temporary = state.temporary.has(sessionID);
+    const seesImages = engine.seesImages(modelID);
     deps.onTurnStart(sessionID);
     countTurn(state, sessionID);
     return requests.ask('the prompt', {
@@ -71,12 +79,14 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
         model: { providerID: ENGINE_PROVIDER_ID, modelID },
         system: systemPrompt(workingDirectory, temporary, preset),
         parts,
-        tools: toolSwitches({
-          seesImages: engine.seesImages(modelID),
-          editsPresentations: deps.canEditPresentations?.() ?? false,
-          temporary,
-          reportsFailures,
-        }),
+        // The whole record goes with every message: the engine puts it in place of the last one.
+        tools: {
+          [BROWSER_SCREENSHOT]: seesImages,
+          [`${HUB_PREFIX}${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
+          [PRESENTATION_ADD_PICTURE]: deps.canEditPresentations?.() ?? false,
+          ...(temporary && { [SHOW_ARTIFACT]: false }),
+          ...(!reportsFailures && { [REPORT_SIGNAL_TOOL]: false }),
+        },
       },
     });
   };
@@ -130,7 +140,7 @@ async function stopped({ stop }: OutgoingTurn): Promise<ChatRefusal> {
   return STOPPED_BEFORE_SENDING;
 }
 
-/** The window's road: what only concerns other callers stays here. */
+/** For the window, which is told nothing that only concerns other callers. */
 export async function promptFromWindow(send: SendPrompt, request: PromptRequest): Promise<ChatResult<null>> {
   const outcome = await send(request);
   if (outcome.ok) return outcome;

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { isBusyIn, statusRequest } from '../../engine/supervisor/session-status.ts';
+import { isBusyIn, statusRequest } from '../../engine/supervisor/busy-sessions.ts';
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
 

@@ -5,8 +5,7 @@ import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { PermissionReply, QuestionReply, SavedPermission } from '../../../shared/permission-reply.ts';
 import { success } from '../../../shared/result.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
-import { descendantsOf } from '../sessions/descendants.ts';
-import type { SessionList } from '../sessions/session-list.ts';
+import { descendantsOf, type SessionList } from '../sessions/session-list.ts';
 
 /** What the engine's turns wait for: the person's permissions and answers. */
 export interface WaitingForPerson {

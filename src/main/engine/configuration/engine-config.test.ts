@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readCallChainTimeout } from './call-chain-timeout.ts';
+import { readCallChainTimeout } from './engine-config.ts';
 import { renderEngineModels, sameModelInputs } from './engine-models.ts';
 import { catalogModel, testConfig } from './test-config.ts';
 

@@ -1,20 +1,33 @@
 import { basename } from 'node:path';
-import { GATEWAY_SERVER_ID, HUB_SERVER_ID } from '../../../contract/tool-names.ts';
+import { z } from 'zod';
+import assistantPrompt from '../../../../resources/agent/assistant-prompt.md?raw';
+import {
+  BLENDER_RUN_PYTHON,
+  BROWSER_SITE,
+  GATEWAY_PREFIX,
+  GATEWAY_SERVER_ID,
+  HUB_SERVER_ID,
+  LIBRARY_FILE_PERMISSION,
+  LOCAL_FILE_UPLOAD_PERMISSION,
+  REPORT_SIGNAL_TOOL,
+  SPREADSHEET_OVERWRITE_PERMISSION,
+} from '../../../contract/tool-names.ts';
+import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import { TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
-import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_SCHEMA_URL } from '../engine-names.ts';
-import { ASSISTANT_AGENT, type EngineAgent, renderAssistantAgents } from './assistant-agents.ts';
-import { gatewayTimeoutMs } from './call-chain-timeout.ts';
+import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_SCHEMA_URL, ENGINE_CONFIG_SKILL } from '../engine-names.ts';
 import { ENGINE_PROVIDER_ID, type EngineModels, renderEngineModels } from './engine-models.ts';
-import { type PermissionTable, renderPermissions } from './engine-permissions.ts';
 
 const INFERENCE_BASE_PATH = '/v1/inference';
 /** The longest silence within a model's answer. */
 const INFERENCE_CHUNK_TIMEOUT_MS = 120_000;
 const HUB_TIMEOUT_MS = 120_000;
+const GATEWAY_TIMEOUT_SLACK_MS = 5000;
+export const FALLBACK_GATEWAY_TIMEOUT_MS = 125_000;
+const ASSISTANT_AGENT = 'orvanta';
 
 /** A server of tools on the application's own endpoint, with the secret that opens it. */
-export interface ToolServerAccess {
+interface ToolServerAccess {
   readonly url: string;
   readonly secret: string;
 }
@@ -42,6 +55,18 @@ export interface ToolServer {
   readonly oauth: false;
   readonly timeout: number;
 }
+
+export interface EngineAgent {
+  readonly mode?: 'primary';
+  readonly description?: string;
+  readonly prompt?: string;
+  readonly permission?: PermissionTable;
+  readonly disable?: true;
+}
+
+type PermissionAction = 'allow' | 'ask' | 'deny';
+/** By permission; a table within it is by pattern, of which the last that fits counts. */
+export type PermissionTable = Readonly<Record<string, PermissionAction | Readonly<Record<string, PermissionAction>>>>;
 
 /** All that the engine is told of how to behave, in the order of its file. */
 export interface EngineConfig {
@@ -99,6 +124,57 @@ export function renderEngineConfig(input: EngineConfigInput): EngineConfig {
   };
 }
 
+function renderAssistantAgents(): Readonly<Record<string, EngineAgent>> {
+  const skill = { [ENGINE_CONFIG_SKILL]: 'deny' } as const;
+  return {
+    [ASSISTANT_AGENT]: {
+      mode: 'primary',
+      description: 'Orvanta work assistant',
+      prompt: assistantPrompt,
+      permission: { question: 'allow', skill },
+    },
+    // Runs subtasks, under the rules of the chat's turn; but signals are counted by chat, and a subtask is one of its own.
+    general: { prompt: assistantPrompt, permission: { skill, [REPORT_SIGNAL_TOOL]: 'deny' } },
+    build: { disable: true },
+    plan: { disable: true },
+    explore: { disable: true },
+  };
+}
+
+/** Whatever is asked reaches the application: only it knows a chat's folders and what the person has allowed. */
+function renderPermissions(secretFileNames: readonly string[]): PermissionTable {
+  const secretFiles = Object.fromEntries(secretFileNames.map((name) => [`*${name}`, 'deny' as const]));
+  const askedWrites = { '*': 'ask', ...secretFiles } as const;
+  return {
+    read: secretFiles,
+    edit: askedWrites,
+    // No answer that a person could give makes a generated command safe.
+    bash: 'deny',
+    write: askedWrites,
+    webfetch: 'ask',
+    [BROWSER_SITE]: 'ask',
+    [BLENDER_RUN_PYTHON]: 'ask',
+    [LIBRARY_FILE_PERMISSION]: 'ask',
+    [LOCAL_FILE_UPLOAD_PERMISSION]: 'ask',
+    [SPREADSHEET_OVERWRITE_PERMISSION]: 'ask',
+    [`${GATEWAY_PREFIX}*`]: 'ask',
+  };
+}
+
 function renderToolServer({ url, secret }: ToolServerAccess, timeout: number): ToolServer {
   return { type: 'remote', url, enabled: true, headers: { [TOKEN_SECRET_HEADER]: secret }, oauth: false, timeout };
+}
+
+/** The engine waits a little longer than the server, whose answer says what went wrong. */
+function gatewayTimeoutMs(callChainTimeoutMs: number | null): number {
+  return callChainTimeoutMs === null ? FALLBACK_GATEWAY_TIMEOUT_MS : callChainTimeoutMs + GATEWAY_TIMEOUT_SLACK_MS;
+}
+
+const connectorsSchema = z.object({ callChainTimeoutMs: z.int().positive() });
+
+/** How long the server lets a connector's call take in all; null where it doesn't say. */
+export async function readCallChainTimeout(readConnectors: () => Promise<BoxReply>): Promise<number | null> {
+  const reply = await readConnectors();
+  if (reply.outcome !== 'response' || reply.status !== 200) return null;
+  return connectorsSchema.safeParse(reply.body).data?.callChainTimeoutMs ?? null;
 }

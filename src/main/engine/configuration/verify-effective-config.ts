@@ -1,11 +1,8 @@
 import { pathToFileURL } from 'node:url';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
-import type { EngineAgent } from './assistant-agents.ts';
-import type { ConfigMismatch } from './config-mismatch.ts';
-import type { EngineConfig, ToolServer } from './engine-config.ts';
+import { type ConfigMismatch, hiding, isTooDeep, REDACTED, secretsOf, withoutSecrets } from './config-mismatch.ts';
+import type { EngineAgent, EngineConfig, PermissionTable, ToolServer } from './engine-config.ts';
 import { ENGINE_PROVIDER_ID } from './engine-models.ts';
-import type { PermissionTable } from './engine-permissions.ts';
-import { hiding, isTooDeep, REDACTED, secretsOf, withoutSecrets } from './hide-secrets.ts';
 
 /** Agent members that the engine reports as empty records of its own accord. */
 const ENGINE_FILLED_AGENT_KEYS = ['options', 'permission'];

@@ -1,7 +1,6 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import type { ConfigMismatch } from './config-mismatch.ts';
+import { type ConfigMismatch, hiding, isTooDeep, secretsOf, withoutSecrets } from './config-mismatch.ts';
 import type { EngineConfig } from './engine-config.ts';
-import { hiding, isTooDeep, secretsOf, withoutSecrets } from './hide-secrets.ts';
 
 /** Compares the file that the engine will read with what was written; a difference in white space is none. */
 export function verifyWrittenConfig(

@@ -2,8 +2,16 @@ import { text } from 'node:stream/consumers';
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { ENGINE_BASIC_AUTH_USER } from '../engine-names.ts';
 import { EngineEventStream, type EngineEventStreamOptions } from './engine-event-stream.ts';
-import { ENGINE_EVENT_PATH, ENGINE_HEALTH_PATH } from './engine-paths.ts';
 import { openAnswer } from './open-answer.ts';
+
+const ENGINE_EVENT_PATH = '/global/event';
+const ENGINE_HEALTH_PATH = '/global/health';
+/** What the engine would do in a folder. */
+export const ENGINE_CONFIG_PATH = '/config';
+export const ENGINE_SKILL_PATH = '/skill';
+export const ENGINE_INSTANCE_DISPOSE_PATH = '/instance/dispose';
+/** Followed by the name of a server of tools. */
+export const ENGINE_MCP_PATH = '/mcp';
 
 const DEFAULT_REQUEST_TIMEOUT_MS = 30_000;
 

@@ -1,9 +1,10 @@
 import type { IncomingMessage } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
+import { firstText } from '../../../shared/first-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import { normaliseEngineEvent } from './normalise-engine-event.ts';
 import { openAnswer } from './open-answer.ts';
 import { SseDecoder } from './sse-decoder.ts';
 
@@ -159,4 +160,21 @@ export class EngineEventStream {
       this.#options.logger.error(`Engine event stream: a listener failed: ${messageOf(error)}`);
     }
   }
+}
+
+/** Reads one frame of the engine's event stream; null for anything that is no event. */
+export function normaliseEngineEvent(frame: unknown): EngineEvent | null {
+  if (!isJsonObject(frame) || !isJsonObject(frame.payload)) return null;
+  const { payload } = frame;
+  const type = firstText(payload.type);
+  if (type === null) return null;
+  const properties = asJsonObject(payload.properties);
+  return {
+    id: firstText(payload.id),
+    type,
+    sessionID: firstText(properties.sessionID),
+    directory: firstText(frame.directory),
+    project: firstText(frame.project),
+    properties,
+  };
 }

@@ -4,7 +4,8 @@ import { expect, test } from 'vitest';
 import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';
 import { appPlaces, realPlaces } from './app-places.ts';
-import { labelsOf, resolveRequested } from './path-labels.ts';
+import { labelsOf } from './path-labels.ts';
+import { resolveRequested } from './resolved-path.ts';
 
 const root = realpathSync(temporaryFolder());
 const home = join(root, 'home');

@@ -2,33 +2,36 @@ import { isEngineInstructionFile, sameGuardedName } from '../../../contract/guar
 import type { PermissionArea, PermissionGuard } from '../../../shared/permission-labels.ts';
 import { pathRules } from '../../data-folder/real-place.ts';
 import type { Places } from './app-places.ts';
-import { maybeSameName, maybeWithin, segmentsOf, within } from './path-names.ts';
-import { resolvePosix } from './resolve-posix.ts';
 import type { ResolvedPath } from './resolved-path.ts';
 import { hasLaunchSegment, isSecretFileName } from './sensitive-places.ts';
-import { resolveWindows } from './windows-path.ts';
 
 type LocalArea = Exclude<PermissionArea, 'network' | 'unverifiable' | 'admin-share'>;
 
-export interface PathLabels {
+interface PathLabels {
   readonly resolvedPath?: string;
   readonly resolvedArea: PermissionArea;
   readonly resolvedGuards: readonly PermissionGuard[];
 }
 
-/** A relative path is one of the base folder's. */
-export function resolveRequested(
-  path: string,
-  base: string | null,
+/** What a path is to the person and to the engine. `places` are the real ones. */
+export function labelsOf(
+  resolved: ResolvedPath,
+  places: Places,
+  sessionFolder: string | null,
   platform: NodeJS.Platform,
-  hostNames: readonly string[],
-): ResolvedPath {
-  const { isAbsolute, join } = pathRules(platform);
-  // Relative to wherever that drive happens to stand.
-  if (platform === 'win32' && /^[a-z]:(?![\\/])/i.test(path)) return { kind: 'unverifiable' };
-  if (!isAbsolute(path) && base === null) return { kind: 'unverifiable' };
-  const absolute = isAbsolute(path) ? path : join(base ?? '', path);
-  return platform === 'win32' ? resolveWindows(absolute, hostNames) : resolvePosix(absolute);
+): PathLabels {
+  if (resolved.kind === 'unverifiable' || resolved.kind === 'admin-share') {
+    return { resolvedArea: resolved.kind, resolvedGuards: [] };
+  }
+  const { path } = resolved;
+  const local = classifyPath(path, places, platform);
+  const area = resolved.kind === 'network' && local === 'elsewhere' ? 'network' : local;
+  const isKnown = resolved.kind === 'real' || resolved.followed;
+  return {
+    ...(isKnown && { resolvedPath: path }),
+    resolvedArea: area,
+    resolvedGuards: guardsOf(path, area, places, sessionFolder, platform),
+  };
 }
 
 /** In which of the places a real path lies; the first that fits. */
@@ -84,23 +87,35 @@ function feedsEngine(
   return area === 'sandboxes' || sessionFolder === null || maybeWithin(folder, sessionFolder, platform);
 }
 
-/** `places` are the real ones. */
-export function labelsOf(
-  resolved: ResolvedPath,
-  places: Places,
-  sessionFolder: string | null,
-  platform: NodeJS.Platform,
-): PathLabels {
-  if (resolved.kind === 'unverifiable' || resolved.kind === 'admin-share') {
-    return { resolvedArea: resolved.kind, resolvedGuards: [] };
-  }
-  const { path } = resolved;
-  const local = classifyPath(path, places, platform);
-  const area = resolved.kind === 'network' && local === 'elsewhere' ? 'network' : local;
-  const isKnown = resolved.kind === 'real' || resolved.followed;
-  return {
-    ...(isKnown && { resolvedPath: path }),
-    resolvedArea: area,
-    resolvedGuards: guardsOf(path, area, places, sessionFolder, platform),
-  };
+type SameName = (one: string, other: string) => boolean;
+
+const identical: SameName = (one, other) => one === other;
+const withoutCase: SameName = (one, other) =>
+  one.toLowerCase() === other.toLowerCase() && one.toUpperCase() === other.toUpperCase();
+
+const ignoresCase = (platform: NodeJS.Platform) => platform === 'win32' || platform === 'darwin';
+
+/** Whether two names may be the same file on that system, by any of the ways in which it could compare them. */
+const maybeSameName = (platform: NodeJS.Platform) => (ignoresCase(platform) ? sameGuardedName : identical);
+
+function segmentsOf(path: string, platform: NodeJS.Platform): readonly string[] {
+  const { resolve, sep } = pathRules(platform);
+  return resolve(path)
+    .split(sep)
+    .filter((segment) => segment !== '');
+}
+
+/** A path lies within itself. */
+export function within(path: string, folder: string, platform: NodeJS.Platform): boolean {
+  return begins(path, folder, platform, ignoresCase(platform) ? withoutCase : identical);
+}
+
+/** In doubt it does. */
+function maybeWithin(path: string, folder: string, platform: NodeJS.Platform): boolean {
+  return begins(path, folder, platform, maybeSameName(platform));
+}
+
+function begins(path: string, folder: string, platform: NodeJS.Platform, same: SameName): boolean {
+  const segments = segmentsOf(path, platform);
+  return segmentsOf(folder, platform).every((segment, index) => same(segments[index] ?? '', segment));
 }

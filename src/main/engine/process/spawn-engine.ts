@@ -1,13 +1,12 @@
 import { ChildProcess, spawn } from 'node:child_process';
 import { PORT_LINE } from '../engine-names.ts';
-import { LineTee } from './line-tee.ts';
 
 export const ENGINE_LOOPBACK_HOST = '127.0.0.1';
 const ENGINE_SERVE_ARGS = ['serve', '--port', '0', '--hostname', ENGINE_LOOPBACK_HOST];
 const PORT_SEARCH_CHARS = 2000;
 const DIAGNOSTICS_CHARS = 2000;
 
-export interface SpawnEngineInput {
+interface SpawnEngineInput {
   readonly binaryPath: string;
   /** All that the engine gets: nothing of our own environment is added. */
   readonly env: Readonly<Record<string, string>>;
@@ -122,5 +121,36 @@ function startProcess({ binaryPath, env, cwd }: SpawnEngineInput): ChildProcess 
     const child = new ChildProcess();
     process.nextTick(() => child.emit('error', error));
     return child;
+  }
+}
+
+const MAX_TEED_LINE_CHARS = 64 * 1024;
+
+/** Passes a program's output on line by line. */
+class LineTee {
+  readonly #onLine: (line: string) => void;
+  #pending = '';
+
+  constructor(onLine: (line: string) => void) {
+    this.#onLine = onLine;
+  }
+
+  push(piece: string): void {
+    const lines = (this.#pending + piece).split('\n');
+    this.#pending = lines.pop() ?? '';
+    for (const line of lines) this.#pass(line);
+    if (this.#pending.length > MAX_TEED_LINE_CHARS) {
+      this.#pass(`${this.#pending.slice(0, MAX_TEED_LINE_CHARS)}… [line truncated]`);
+      this.#pending = '';
+    }
+  }
+
+  end(): void {
+    this.#pass(this.#pending);
+    this.#pending = '';
+  }
+
+  #pass(line: string): void {
+    if (line.trim() !== '') this.#onLine(line.endsWith('\r') ? line.slice(0, -1) : line);
   }
 }

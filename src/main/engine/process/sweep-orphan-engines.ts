@@ -1,7 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import { killTree } from './kill-tree.ts';
-import { descendantsOf, listWindowsProcesses, type ProcessEntry } from './windows-processes.ts';
+import { descendantsOf, killTree, listWindowsProcesses, type ProcessEntry } from './windows-processes.ts';
 
 const LIST_TIMEOUT_MS = 8000;
 

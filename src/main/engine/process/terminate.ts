@@ -1,7 +1,7 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import { killTree } from './kill-tree.ts';
 import type { SpawnedEngine } from './spawn-engine.ts';
+import { killTree } from './windows-processes.ts';
 
 /** Ends an engine's process: asks it first, and kills it when it doesn't listen. */
 export async function terminate(

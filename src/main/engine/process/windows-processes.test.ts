@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { killTree } from './kill-tree.ts';
-import { type ProcessEntry, parseProcessList } from './windows-processes.ts';
+import { killTree, type ProcessEntry, parseProcessList } from './windows-processes.ts';
 
 const ENGINE = 'C:\\Program Files\\Orvanta\\engine\\opencode.exe';
 const SEARCH = 'c:/program files/orvanta/rg/rg.exe';

@@ -1,6 +1,5 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
-import type { ProvisionedSkill } from './provisioned-skills.ts';
-import { isInside } from './skill-folders.ts';
+import { isInside, type ProvisionedSkill } from './skill-folders.ts';
 
 /** A skill as the engine lists it; without a place when it named none. */
 export interface EngineSkillEntry {

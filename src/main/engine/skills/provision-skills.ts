@@ -11,9 +11,18 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { SkillSource } from '../../server/skills/skill-source.ts';
-import type { IsSkillEnabled, ProvisionedSkill } from './provisioned-skills.ts';
-import { hasBundleFiles, isInside, pruneStale, SKILL_FILE } from './skill-folders.ts';
-import { LAYOUT, type ProvisionedFiles, readManifest, writeManifest } from './skill-manifest.ts';
+import {
+  hasBundleFiles,
+  type IsSkillEnabled,
+  isInside,
+  LAYOUT,
+  type ProvisionedFiles,
+  type ProvisionedSkill,
+  pruneStale,
+  readManifest,
+  SKILL_FILE,
+  writeManifest,
+} from './skill-folders.ts';
 import { isSystemSkill } from './system-skills.ts';
 
 const FETCH_CONCURRENCY = 6;

@@ -1,16 +1,128 @@
 import { join } from 'node:path';
+import { limitRunning } from '../../../shared/limit-running.ts';
+import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import { exists, hasBundleFiles, isInside, pruneStale } from './skill-folders.ts';
-import { readManifest, recoverManifest, writeManifest } from './skill-manifest.ts';
+import type { OfferedSkill, SkillSource } from '../../server/skills/skill-source.ts';
+import type { EngineReply } from '../connection/engine-client.ts';
+import { skillsTheEngineListed } from './engine-skill-list.ts';
+import { provisionSkills } from './provision-skills.ts';
+import {
+  exists,
+  hasBundleFiles,
+  type IsSkillEnabled,
+  isInside,
+  type ProvisionedSkill,
+  pruneStale,
+  readManifest,
+  recoverManifest,
+  writeManifest,
+} from './skill-folders.ts';
 import { isSystemSkill } from './system-skills.ts';
 
-export interface ProvisionedSkill {
-  readonly name: string;
-  readonly description: string | null;
+interface SkillsOnDiskDeps {
+  readonly skillsRoot: string;
+  readonly skillSource: SkillSource | undefined;
+  readonly isEnabled: IsSkillEnabled;
+  readonly logger: Logger;
 }
 
-/** Whether the person has the skill switched on. */
-export type IsSkillEnabled = (name: string) => boolean;
+/** The server's skills on disk, where the engine finds them. */
+export interface SkillsOnDisk {
+  /** Brings the disk in line with the server and the person's choice. Without the server, what is there stays. */
+  provision(): Promise<void>;
+  /** Narrows the skills to those that the engine has taken. */
+  keepListed(askSkills: () => Promise<EngineReply>): Promise<void>;
+  /** What the person can pick. */
+  provisioned(): readonly ProvisionedSkill[];
+  /** How many provisionings have begun: a change that somebody saw before the latest is applied by it. */
+  runs(): number;
+  /** Whether the server's offer has changed since the skills were written. */
+  isOutOfDate(offered: readonly OfferedSkill[]): Promise<boolean>;
+  /** What was tried of an offer makes it no newer, also where it could not be written. */
+  markSeen(offered: readonly OfferedSkill[]): void;
+}
+
+export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger }: SkillsOnDiskDeps): SkillsOnDisk {
+  // Two that write into the folder at once would leave half a skill, or a list that doesn't fit the disk.
+  const inTurn = limitRunning(1);
+  /** Every name that the server has offered and that was tried. */
+  const seen = new Set<string>();
+  let provisioned: readonly ProvisionedSkill[] = [];
+  let runs = 0;
+
+  const provision = async () => {
+    runs += 1;
+    if (!skillSource) {
+      provisioned = await reconcileEnabledSkills(skillsRoot, isEnabled, logger);
+      return;
+    }
+    try {
+      const result = await provisionSkills(skillSource, skillsRoot, logger, isEnabled);
+      provisioned = result.provisioned;
+      seen.clear();
+      for (const name of result.offered) seen.add(name);
+      logger.info(`Provisioned ${provisioned.length} skill(s) from the box`);
+    } catch (error) {
+      provisioned = await reconcileEnabledSkills(skillsRoot, isEnabled, logger);
+      logger.warn(
+        `Could not provision skills from the box; keeping ${provisioned.length} enabled on-disk skill(s): ${messageOf(error)}`,
+      );
+    }
+  };
+
+  return {
+    provision: () => inTurn(provision),
+    async keepListed(askSkills) {
+      if (provisioned.length === 0) return;
+      const answer = await askSkills().catch((error: unknown) => {
+        logger.warn('engine did not list its skills; keeping the provisioned set', { error: messageOf(error) });
+        return null;
+      });
+      if (answer && answer.status !== 200) {
+        logger.warn('engine did not list its skills; keeping the provisioned set', { status: answer.status });
+      }
+      const { kept, unseen } = skillsTheEngineListed(provisioned, answer);
+      if (unseen.length > 0) {
+        logger.warn(`Engine did not load ${unseen.length} provisioned skill(s): ${unseen.join(', ')}`);
+      }
+      provisioned = kept;
+    },
+    provisioned: () => provisioned,
+    runs: () => runs,
+    isOutOfDate: async (offered) => skillsOutOfDate(await provisionedHashes(skillsRoot), offered, isEnabled, seen),
+    markSeen(offered) {
+      for (const { name } of offered) seen.add(name);
+    },
+  };
+}
+
+/**
+ * `seen` are the names that the server offered when the skills on disk were written: one of those that isn't on disk could not be written, and is no reason to try again before every turn.
+ */
+export function skillsOutOfDate(
+  onDisk: readonly SkillHash[],
+  offered: readonly OfferedSkill[],
+  isEnabled: IsSkillEnabled,
+  seen: ReadonlySet<string>,
+): boolean {
+  const allowed = new Map(
+    offered.filter(({ name }) => isEnabled(name)).map(({ name, contentHash }) => [name, contentHash]),
+  );
+  if ([...allowed.keys()].some((name) => !seen.has(name))) return true;
+  return onDisk.some(({ name, hash }) => {
+    const current = allowed.get(name);
+    return current === undefined || (current !== null && current !== hash);
+  });
+}
+
+interface SkillHash {
+  readonly name: string;
+  readonly hash: string;
+}
+
+export async function provisionedHashes(skillsRoot: string): Promise<readonly SkillHash[]> {
+  return Array.from(await readManifest(skillsRoot), ([name, { hash }]) => ({ name, hash }));
+}
 
 /** The skills that are on disk with all their files, without asking the server. */
 export async function readProvisionedSkills(
@@ -38,13 +150,4 @@ export async function reconcileEnabledSkills(
   await pruneStale(skillsRoot, kept, logger);
   await writeManifest(skillsRoot, kept);
   return readProvisionedSkills(skillsRoot, isEnabled);
-}
-
-export interface SkillHash {
-  readonly name: string;
-  readonly hash: string;
-}
-
-export async function provisionedHashes(skillsRoot: string): Promise<readonly SkillHash[]> {
-  return Array.from(await readManifest(skillsRoot), ([name, { hash }]) => ({ name, hash }));
 }

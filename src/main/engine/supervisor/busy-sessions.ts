@@ -1,6 +1,9 @@
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { turnStatusOf } from '../../../shared/turn-status.ts';
 import type { Logger } from '../../log/logger.ts';
+import type { EngineClient, EngineRequest } from '../connection/engine-client.ts';
+import { carriesEngineRules } from './engine-rule-files.ts';
 
 const IDLE_WAIT_CAP_MS = 10 * 60_000;
 
@@ -8,7 +11,7 @@ const IDLE_WAIT_CAP_MS = 10 * 60_000;
 export interface BusySessions {
   track(event: EngineEvent): void;
   /** To be called when events were missed: the end of a turn may have been among them. */
-  recheck(mayBeBusy: (sessionID: string, directory: string | null) => Promise<boolean>): Promise<void>;
+  recheck(client: EngineClient): Promise<void>;
   /** The engine has ended, and every turn with it. */
   clear(): void;
   /** Done once no turn is running, or when that takes too long. */
@@ -33,9 +36,9 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
       else if (status !== null) busy.set(sessionID, event);
       wakeWaiters();
     },
-    async recheck(mayBeBusy) {
+    async recheck(client) {
       const check = async ([sessionID, told]: [string, EngineEvent]) => {
-        const isBusy = await mayBeBusy(sessionID, told.directory).catch(() => true);
+        const isBusy = await mayBeBusy(client, sessionID, told.directory).catch(() => true);
         // What is told meanwhile is newer than the answer.
         if (!isBusy && busy.get(sessionID) === told) busy.delete(sessionID);
       };
@@ -60,4 +63,22 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
       if (!ended) logger.warn('engine: the running turn did not end in time; restarting anyway');
     },
   };
+}
+
+/** Yes also where the engine doesn't tell, or must not be asked: it loads the rules of every folder that is named to it. */
+async function mayBeBusy(client: EngineClient, sessionID: string, directory: string | null): Promise<boolean> {
+  if (directory !== null && (await carriesEngineRules(directory, true))) return true;
+  const { status, body } = await client.request(statusRequest(directory));
+  return status !== 200 || isBusyIn(body, sessionID);
+}
+
+/** Asks for the conversations of one folder in which a turn is running. */
+export function statusRequest(directory: string | null): EngineRequest {
+  return { method: 'GET', path: '/session/status', ...(directory !== null && { query: { directory } }) };
+}
+
+/** Reads the answer, in which those that rest may be missing. */
+export function isBusyIn(statuses: unknown, sessionID: string): boolean {
+  const status = asJsonObject(statuses)[sessionID];
+  return isJsonObject(status) && status.type !== 'idle';
 }

@@ -1,13 +1,18 @@
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
-import { unlessAborted } from '../../time/unless-aborted.ts';
+import { unlessAborted } from '../../time/clock.ts';
 import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
-import { renderBrowserPlugin } from '../../tools/plugin/render-browser-plugin.ts';
-import { FALLBACK_GATEWAY_TIMEOUT_MS, readCallChainTimeout } from '../configuration/call-chain-timeout.ts';
+import { renderToolsPlugin } from '../../tools/tools-plugin.ts';
 import { readCatalogModels } from '../configuration/catalog.ts';
-import { type EngineConfig, renderEngineConfig } from '../configuration/engine-config.ts';
+import {
+  type EngineConfig,
+  FALLBACK_GATEWAY_TIMEOUT_MS,
+  readCallChainTimeout,
+  renderEngineConfig,
+} from '../configuration/engine-config.ts';
+import { ENGINE_PROVIDER_ID, type EngineModel, sameModelInputs } from '../configuration/engine-models.ts';
 import { systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
-import { provisionEnginePlugin } from '../workspace/engine-plugin-package.ts';
+import { provisionEnginePlugin } from '../workspace/plugin-bundle.ts';
 import { prepareEngineWorkspace } from '../workspace/prepare-engine-workspace.ts';
 import { renderTokenPlugin } from '../workspace/token-plugin.ts';
 import { type DocumentTools, readDocumentTools } from './document-tools.ts';
@@ -98,8 +103,28 @@ const secretsOf = ({ secret, mcpSecret, hubSecret, browserSecret }: LoopbackEndp
   browserSecret,
 ];
 
-function renderToolsPlugin(endpoint: LoopbackEndpoint): string {
-  const { browserUrl: url, browserSecret: secret } = endpoint;
-  const { artifactUrl, libraryUrl, kernelUrl, tasksUrl, contextUrl, skillsUrl } = endpoint;
-  return renderBrowserPlugin({ url, secret, artifactUrl, libraryUrl, kernelUrl, tasksUrl, contextUrl, skillsUrl });
+/** What the engine knows of the models, answered without asking anybody. */
+export interface WrittenModels {
+  runsWith(modelID: string, wanted: EngineModel): boolean;
+  /** Yes as long as the engine has never been started: its first start reads the catalog. */
+  knows(modelID: string): boolean;
+  seesImages(modelID: string): boolean;
+  entries(): readonly { readonly id: string; readonly name: string }[];
+}
+
+export function writtenModels(workspace: Pick<EngineWorkspace, 'written'>, isRunning: () => boolean): WrittenModels {
+  const table = () => workspace.written()?.config.provider[ENGINE_PROVIDER_ID].models ?? null;
+  const entry = (modelID: string) => {
+    const models = table();
+    return models && Object.hasOwn(models, modelID) ? models[modelID] : undefined;
+  };
+  return {
+    runsWith(modelID, wanted) {
+      const written = entry(modelID);
+      return isRunning() && written !== undefined && sameModelInputs(written, wanted);
+    },
+    knows: (modelID) => table() === null || entry(modelID) !== undefined,
+    seesImages: (modelID) => entry(modelID)?.modalities.input.includes('image') ?? false,
+    entries: () => Object.entries(table() ?? {}).map(([id, { name }]) => ({ id, name })),
+  };
 }

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../test-engine.ts';
-import { carriesEngineRules, ownRuleFiles } from './folder-rules.ts';
+import { carriesEngineRules, ownRuleFiles } from './engine-rule-files.ts';
 import { smallEngine } from './test-small-engine.ts';
 import { skillShelf, supervise } from './test-supervisor.ts';
 

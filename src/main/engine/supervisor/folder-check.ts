@@ -1,12 +1,26 @@
 import type { ConfigMismatch } from '../configuration/config-mismatch.ts';
 import { verifyEffectiveConfig } from '../configuration/verify-effective-config.ts';
-import type { EngineClient } from '../connection/engine-client.ts';
-import { ENGINE_CONFIG_PATH, ENGINE_SKILL_PATH } from '../connection/engine-paths.ts';
+import {
+  ENGINE_CONFIG_PATH,
+  ENGINE_SKILL_PATH,
+  type EngineClient,
+  type EngineReply,
+} from '../connection/engine-client.ts';
 import { foreignSkills, skillEntriesOf } from '../skills/engine-skill-list.ts';
 import type { EngineDirectories } from '../workspace/engine-directories.ts';
+import { folderPluginPaths } from './engine-rule-files.ts';
 import type { WrittenWorkspace } from './engine-workspace.ts';
-import type { AskAboutFolder } from './folder-question.ts';
-import { folderPluginPaths } from './folder-rules.ts';
+
+/** Asks the engine what it would apply in a folder; it loads whatever lies there for that. */
+export type AskAboutFolder = (
+  client: EngineClient,
+  path: typeof ENGINE_CONFIG_PATH | typeof ENGINE_SKILL_PATH,
+  directory: string,
+) => Promise<EngineReply>;
+
+export function folderQuestions(timeoutMs: number): AskAboutFolder {
+  return (client, path, directory) => client.request({ method: 'GET', path, query: { directory }, timeoutMs });
+}
 
 interface FolderCheckDeps {
   readonly client: EngineClient;

@@ -1,34 +1,28 @@
 import { randomBytes } from 'node:crypto';
+import { GATEWAY_SERVER_ID } from '../../../contract/tool-names.ts';
 import type { Dispose } from '../../../platform/listeners.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../log/logger.ts';
 import type { ConfigMismatch } from '../configuration/config-mismatch.ts';
 import type { EngineModel } from '../configuration/engine-models.ts';
-import type { EngineClient } from '../connection/engine-client.ts';
-import { EngineEventJournal } from '../connection/engine-event-journal.ts';
-import type { ProvisionedSkill } from '../skills/provisioned-skills.ts';
+import { ENGINE_MCP_PATH, type EngineClient } from '../connection/engine-client.ts';
+import { EngineEventJournal } from '../events/engine-event-journal.ts';
+import { createEngineEvents, type EngineGap } from '../events/engine-events.ts';
+import { createLeftOverEngines } from '../process/left-over-engines.ts';
+import { createSkillsOnDisk } from '../skills/provisioned-skills.ts';
+import type { ProvisionedSkill } from '../skills/skill-folders.ts';
+import { checkRipgrep } from '../workspace/engine-executable.ts';
 import { createBusySessions } from './busy-sessions.ts';
-import { readDocumentTools, readOfficeApps, sameDocumentTools } from './document-tools.ts';
-import { createEngineEvents, type EngineGap } from './engine-events.ts';
-import { createEngineWorkspace } from './engine-workspace.ts';
-import { checkFolder, engineMissing } from './folder-check.ts';
-import { folderQuestions } from './folder-question.ts';
-import { resyncGateway } from './gateway-resync.ts';
-import { createLeftOverEngines } from './left-over-engines.ts';
-import { type ModelVerdict, syncModel } from './model-sync.ts';
+import { readOfficeApps } from './document-tools.ts';
+import { createEngineChanges, type ModelVerdict, type SyncVerdict } from './engine-changes.ts';
+import { createEngineStarter, type EngineState } from './engine-starter.ts';
+import { createEngineWorkspace, writtenModels } from './engine-workspace.ts';
+import { checkFolder, engineMissing, folderQuestions } from './folder-check.ts';
 import { phaseTiming } from './phase-timing.ts';
-import { createPublishedState, type EngineState } from './published-state.ts';
-import { reprovisioning } from './reprovisioning.ts';
-import { checkRipgrep } from './ripgrep-check.ts';
 import { createRunningEngine } from './running-engine.ts';
-import { mayBeBusy } from './session-status.ts';
-import { createSkillProvisioning } from './skill-provisioning.ts';
-import { type SyncVerdict, syncSkills } from './skill-sync.ts';
 import { createStartAttempt } from './start-attempt.ts';
-import { StartCancelled } from './start-failures.ts';
-import { createStartRoad } from './start-road.ts';
 import { DEFAULT_ENGINE_TIMINGS, type OfficeApps, type SupervisorOptions } from './supervisor-options.ts';
-import { writtenModels } from './written-models.ts';
 
 export type { EngineGap, EngineState, SupervisorOptions };
 
@@ -94,7 +88,6 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
   const timings = { ...DEFAULT_ENGINE_TIMINGS, ...options.timings };
   const timePhase = phaseTiming(logger);
   const ask = folderQuestions(timings.configCheckTimeoutMs);
-  const isEnabled = (name: string) => options.skillEnabled?.(name) ?? true;
   // A listener's fault must cost neither the event stream nor a healthy engine.
   const onListenerFault = (error: unknown) =>
     logger.error(`An engine listener failed: ${error instanceof Error ? error.stack : error}`);
@@ -102,8 +95,12 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
   const disposal = disposing.signal;
 
   const leftOvers = createLeftOverEngines(options);
-  const state = createPublishedState(leftOvers.unverified, onListenerFault);
-  const skills = createSkillProvisioning({ ...options, isEnabled });
+  const skills = createSkillsOnDisk({
+    skillsRoot: directories.skills,
+    skillSource: options.skillSource,
+    isEnabled: (name) => options.skillEnabled?.(name) ?? true,
+    logger,
+  });
   const workspace = createEngineWorkspace(options, skills.provision, timePhase);
 
   const busy = createBusySessions(logger, options.idleWaitCapMs);
@@ -123,18 +120,13 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     onCrash(generation) {
       if (disposal.aborted) return;
       events.tellGap({ reason: 'process', generation });
-      road.start('crashed').catch((error: unknown) => {
-        // A start that was given up makes room for another, or for the account's end.
-        if (!(error instanceof StartCancelled || disposal.aborted)) {
-          logger.error(`Engine did not come back: ${messageOf(error)}`);
-        }
-      });
+      void starter.startAfterCrash();
     },
   });
   const isRunning = () => engine.client() !== null;
   events.onResumed(() => {
     const client = engine.client();
-    if (client) void busy.recheck((sessionID, directory) => mayBeBusy(client, sessionID, directory));
+    if (client) void busy.recheck(client);
   });
 
   let password: string | null = null;
@@ -152,61 +144,58 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
       return password;
     },
   });
-  const road = createStartRoad({
-    async attempt(cancelled) {
-      const generation = state.publishAttempt();
+  const starter = createEngineStarter({
+    async attempt(generation, cancelled, tellReady) {
       if (generation === 1) checkRipgrep(options);
       await attempt(generation, cancelled, (ready, version) => {
         engine.take(ready);
-        state.publish('ready');
+        tellReady();
         logger.info(`Engine is ready (generation ${generation}, version ${version})`);
         events.tellFlowing();
       });
     },
-    stopRunning: () => timePhase('stop', engine.stop),
+    stopRunning: engine.stop,
     disposal,
-    state,
+    unverifiedOrphans: leftOvers.unverified,
+    onListenerFault,
     restartLimits: options.restartLimits,
+    timePhase,
     logger,
   });
 
-  const { provision: provisionSkills } = skills;
-  const reprovision = reprovisioning({ disposal, road, isRunning, untilIdle: busy.untilIdle, provisionSkills });
   const models = writtenModels(workspace, isRunning);
-  const documentToolsStale = async () => {
-    const written = workspace.written();
-    return (
-      isRunning() && written !== null && !sameDocumentTools(await readDocumentTools(options), written.documentTools)
-    );
-  };
-
-  const dispose = async () => {
-    disposing.abort(new Error('Engine supervisor is disposed'));
-    await road.cancel();
-    await engine.stop();
-    state.publish('idle');
-  };
+  const changes = createEngineChanges({
+    options,
+    disposal,
+    starter,
+    workspace,
+    models,
+    skills,
+    isRunning,
+    untilIdle: busy.untilIdle,
+  });
   let disposed: Promise<void> | null = null;
 
   return {
-    currentState: state.current,
-    onStateChange: state.onChange,
+    currentState: starter.state,
+    onStateChange: starter.onStateChange,
     onEvent: events.onEvent,
     onGap: events.onGap,
     onResumed: events.onResumed,
 
     async ensureRunning() {
       disposal.throwIfAborted();
-      const { status, reason } = state.current();
+      const { status, reason } = starter.state();
       if (status === 'fatal') throw new Error(`Engine is not usable: ${reason}`);
-      if (!isRunning()) await road.start('asked');
+      if (!isRunning()) await starter.start();
     },
     async restart() {
       disposal.throwIfAborted();
-      await road.restart();
+      await starter.restart();
     },
     dispose() {
-      disposed ??= dispose();
+      disposing.abort(new Error('Engine supervisor is disposed'));
+      disposed ??= starter.end();
       return disposed;
     },
     client() {
@@ -218,12 +207,10 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     untilIdle: busy.untilIdle,
 
     provisionedSkills: skills.provisioned,
-    reprovisionSkills: () => reprovision(() => true),
-    syncSkillsIfChanged: (mayRestart) =>
-      syncSkills({ options, disposal, isEnabled, skills, documentToolsStale, reprovision }, mayRestart),
-    syncModelsIfChanged: (modelID, mayRestart) =>
-      syncModel({ options, disposal, models, isRunning, reprovision }, modelID, mayRestart),
-    documentToolsStale,
+    reprovisionSkills: changes.reprovisionSkills,
+    syncSkillsIfChanged: changes.syncSkills,
+    syncModelsIfChanged: changes.syncModel,
+    documentToolsStale: changes.documentToolsStale,
     officeApps: () => readOfficeApps(options),
 
     runsWith: models.runsWith,
@@ -234,7 +221,7 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     async folderConfigMismatches(directory) {
       const client = engine.client();
       const written = workspace.written();
-      if (!client || !written) return [engineMissing(state.current().status)];
+      if (!client || !written) return [engineMissing(starter.state().status)];
       return checkFolder({ client, written, directories, ask }, directory);
     },
     async resyncGateway() {
@@ -242,4 +229,19 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
       return client && resyncGateway(client, logger);
     },
   };
+}
+
+/** By itself the engine goes on offering the connectors while the server is gone, and the model spends its steps on them. */
+async function resyncGateway(client: EngineClient, logger: Logger): Promise<number | null> {
+  try {
+    const { status } = await client.request({
+      method: 'POST',
+      path: `${ENGINE_MCP_PATH}/${GATEWAY_SERVER_ID}/connect`,
+    });
+    logger.info('engine was asked to resync the connector gateway', { status });
+    return status;
+  } catch (error) {
+    logger.warn('engine did not accept the gateway resync', { error: messageOf(error) });
+    return null;
+  }
 }

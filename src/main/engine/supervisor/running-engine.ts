@@ -1,11 +1,9 @@
 import type { Dispose } from '../../../platform/listeners.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { EngineClient } from '../connection/engine-client.ts';
+import { ENGINE_INSTANCE_DISPOSE_PATH, type EngineClient } from '../connection/engine-client.ts';
 import type { EngineEventStream } from '../connection/engine-event-stream.ts';
-import { ENGINE_INSTANCE_DISPOSE_PATH } from '../connection/engine-paths.ts';
 import type { SpawnedEngine } from '../process/spawn-engine.ts';
 import { terminate } from '../process/terminate.ts';
-import { startHeartbeat } from './heartbeat.ts';
 import type { EngineTimings } from './supervisor-options.ts';
 
 /** An engine that has been proved and whose events flow. */
@@ -22,14 +20,14 @@ interface RunningEngineDeps {
   readonly logger: Logger;
   /** No turn runs any more, whether it ended or is about to. */
   onReleased(): void;
-  /** It ended though nobody had stopped it. */
+  /** It died, though nobody had stopped it: another has to be started. */
   onCrash(generation: number): void;
   /** Everything has been done to end its process. */
   onEnded(engine: SpawnedEngine): void;
 }
 
 /** The engine that can be used, if there is one: watched from the moment in which it is ready until its process is gone. */
-export interface RunningEngine {
+interface RunningEngine {
   client(): EngineClient | null;
   take(engine: ReadyEngine): void;
   /** Done when its process has ended, also when somebody else has begun to stop it. */
@@ -63,15 +61,8 @@ export function createRunningEngine(deps: RunningEngineDeps): RunningEngine {
   return {
     client: () => running?.client ?? null,
     take(engine) {
-      const { generation, spawned, client } = engine;
-      const stopHeartbeat = startHeartbeat(
-        () => client.health(timings.healthProbeTimeoutMs),
-        timings,
-        (missed) => {
-          logger.error(`Engine missed ${missed} health probes in a row; killing generation ${generation}`);
-          spawned.child.kill('SIGKILL');
-        },
-      );
+      const { generation, spawned } = engine;
+      const stopHeartbeat = watchHeartbeat(engine, timings, logger);
       running = { ...engine, stopHeartbeat };
       void spawned.exited.then(() => {
         if (running?.spawned !== spawned) return;
@@ -87,4 +78,27 @@ export function createRunningEngine(deps: RunningEngineDeps): RunningEngine {
       return stopping;
     },
   };
+}
+
+/** Asks the engine over and over whether it still answers, and kills it once it has stopped doing so. */
+function watchHeartbeat({ generation, spawned, client }: ReadyEngine, timings: EngineTimings, logger: Logger): Dispose {
+  const { heartbeatIntervalMs, heartbeatFailureThreshold, healthProbeTimeoutMs } = timings;
+  let missed = 0;
+  let stopped = false;
+  const beat = async () => {
+    const answer = await client.health(healthProbeTimeoutMs);
+    if (stopped) return;
+    missed = answer ? 0 : missed + 1;
+    if (missed < heartbeatFailureThreshold) return;
+    stop();
+    logger.error(`Engine missed ${missed} health probes in a row; killing generation ${generation}`);
+    spawned.child.kill('SIGKILL');
+  };
+  const timer = setInterval(() => void beat(), heartbeatIntervalMs);
+  timer.unref();
+  const stop = () => {
+    stopped = true;
+    clearInterval(timer);
+  };
+  return stop;
 }

@@ -1,7 +1,7 @@
 import { pathRules } from '../../data-folder/real-place.ts';
 import { ENGINE_VARIABLES } from '../engine-names.ts';
 import type { EngineDirectories } from './engine-directories.ts';
-import { ripgrepDirAccepted } from './ripgrep-folder.ts';
+import { ripgrepDirAccepted } from './engine-executable.ts';
 
 export interface EngineEnvInput {
   readonly directories: EngineDirectories;

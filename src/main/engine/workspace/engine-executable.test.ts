@@ -1,8 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { resolveEngineBinary } from './engine-executable.ts';
-import { ripgrepFileName } from './ripgrep-folder.ts';
+import { resolveEngineBinary, ripgrepFileName } from './engine-executable.ts';
 
 test('a developer may name another engine, a packaged build runs its own', () => {
   const input = { resourcesPath: '/orvanta', overridePath: '/mine/engine', platform: 'linux', arch: 'none' } as const;

@@ -1,5 +1,7 @@
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { join, posix } from 'node:path';
 import { pathRules } from '../../data-folder/real-place.ts';
+import type { LogFields, Logger } from '../../log/logger.ts';
 import { ENGINE_PROGRAM } from '../engine-names.ts';
 import { installedPackage } from './installed-package.ts';
 
@@ -11,7 +13,7 @@ export interface EngineExecutable {
   readonly ripgrepDir: string;
 }
 
-export interface EngineExecutableInput {
+interface EngineExecutableInput {
   readonly packaged: boolean;
   readonly resourcesPath: string;
   /** Counts in development runs only. */
@@ -33,4 +35,38 @@ export function resolveEngineBinary(input: EngineExecutableInput): EngineExecuta
 function developmentRipgrep(platform: NodeJS.Platform, arch: string): string | null {
   const folder = installedPackage(`@vscode/ripgrep-${platform}-${arch}`, import.meta.url);
   return folder && join(folder, 'bin');
+}
+
+interface RipgrepCheckDeps {
+  readonly binary: EngineExecutable;
+  readonly platform: NodeJS.Platform;
+  reportError?(message: string, context: LogFields): void;
+  readonly logger: Logger;
+}
+
+/**
+ * Makes a broken installation visible. Without its own search program the engine starts all the same, and fetches one at
+ * its first file search, which a closed network lets stall.
+ */
+export function checkRipgrep({ binary: { ripgrepDir }, platform, logger, reportError }: RipgrepCheckDeps): void {
+  const trouble = ripgrepTrouble(ripgrepDir, platform);
+  if (trouble === null) return;
+  logger.error(`${trouble}; the engine will try to download it on the first file search: ${ripgrepDir}`);
+  reportError?.(trouble, { ripgrepDir });
+}
+
+function ripgrepTrouble(folder: string, platform: NodeJS.Platform): string | null {
+  if (!ripgrepDirAccepted(folder, platform)) {
+    return 'Bundled ripgrep folder is kept off the engine PATH: it would split PATH or is relative';
+  }
+  return existsSync(join(folder, ripgrepFileName(platform))) ? null : 'Bundled ripgrep is missing';
+}
+
+/** The engine searches files with this program. */
+export const ripgrepFileName = (platform: NodeJS.Platform) => (platform === 'win32' ? 'rg.exe' : 'rg');
+
+/** Whether the folder may stand in the engine's search path: one that is relative, or would split it, may not. */
+export function ripgrepDirAccepted(dir: string, platform: NodeJS.Platform): boolean {
+  if (platform === 'win32') return /^(?:[a-z]:\\|\\\\)[^;]*$/i.test(dir);
+  return posix.isAbsolute(dir) && !dir.includes(':');
 }

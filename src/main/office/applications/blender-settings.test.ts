@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AppSettings } from '../../settings/app-settings.ts';
+import type { AppSettings } from '../../settings/settings-store.ts';
 import { createBlenderSettings } from './blender-settings.ts';
 
 test('choosing where Blender lies leaves its switch as it is', () => {

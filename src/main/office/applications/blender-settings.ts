@@ -1,5 +1,4 @@
-import type { BlenderSettings } from '../../settings/app-settings.ts';
-import type { SettingsStore } from '../../settings/settings-store.ts';
+import type { BlenderSettings, SettingsStore } from '../../settings/settings-store.ts';
 
 const DEFAULTS: BlenderSettings = { enabled: false, executable: null };
 

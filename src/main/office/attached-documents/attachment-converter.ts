@@ -15,9 +15,9 @@ import { type Refusal, type Result, refusal, success } from '../../../shared/res
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
 import { pause } from '../../time/clock.ts';
-import type { AttachedFile } from './attached-file.ts';
+import type { AcceptedAttachment } from './accepted-attachment.ts';
 import { type AttachmentStore, NOT_STORED, STORE_UNREACHABLE } from './attachment-store.ts';
-import { refusalMessage } from './refusal-message.ts';
+import { refusalMessage } from './document-refusals.ts';
 
 const CONVERT_TIMEOUT_MS = 90_000;
 const QUOTA_RETRIES = 2;
@@ -29,7 +29,7 @@ const UNREACHABLE = 'Сервер недоступен. Документ не п
 const INCOMPLETE = 'Сервер не смог прочитать документ целиком.';
 
 /** Stores an attached file and has the server make text of it; fails only when the signal is aborted. */
-export type ConvertAttachment = (file: AttachedFile, signal: AbortSignal) => Promise<Result<DocumentText>>;
+export type ConvertAttachment = (file: AcceptedAttachment, signal: AbortSignal) => Promise<Result<DocumentText>>;
 
 interface AttachmentConverterDeps extends Pick<ServerSession, 'postBytes'> {
   readonly attachments: AttachmentStore;
@@ -47,7 +47,7 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
   };
 
   /** Null when the server doesn't hold the file any more. */
-  const convertStored = async (file: AttachedFile, fileId: string, signal: AbortSignal) => {
+  const convertStored = async (file: AcceptedAttachment, fileId: string, signal: AbortSignal) => {
     const reply = await ask(fileConvertPath(fileId), new Uint8Array(), { [DOCUMENT_OPENING_HEADER]: '1' }, signal);
     if (reply.outcome === 'response' && reply.status === 404) return null;
     const failure = failureOf(reply);
@@ -60,7 +60,7 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
     return isCut ? refusal(INCOMPLETE) : success({ ...reading.value, fileId });
   };
 
-  const convertUploaded = async ({ name, bytes }: AttachedFile, signal: AbortSignal) => {
+  const convertUploaded = async ({ name, bytes }: AcceptedAttachment, signal: AbortSignal) => {
     const extension = documentExtensionOf(name);
     const headers = {
       'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE,
@@ -87,7 +87,7 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
 }
 
 /** Longer than the server converts while one waits. */
-const takesLong = ({ bytes }: AttachedFile) => bytes.length > DOCUMENT_MAX_BYTES;
+const takesLong = ({ bytes }: AcceptedAttachment) => bytes.length > DOCUMENT_MAX_BYTES;
 
 function failureOf(reply: BoxReply): DocumentFailure | null {
   return reply.outcome === 'response' && reply.status !== 200 ? readDocumentFailure(reply.status, reply.body) : null;

@@ -4,7 +4,7 @@ import { FILE_UPLOAD_PATH, fileStoredSchema } from '../../../contract/files.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
-import type { AttachedFile } from './attached-file.ts';
+import type { AcceptedAttachment } from './accepted-attachment.ts';
 
 const STORE_TIMEOUT_MS = 300_000;
 
@@ -14,10 +14,10 @@ export const STORE_UNREACHABLE = 'Сервер недоступен — файл
 /** The attached files that lie in the person's library on the server: each goes there once. */
 export interface AttachmentStore {
   /** The file's id there, if it is known. */
-  idOf(file: AttachedFile): string | undefined;
-  store(file: AttachedFile, signal: AbortSignal): Promise<Result<string>>;
+  idOf(file: AcceptedAttachment): string | undefined;
+  store(file: AcceptedAttachment, signal: AbortSignal): Promise<Result<string>>;
   /** The server doesn't hold it any more. */
-  forget(file: AttachedFile): void;
+  forget(file: AcceptedAttachment): void;
 }
 
 export function createAttachmentStore({ postBytes }: Pick<ServerSession, 'postBytes'>): AttachmentStore {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { refusal, success } from '../../../shared/result.ts';
-import { testSession } from '../../server/connection/test-session.ts';
-import { startTestBox } from '../../server/test-box.ts';
+import { startTestBox, testSession } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createConvertibleDocuments } from './convertible-documents.ts';
 

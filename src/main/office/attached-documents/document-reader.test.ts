@@ -3,9 +3,8 @@ import type { Fault } from '../../../../stand-ins/box/fault-switch.ts';
 import { DOCUMENT_MAX_BYTES, DOCUMENT_TRUNCATION_MARKER } from '../../../contract/documents.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { testSession } from '../../server/connection/test-session.ts';
 import { boxFiles } from '../../server/library/box-files.ts';
-import { startTestBox } from '../../server/test-box.ts';
+import { startTestBox, testSession } from '../../server/test-box.ts';
 import { createDocumentReader } from './document-reader.ts';
 
 const STORE = 'POST /v1/files';

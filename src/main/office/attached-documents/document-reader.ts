@@ -1,4 +1,11 @@
-import { filePreparationPath } from '../../../contract/file-preparation.ts';
+import { DOCUMENT_RETRYABLE, documentFailureCodeSchema } from '../../../contract/documents.ts';
+import {
+  type FilePreparation,
+  filePreparationPath,
+  filePreparationSchema,
+} from '../../../contract/file-preparation.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
+import type { BoxReply } from '../../../shared/box-reply.ts';
 import type {
   DocumentRequest,
   DocumentText,
@@ -8,11 +15,11 @@ import type {
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-link.ts';
-import { unlessAborted } from '../../time/unless-aborted.ts';
-import { NOT_READ, openAttachedFile } from './attached-file.ts';
+import { unlessAborted } from '../../time/clock.ts';
+import { acceptAttachment, NOT_READ } from './accepted-attachment.ts';
 import { createAttachmentConverter } from './attachment-converter.ts';
 import { createAttachmentStore } from './attachment-store.ts';
-import { readPreparation } from './preparation-answer.ts';
+import { refusalMessage } from './document-refusals.ts';
 
 const DOCUMENT_READS_AT_ONCE = 2;
 /** On top of the time for which the server may hold its answer back. */
@@ -21,7 +28,7 @@ const PREPARATION_TIMEOUT_MS = 15_000;
 const CANCELLED = 'Чтение отменено.';
 
 /** Has the server keep the documents that a person attaches, and make text of them. */
-export interface DocumentReader {
+interface DocumentReader {
   read(request: DocumentRequest): Promise<Result<DocumentText>>;
   /** Keeps the file only: the server begins to prepare it. */
   store(request: DocumentRequest): Promise<Result<{ readonly fileId: string }>>;
@@ -63,13 +70,13 @@ export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'po
     read: (request) =>
       cancellable(request.readingId, (signal) =>
         inTurn(signal, async () => {
-          const file = await openAttachedFile(request);
+          const file = await acceptAttachment(request);
           return file.ok ? convert(file.value, signal) : file;
         }),
       ),
     store: (request) =>
       cancellable(request.readingId, async (signal) => {
-        const file = await openAttachedFile(request);
+        const file = await acceptAttachment(request);
         if (!file.ok) return file;
         const known = attachments.idOf(file.value);
         const stored =
@@ -82,4 +89,30 @@ export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'po
       ),
     cancel: (readingId) => running.get(readingId)?.abort(),
   };
+}
+
+const NO_WORD = 'Сервер не ответил, готов ли файл.';
+const TABLE_TOO_LARGE =
+  'Файл слишком большой — Orvanta не сможет посчитать по нему. Разбейте выгрузку или уберите лишние колонки.';
+const NOT_PREPARED = 'Orvanta не смог подготовить файл — посчитать по нему не получится.';
+
+/** What the server says of its work on a stored file. */
+function readPreparation(reply: BoxReply): Result<PreparedFile> {
+  if (reply.outcome !== 'response') return refusal(NO_WORD);
+  const { status, body } = reply;
+  // It was deleted there: whoever goes on to read it stores it anew.
+  if (status === 404 && asJsonObject(body).error === 'not_found') return success({ state: 'unprepared' });
+  const preparation = filePreparationSchema.safeParse(body);
+  if (status !== 200 || !preparation.success) return refusal(NO_WORD);
+  const final = finalRefusal(preparation.data);
+  return success(final === null ? preparation.data : { ...preparation.data, refusal: final });
+}
+
+/** Null where another try may help. */
+function finalRefusal({ state, reason }: FilePreparation): string | null {
+  if (state !== 'failed' || reason === undefined) return null;
+  if (reason === 'convert_failed' || DOCUMENT_RETRYABLE.has(reason)) return null;
+  if (reason === 'too_large') return TABLE_TOO_LARGE;
+  const code = documentFailureCodeSchema.safeParse(reason);
+  return code.success ? refusalMessage({ error: code.data }) : NOT_PREPARED;
 }

@@ -1,11 +1,13 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isEngineInstructionFile, isEngineRuleFile } from '../../../contract/guarded-names.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
+import { cutText } from '../../../shared/cut-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
-import { safeAttachmentName } from './safe-attachment-name.ts';
 
+const NAME_MAX_LENGTH = 120;
 const NAMES_TRIED = 100;
 
 export interface NewAttachment {
@@ -33,6 +35,14 @@ export async function saveAttachment(
     }
   }
   return refusal('Too many files with this name already in the folder');
+}
+
+/** A name that stays in its folder. In a chat's own folder no attachment becomes a rule that the engine would follow. */
+function safeAttachmentName(filename: string, ownFolder: boolean): string {
+  const last = filename.split(/[\\/]/).at(-1) ?? '';
+  const clean = last.replaceAll('\0', '').replace(/^[.\s]+/, '');
+  const name = cutText(clean.trimEnd(), NAME_MAX_LENGTH) || 'attachment';
+  return ownFolder && (isEngineRuleFile(name) || isEngineInstructionFile(name)) ? `${name}.txt` : name;
 }
 
 function nameWithSuffix(filename: string, attempt: number): string {

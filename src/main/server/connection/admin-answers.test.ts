@@ -3,8 +3,7 @@ import { expect, test } from 'vitest';
 import type { AnyJson } from '../../../../stand-ins/box/open-test-box.ts';
 import { dataPolicyViewSchema, exportEventListViewSchema } from '../../../contract/data-policy.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
-import { administer } from '../test-administration.ts';
-import { startTestBox } from '../test-box.ts';
+import { administer, startTestBox } from '../test-box.ts';
 import type { AdminOperation } from './admin-operations.ts';
 
 const text = expect.any(String);

@@ -5,7 +5,7 @@ import type { Logger } from '../../log/logger.ts';
 import { type BrowserSignIn, startBrowserSignIn } from './browser-sign-in.ts';
 import type { SessionTokenStore, SigningSession } from './create-server-session.ts';
 import type { HandshakeKeeper, ServerLink } from './server-link.ts';
-import { readSignInScreen } from './sign-in-screen.ts';
+import { readSignInScreen } from './sign-in-requests.ts';
 import type { StoredSession, TokenStore } from './token-store.ts';
 
 const BROWSER_SIGN_IN_TIMEOUT_MS = 10 * 60_000;

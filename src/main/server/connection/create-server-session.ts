@@ -5,9 +5,8 @@ import type { Credentials, SessionState, SignInResult } from '../../../shared/se
 import type { Logger } from '../../log/logger.ts';
 import { type BoxRequest, boxFetch, readJson } from '../box-fetch.ts';
 import { adminRequest } from './admin-operations.ts';
-import { NAMED_READS, type NamedRead } from './named-reads.ts';
 import { revokeSession } from './revoke-session.ts';
-import type { ServerSession } from './server-link.ts';
+import { NAMED_READS, type NamedRead, type ServerSession } from './server-link.ts';
 import { exchangeSignInCode, type SignInAttempt, signInByPassword } from './sign-in-requests.ts';
 
 /** Where one connection keeps its token over restarts. */
@@ -28,7 +27,7 @@ export interface ServerSessionDeps {
   onStateChanged(state: SessionState): void;
 }
 
-/** The session as the server link holds it: it counts the sign-ins, so they go through it alone. */
+/** The session with its sign-ins. Only the server link has it: it counts those under way. */
 export interface SigningSession extends ServerSession {
   login(credentials: Credentials): Promise<SignInResult>;
   exchangeCode(code: string, state: string): Promise<SignInResult>;

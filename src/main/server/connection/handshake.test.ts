@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { CONTRACT_VERSION } from '../../../contract/versions.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
 import { checkServer, createHandshakeKeeper } from './handshake.ts';
-import { readSignInScreen } from './sign-in-screen.ts';
+import { readSignInScreen } from './sign-in-requests.ts';
 
 test.each<[unknown, string, number | null]>([
   [{ contract: CONTRACT_VERSION }, 'match', CONTRACT_VERSION],

@@ -1,6 +1,6 @@
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
-import type { AdminRequest } from '../../../shared/server-requests.ts';
+import type { AdminRequest, BridgeOperation } from '../../../shared/server-requests.ts';
 import type {
   Credentials,
   HandshakeVerdict,
@@ -10,7 +10,21 @@ import type {
   SignInScreen,
   SignOutResult,
 } from '../../../shared/session-state.ts';
-import type { NamedRead } from './named-reads.ts';
+
+/** What the main process reads for itself; the interface page may not ask for it. */
+type MainOperation = 'models' | 'transcriptionModels' | 'clientConfig';
+
+export type NamedRead = BridgeOperation | MainOperation;
+
+export const NAMED_READS: Readonly<Record<NamedRead, string>> = {
+  me: '/v1/me',
+  connectors: '/v1/connectors',
+  presets: '/v1/presets',
+  toolDecisions: '/v1/connectors/tool-decisions',
+  models: '/v1/models',
+  transcriptionModels: '/v1/models?kind=transcription',
+  clientConfig: '/v1/client-config',
+};
 
 /** One connection's session, and the requests made in the signed-in person's name. */
 export interface ServerSession {

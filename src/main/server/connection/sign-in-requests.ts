@@ -4,13 +4,33 @@ import {
   RETRY_AFTER_HEADER,
   SET_AUTH_TOKEN_HEADER,
 } from '../../../contract/box-requests.ts';
-import { DESKTOP_SIGN_IN_EXCHANGE_PATH, desktopSignInExchangeResponseSchema } from '../../../contract/sign-in.ts';
+import {
+  DESKTOP_SIGN_IN_EXCHANGE_PATH,
+  desktopSignInExchangeResponseSchema,
+  SIGN_IN_METHODS_PATH,
+  signInMethodsResponseSchema,
+} from '../../../contract/sign-in.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
-import type { Credentials, SignInFailure } from '../../../shared/session-state.ts';
+import type { Credentials, SignInFailure, SignInScreen } from '../../../shared/session-state.ts';
 import { boxFetchSignedOut, readJson, readNothing } from '../box-fetch.ts';
+
+const METHODS_TIMEOUT_MS = 5000;
 
 /** What may stand in a header; anything else would be quoted in the fault that it causes there. */
 const SENDABLE_TOKEN = /^[\x21-\x7e]+$/;
+
+/** Asks the server how it lets people in. */
+export async function readSignInScreen(address: ServerAddress): Promise<SignInScreen> {
+  const request = { path: SIGN_IN_METHODS_PATH, timeoutMs: METHODS_TIMEOUT_MS };
+  const answer = await boxFetchSignedOut(address, request, readJson);
+  if (answer.outcome === 'unreachable') return 'unknown';
+  // A server that doesn't know the question offers passwords only.
+  if (answer.status === 404) return 'password';
+  if (!answer.ok) return 'unknown';
+  const offer = signInMethodsResponseSchema.safeParse(answer.body);
+  if (!offer.success) return 'unknown';
+  return offer.data.methods.includes('yandex') ? 'yandex' : 'password';
+}
 
 /** The message is for the log alone. */
 export type SignInAttempt =

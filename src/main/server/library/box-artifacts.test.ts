@@ -2,8 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Result } from '../../../shared/result.ts';
 import { startTestBox } from '../test-box.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
-import { announcingSaves } from './announcing-saves.ts';
-import { boxArtifacts } from './box-artifacts.ts';
+import { announcingSaves, boxArtifacts } from './box-artifacts.ts';
 
 const ID = '6f1c9a52-3a0e-4c55-9b1e-0d6a3c1f7e21';
 const target = { artifactId: ID, version: 3 };

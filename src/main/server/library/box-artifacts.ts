@@ -7,6 +7,7 @@ import {
   type ArtifactVersionSummary,
   type ArtifactVersionView,
   type ArtifactView,
+  artifactIdSchema,
   artifactListViewSchema,
   artifactRecipePath,
   artifactRecipeViewSchema,
@@ -15,6 +16,7 @@ import {
   artifactRecordsXlsxPath,
   artifactRefusalSchema,
   artifactVersionListViewSchema,
+  artifactVersionNumber,
   artifactVersionPath,
   artifactVersionViewSchema,
   artifactViewSchema,
@@ -24,9 +26,7 @@ import { WIRE_VERSION } from '../../../contract/versions.ts';
 import type { DashboardTarget, RecordsArrangement, RecordsPageRequest } from '../../../shared/dashboard-requests.ts';
 import { type Refusal, type Result, refusal, type Success } from '../../../shared/result.ts';
 import { askBox, type BoxAccess, type BoxJsonAnswer, boxFetch } from '../box-fetch.ts';
-import { isDashboardId, isDashboardTarget } from './dashboard-target.ts';
-import { type ReadResult, readAnswer } from './read-answer.ts';
-import { readBytes } from './read-bytes.ts';
+import { type ReadResult, readAnswer, readBytes } from './read-answer.ts';
 
 const RECORDS_TIMEOUT_MS = 60_000;
 const WORKBOOK_TIMEOUT_MS = 120_000;
@@ -162,6 +162,23 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
   };
 }
 
+/** The same dashboards; `onSaved` hears of every version that they take. */
+export function announcingSaves<Server extends Pick<BoxArtifacts, 'create' | 'addVersion'>>(
+  server: Server,
+  onSaved: () => void,
+): Server {
+  const announced = async (writing: Promise<DashboardWrite>) => {
+    const written = await writing;
+    if (written.kind === 'saved') onSaved();
+    return written;
+  };
+  return {
+    ...server,
+    create: (draft) => announced(server.create(draft)),
+    addVersion: (artifactId, draft) => announced(server.addVersion(artifactId, draft)),
+  };
+}
+
 function readWrite(answer: BoxJsonAnswer): DashboardWrite {
   if (answer.outcome === 'no_session') return { kind: 'signed_out' };
   if (answer.outcome === 'unreachable') return { kind: 'unreachable' };
@@ -186,4 +203,13 @@ function recordsRefusal(answer: BoxJsonAnswer): RecordsRefusal {
 
 function refusalIn(answer: BoxJsonAnswer) {
   return answer.outcome === 'response' && !answer.ok ? artifactRefusalSchema.safeParse(answer.body).data : undefined;
+}
+
+/** Whether the server could have given a dashboard this id. Paths are built from no other. */
+function isDashboardId(artifactId: string): boolean {
+  return artifactIdSchema.safeParse(artifactId).success;
+}
+
+export function isDashboardTarget({ artifactId, version }: DashboardTarget): boolean {
+  return isDashboardId(artifactId) && artifactVersionNumber.safeParse(version).success;
 }

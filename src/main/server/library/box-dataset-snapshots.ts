@@ -7,8 +7,7 @@ import {
 } from '../../../contract/artifacts.ts';
 import { pathSegment, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { type AnswerReader, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
-import { capped } from './capped.ts';
-import { isDashboardTarget } from './dashboard-target.ts';
+import { isDashboardTarget } from './box-artifacts.ts';
 
 const DOWNLOAD_TIMEOUT_MS = 120_000;
 
@@ -68,4 +67,21 @@ export function boxDatasetSnapshots(access: BoxAccess) {
 function datasetColumnsOf(columns: ArtifactDatasetSnapshot['columns']): ArtifactRecordColumn[] {
   const { type: known } = artifactRecordColumnSchema.shape;
   return columns.map(({ name, type }) => ({ name, type: known.safeParse(type).data ?? 'string' }));
+}
+
+/** The body of an answer; null, and no more of it read, as soon as it is known to be longer than the limit. */
+async function capped({ headers, body }: Response, limit: number): Promise<Uint8Array | null> {
+  if (Number(headers.get('content-length')) > limit) {
+    await body?.cancel();
+    return null;
+  }
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  // Leaving the loop gives up what is still to come.
+  for await (const piece of body ?? []) {
+    length += piece.length;
+    if (length > limit) return null;
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces, length);
 }

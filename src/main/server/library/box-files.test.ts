@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
-import { FILE_UPLOAD_PATH, fileStoredSchema, fileThreadLinkPath } from '../../../contract/files.ts';
+import { FILE_UPLOAD_PATH, fileStoredSchema, fileThreadLinkPath, LIBRARY_LIST_LIMIT } from '../../../contract/files.ts';
 import { askBox, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
 import { startTestBox } from '../test-box.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
-import { boxFiles } from './box-files.ts';
+import { boxFiles, threadFiles } from './box-files.ts';
 
 const FILE_ID = `fil_${'a'.repeat(32)}`;
 
@@ -55,6 +55,32 @@ test('a chat lets go of a file once', async () => {
   expect(await files.unlink(fileId, 'ses/1')).toEqual({ ok: true, value: null });
   expect(await files.unlink(fileId, 'ses/1')).toEqual({ ok: false, reason: 'not_found' });
   expect(await files.list({ threadId: 'ses/1' })).toEqual({ ok: true, value: [] });
+});
+
+test('a file comes into a chat and leaves it, and who is not heard learns so', async () => {
+  const { box, signIn } = await startTestBox();
+  const access = await signIn();
+  const files = threadFiles(access);
+  const fileId = await upload(access, 'План.txt', '1');
+  const unknown = `fil_${'0'.repeat(32)}`;
+
+  await files.linkFileToThread(fileId, 'ses/1');
+  expect(await files.listThreadFiles('ses/1')).toEqual([fileId]);
+  await expect(files.linkFileToThread(unknown, 'ses/1')).rejects.toThrow('File link was not stored (404)');
+  await files.unlinkFileFromThread(fileId, 'ses/1');
+  await files.unlinkFileFromThread(fileId, 'ses/1');
+  expect(await files.listThreadFiles('ses/1')).toEqual([]);
+
+  const times = { createdAtMs: 1, trashedAtMs: null, expiresAtMs: null };
+  const file = { fileId, name: 'План.txt', sizeBytes: 1, origin: 'attachment', ...times };
+  const mend = box.fail('GET /v1/files', { status: 200, body: { files: Array(LIBRARY_LIST_LIMIT).fill(file) } });
+  expect(await files.listThreadFiles('ses/1')).toBeNull();
+  mend();
+
+  access.signOut();
+  expect(await files.listThreadFiles('ses/1')).toBeNull();
+  await expect(files.linkFileToThread(fileId, 'ses/1')).rejects.toThrow('File link was not stored (no_session)');
+  await expect(files.unlinkFileFromThread(fileId, 'ses/1')).rejects.toThrow('File link was not removed (unreachable)');
 });
 
 test.each<[TestAnswer, string]>([

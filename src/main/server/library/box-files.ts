@@ -13,6 +13,7 @@ import {
   fileThreadLinkPath,
   fileUsagePath,
   fileUsageSchema,
+  LIBRARY_LIST_LIMIT,
   type LibraryFile,
   type LibraryListQuery,
   libraryFileListSchema,
@@ -22,8 +23,7 @@ import {
 } from '../../../contract/files.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { askBox, type BoxAccess, boxFetch } from '../box-fetch.ts';
-import { type ReadResult, readAnswer } from './read-answer.ts';
-import { readBytes } from './read-bytes.ts';
+import { type ReadResult, readAnswer, readBytes } from './read-answer.ts';
 
 const CONTENT_TIMEOUT_MS = 120_000;
 
@@ -68,6 +68,36 @@ export function boxFiles(access: BoxAccess): BoxFiles {
       const { headers, body: bytes } = answer;
       if (!(bytes instanceof Uint8Array)) return refusal('unreachable');
       return success({ name: decodeFileName(headers.get(FILE_NAME_HEADER)) ?? 'file', bytes });
+    },
+  };
+}
+
+/** Which files of the person hold to a chat on the server. What it didn't do fails. */
+export interface ThreadFiles {
+  linkFileToThread(fileId: string, threadId: string): Promise<void>;
+  /** A link that is already gone counts as removed. */
+  unlinkFileFromThread(fileId: string, threadId: string): Promise<void>;
+  /** Null when the server doesn't tell them all. */
+  listThreadFiles(threadId: string): Promise<readonly string[] | null>;
+}
+
+export function threadFiles(access: BoxAccess): ThreadFiles {
+  const files = boxFiles(access);
+  return {
+    async linkFileToThread(fileId, threadId) {
+      const answer = await askBox(access, { method: 'POST', path: fileThreadLinkPath(fileId, threadId) });
+      if (answer.outcome !== 'response') throw new Error(`File link was not stored (${answer.outcome})`);
+      if (answer.status >= 300) throw new Error(`File link was not stored (${answer.status})`);
+    },
+    async unlinkFileFromThread(fileId, threadId) {
+      const removed = await files.unlink(fileId, threadId);
+      if (!removed.ok && removed.reason !== 'not_found') {
+        throw new Error(`File link was not removed (${removed.reason})`);
+      }
+    },
+    async listThreadFiles(threadId) {
+      const listed = await files.list({ view: 'files', threadId });
+      return listed.ok && listed.value.length < LIBRARY_LIST_LIMIT ? listed.value.map(({ fileId }) => fileId) : null;
     },
   };
 }

@@ -1,7 +1,7 @@
 import type { z } from 'zod';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import type { BoxJsonAnswer } from '../box-fetch.ts';
+import { type BoxJsonAnswer, readJson } from '../box-fetch.ts';
 
 /** `unreachable` stands for every answer that says nothing about what was asked for. */
 export type ReadResult<Value> = Result<Value, 'not_found' | 'unreachable'>;
@@ -13,4 +13,9 @@ export function readAnswer<Value>(answer: BoxJsonAnswer, schema: z.ZodType<Value
   if (status === 404 && asJsonObject(body).error === 'not_found') return refusal('not_found');
   const read = schema.safeParse(body);
   return status === expected && read.success ? success(read.data) : refusal('unreachable');
+}
+
+/** A success as bytes. Everything else is JSON that says what went wrong. */
+export async function readBytes(answer: Response): Promise<unknown> {
+  return answer.status === 200 ? new Uint8Array(await answer.arrayBuffer()) : readJson(answer);
 }

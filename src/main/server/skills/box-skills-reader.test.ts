@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { addSkill, administer } from '../test-administration.ts';
-import { startTestBox } from '../test-box.ts';
+import { addSkill, administer, startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
 import { serve, type TestAnswer } from '../test-server.ts';
 import { boxSkillsReader } from './box-skills-reader.ts';

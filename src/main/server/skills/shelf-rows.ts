@@ -1,5 +1,5 @@
 import type { SkillRow } from '../../../shared/skill-row.ts';
-import type { ShelfRecord } from './skill-entries.ts';
+import type { ShelfRecord } from './box-skills-reader.ts';
 
 export type SwitchedRecord = ShelfRecord & { readonly enabled: boolean };
 

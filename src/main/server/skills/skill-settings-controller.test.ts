@@ -4,13 +4,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Result } from '../../../shared/result.ts';
 import type { SkillRow } from '../../../shared/skill-row.ts';
-import { addSkill } from '../test-administration.ts';
-import { startTestBox } from '../test-box.ts';
+import { addSkill, startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
-import { boxSkillPrefs } from './box-skill-prefs.ts';
 import { boxSkillsReader } from './box-skills-reader.ts';
-import { SkillPrefsStore } from './skill-prefs-store.ts';
-import { SkillPrefsSync } from './skill-prefs-sync.ts';
+import { boxSkillPrefs, SkillPrefsStore, SkillPrefsSync } from './skill-prefs.ts';
 import { SkillSettingsController } from './skill-settings-controller.ts';
 
 async function start(reprovision = async () => {}) {

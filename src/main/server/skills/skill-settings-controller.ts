@@ -5,7 +5,7 @@ import type { SkillFolderRow, SkillRow } from '../../../shared/skill-row.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { BoxSkillsReader } from './box-skills-reader.ts';
 import { shelfRows } from './shelf-rows.ts';
-import type { SkillPrefsSync } from './skill-prefs-sync.ts';
+import type { SkillPrefsSync } from './skill-prefs.ts';
 
 export interface SkillSettingsDeps {
   readonly reader: Omit<BoxSkillsReader, 'list' | 'listOffered'>;

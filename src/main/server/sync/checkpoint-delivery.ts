@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
+import { CONTENT_TYPE_JSON, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { CHECKPOINT_THREAD_DELETED_STATUS, type CheckpointEnvelope } from '../../../contract/checkpoint.ts';
+import { CLIENT_VERSION_HEADER } from '../../../contract/client-config.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { CheckpointPoster } from './box-checkpoint-poster.ts';
+import { askBox, type BoxAccess } from '../box-fetch.ts';
 import { sliceByMessages } from './checkpoint-envelope.ts';
+import { jsonBlob } from './json-blob.ts';
 
 const MAX_RETRIES = 3;
 const BASE_BACKOFF_MS = 500;
@@ -94,4 +97,46 @@ export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverC
   };
 
   return deliver;
+}
+
+const CHECKPOINT_PATH = '/v1/ingest/checkpoint';
+/** An ordinary request has its time; a chat with pictures has also what they take on a slow line. */
+const SLOWEST_UPLOAD_BYTES_A_MS = 100;
+const NO_SESSION = { status: 401, body: { error: 'no_session' } };
+
+export interface CheckpointPoster {
+  /** One exchange. The server applies envelopes of one key once. Fails when the server can't be reached. */
+  post(
+    envelope: CheckpointEnvelope,
+    idempotencyKey: string,
+  ): Promise<{ readonly status: number; readonly body: unknown }>;
+}
+
+export interface CheckpointPosterOptions extends BoxAccess {
+  readonly clientVersion?: string | undefined;
+}
+
+export function boxCheckpointPoster(options: CheckpointPosterOptions): CheckpointPoster {
+  const { clientVersion } = options;
+  return {
+    async post(envelope, idempotencyKey) {
+      if (options.getToken() === null) return NO_SESSION;
+      const body = await jsonBlob(envelope);
+      const request = {
+        method: 'POST',
+        path: CHECKPOINT_PATH,
+        headers: {
+          'content-type': CONTENT_TYPE_JSON,
+          'idempotency-key': idempotencyKey,
+          ...(clientVersion && { [CLIENT_VERSION_HEADER]: clientVersion }),
+        },
+        body,
+        timeoutMs: REQUEST_TIMEOUT_MS + Math.ceil(body.size / SLOWEST_UPLOAD_BYTES_A_MS),
+      };
+      const answer = await askBox(options, request);
+      if (answer.outcome === 'no_session') return NO_SESSION;
+      if (answer.outcome === 'unreachable') throw new Error(answer.reason);
+      return { status: answer.status, body: answer.body };
+    },
+  };
 }

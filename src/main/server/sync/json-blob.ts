@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { breathe } from './breathe.ts';
-import { PacedBlob } from './paced-blob.ts';
 
 /** Much longer texts cost the platform ten times as much a character: it has to find a place for each. */
 const PIECE_CHARS = 1 << 15;
@@ -56,4 +55,30 @@ export async function jsonBlob(record: object): Promise<Blob> {
     await write(']');
   }
   return new PacedBlob([...pieces, new Blob([text, '}'])]);
+}
+
+/** Bytes that are read part by part, with the process free in between: the platform reads a long blob in one go. */
+class PacedBlob extends Blob {
+  readonly #parts: readonly Blob[];
+
+  constructor(parts: Blob[]) {
+    super(parts);
+    this.#parts = parts;
+  }
+
+  override stream(): ReadableStream<Uint8Array<ArrayBuffer>> {
+    const parts = this.#parts.values();
+    return new ReadableStream({
+      async pull(reader) {
+        const { done, value } = parts.next();
+        if (done) {
+          reader.close();
+          return;
+        }
+        const bytes = new Uint8Array(await value.arrayBuffer());
+        await breathe();
+        reader.enqueue(bytes);
+      },
+    });
+  }
 }

@@ -1,9 +1,8 @@
 import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
-import type { JsonObject } from '../../../contract/json-object.ts';
-import { isSandbox } from '../../data-folder/real-place.ts';
+import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { isSandbox, resolveDeepest } from '../../data-folder/real-place.ts';
 import { breathe } from './breathe.ts';
 import type { EngineThread } from './engine-thread.ts';
-import { sandboxPathRemover } from './sandbox-paths.ts';
 
 /**
  * The chat as the server may see it. Where the application keeps a chat's own folder is nobody else's business; a folder
@@ -27,4 +26,38 @@ export async function mirroredThread(thread: EngineThread, chatsRoot: string): P
     messages.push(message);
   }
   return { session: withoutSandboxPaths(session) as JsonObject, messages };
+}
+
+/** Stands wherever the path of the chats' own folders stood. */
+const CHAT_FILES_LABEL = 'файлы чата';
+
+/**
+ * Gives a function that replaces the path of the chats' own folders in every text of a JSON value, however it is
+ * written there. Links that lead to the folders are followed once.
+ */
+function sandboxPathRemover(chatsRoot: string): (value: unknown) => unknown {
+  const spellings = longestFirst([...spellingsOf(chatsRoot), ...spellingsOf(resolveDeepest(chatsRoot))]);
+  // Every spelling holds one of these, and few texts hold any: a long one is searched as seldom as can be.
+  const shortest = spellings.filter((text) => !spellings.some((other) => other !== text && text.includes(other)));
+
+  const remove = (value: unknown): unknown => {
+    if (typeof value === 'string') {
+      if (!shortest.some((spelling) => value.includes(spelling))) return value;
+      return spellings.reduce((text, spelling) => text.replaceAll(spelling, CHAT_FILES_LABEL), value);
+    }
+    if (Array.isArray(value)) return value.map(remove);
+    if (!isJsonObject(value)) return value;
+    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, remove(member)]));
+  };
+  return remove;
+}
+
+/** With either kind of slash, and as what follows a slash. */
+function spellingsOf(path: string): readonly string[] {
+  const whole = [path.replaceAll('\\', '/'), path.replaceAll('/', '\\')];
+  return longestFirst([...whole, ...whole.map((spelling) => spelling.replace(/^[\\/]/, ''))]);
+}
+
+function longestFirst(texts: readonly string[]): readonly string[] {
+  return [...new Set(texts)].filter((text) => text !== '').sort((one, other) => other.length - one.length);
 }

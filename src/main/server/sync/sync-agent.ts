@@ -4,7 +4,7 @@ import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { ThreadPresence } from '../threads/thread-presence.ts';
+import type { ThreadPresence } from '../threads/thread-ledger-store.ts';
 import {
   type CheckpointDeliveryDeps,
   type CheckpointOutcome,
@@ -37,12 +37,13 @@ export class SyncAgent {
   readonly inThreadLane = createLanes();
   readonly #deps: SyncAgentDeps;
   readonly #copies = new ServerCopies();
+  /** Chats that the server has said are deleted, in this run. They stay here, and nothing of them is sent any more. */
   readonly #deletedElsewhere = new Set<string>();
   /** Chats with an ended turn whose checkpoint hasn't begun: it takes in the turns that end until then. */
   readonly #endedTurns = new Set<string>();
   readonly #deletions: ThreadDeletions;
   readonly #checkpoints: ThreadCheckpoints;
-  /** Apart: a chat that the server has whole needn't wait, with its edits, for long uploads of others. */
+  /** Limits of their own: a chat that the server has whole, and its edits, needn't wait for long uploads of others. */
   readonly #comparing = limitRunning(BACKFILL_CONCURRENCY);
   readonly #sending = limitRunning(BACKFILL_CONCURRENCY);
   readonly #synced = this.#listeners<string>('Thread-synced');

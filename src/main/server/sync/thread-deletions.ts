@@ -1,6 +1,6 @@
 import type { CheckpointDevice } from '../../../contract/checkpoint.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ThreadPresence } from '../threads/thread-presence.ts';
+import type { ThreadPresence } from '../threads/thread-ledger-store.ts';
 import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
 import { buildTombstone } from './checkpoint-envelope.ts';
 import type { PendingDeletionsStore } from './pending-deletions-store.ts';

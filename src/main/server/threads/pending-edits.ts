@@ -1,5 +1,5 @@
 import { type ThreadPatch, threadPatchKeys } from '../../../contract/threads.ts';
-import { fieldsOf, mergeThreadPatch, type ThreadPatchField } from './merge-thread-patch.ts';
+import type { ThreadEditOutcome } from '../../../shared/thread-list.ts';
 import type { ThreadLedgerStore } from './thread-ledger-store.ts';
 
 /** The edits that wait for the server: one for each chat, and how recent each of its fields is. */
@@ -55,4 +55,67 @@ export class PendingEdits {
     this.#ledger.set(threadId, null);
     return fields;
   }
+}
+
+export const QUEUED: ThreadEditOutcome = { state: 'queued' };
+
+export interface AskedEdit {
+  readonly threadId: string;
+  readonly number: number;
+  readonly fields: readonly string[];
+}
+
+interface Asker extends AskedEdit {
+  answer(outcome: ThreadEditOutcome): void;
+}
+
+/** Tells those who made an edit what came of it, or that it is on its way when that takes longer than they wait. */
+export class EditAnswers {
+  readonly #patienceMs: number;
+  readonly #askers = new Set<Asker>();
+
+  constructor(patienceMs: number) {
+    this.#patienceMs = patienceMs;
+  }
+
+  wait(edit: AskedEdit): Promise<ThreadEditOutcome> {
+    return new Promise((resolve) => {
+      const asker: Asker = {
+        ...edit,
+        answer: (outcome) => {
+          clearTimeout(timer);
+          this.#askers.delete(asker);
+          resolve(outcome);
+        },
+      };
+      const timer = setTimeout(asker.answer, this.#patienceMs, QUEUED).unref();
+      this.#askers.add(asker);
+    });
+  }
+
+  give(threadId: string, outcome: ThreadEditOutcome, concerns: (edit: AskedEdit) => boolean = () => true): void {
+    for (const asker of this.#askers) {
+      if (asker.threadId === threadId && concerns(asker)) asker.answer(outcome);
+    }
+  }
+}
+
+type ThreadPatchField = (typeof threadPatchKeys)[number];
+
+/** What the edit sets; null is a value, absence isn't. */
+export function fieldsOf(patch: ThreadPatch): readonly ThreadPatchField[] {
+  return threadPatchKeys.filter((field) => patch[field] !== undefined);
+}
+
+/**
+ * One edit in place of two. The server ends a pin when the chat is archived or moved into a group, and takes a pinned
+ * chat out of the archive: an earlier wish that the later one would have ended must not be sent beside it.
+ */
+export function mergeThreadPatch(pending: ThreadPatch | null, patch: ThreadPatch): ThreadPatch {
+  const merged = { ...pending };
+  const endsPin = patch.archived === true || typeof patch.group_id === 'string';
+  if (endsPin && merged.pinned) delete merged.pinned;
+  if (patch.pinned && merged.archived) delete merged.archived;
+  for (const field of fieldsOf(patch)) Object.assign(merged, { [field]: patch[field] });
+  return merged;
 }

@@ -5,7 +5,6 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomic } from '../../data-folder/private-files.ts';
 import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ThreadPresence } from './thread-presence.ts';
 
 const THREAD_LEDGER_FORMAT = 1;
 
@@ -17,6 +16,21 @@ const storedLedgerSchema = z.object({
 
 const storedEditSchema = z.object({ threadID: opencodeIdSchema, patch: threadPatchSchema });
 type StoredEdit = z.infer<typeof storedEditSchema>;
+
+/** Which chats the server is known to hold. Every operation is immediate, and none fails. */
+export interface ThreadPresence {
+  has(threadId: string): boolean;
+  /** In the server's order. */
+  list(): readonly string[];
+  /** The server has just shown that it holds the chat. */
+  confirm(threadId: string): void;
+  /** Counts confirmations: taken before the server is asked for its list, it tells what the list can't know yet. */
+  mark(): number;
+  /** Takes the server's list; chats confirmed after the mark stay. */
+  replaceAll(threadIds: readonly string[], since: number): void;
+  /** The chat is gone, and so is every edit that waits for it. */
+  forget(threadId: string): void;
+}
 
 /** Remembers over restarts which chats the server holds, and which edits it hasn't taken yet: one for each chat. */
 export class ThreadLedgerStore implements ThreadPresence {

@@ -5,22 +5,17 @@ import { messageOf } from '../../../shared/message-of.ts';
 import type { ThreadEditOutcome, ThreadEdits } from '../../../shared/thread-list.ts';
 import type { Logger } from '../../log/logger.ts';
 import { BackOff } from './back-off.ts';
-import type { ThreadWriter } from './box-thread-writer.ts';
-import { type AskedEdit, EditAnswers, QUEUED } from './edit-answers.ts';
+import { type DeliveryVerdict, readBulkDelivery, readDelivery, type ThreadWriter } from './box-threads.ts';
 import { holdLanes } from './hold-lanes.ts';
-import { fieldsOf } from './merge-thread-patch.ts';
-import { PendingEdits } from './pending-edits.ts';
-import { type DeliveryVerdict, readBulkDelivery, readDelivery } from './read-delivery.ts';
-import { SharedAnswer } from './shared-answer.ts';
-import type { ThreadLedgerStore } from './thread-ledger-store.ts';
-import type { ThreadPresence } from './thread-presence.ts';
+import { type AskedEdit, EditAnswers, fieldsOf, PendingEdits, QUEUED } from './pending-edits.ts';
+import type { ThreadLedgerStore, ThreadPresence } from './thread-ledger-store.ts';
 
 const APPLIED: ThreadEditOutcome = { state: 'applied' };
 const NOT_FOUND: ThreadEditOutcome = { state: 'refused', code: 'not_found' };
 
 const DEFAULT_CONCURRENCY = 4;
 
-export const DEFAULT_TIMING = {
+const DEFAULT_TIMING = {
   /** How long whoever made an edit waits to hear what came of it. */
   fastReplyMs: 1500,
   /** The first wait after a failure; each further one is twice as long, up to the longest. */
@@ -68,6 +63,7 @@ export class ThreadPatchQueue {
   readonly #limited: Limited;
   /** Chats whose delivery has its place in their lane and hasn't begun. */
   readonly #due = new Set<string>();
+  /** Chats that another device has deleted: only the server can say what becomes of an edit made since. */
   readonly #deletedOnServer = new Set<string>();
   #isDisposed = false;
 
@@ -170,7 +166,7 @@ export class ThreadPatchQueue {
 
   async #send(threadId: string): Promise<void> {
     const patch = this.#edits.of(threadId);
-    // An earlier request took it along, or it went with its deleted chat: only then somebody still waits.
+    // An earlier request carried it, and who made it has heard; or it went with its deleted chat, and they hear now.
     if (!patch) return this.#answers.give(threadId, NOT_FOUND);
     const sent = { fields: fieldsOf(patch), upTo: this.#edits.latest };
     const answer = await this.#deps.sender.patch(threadId, patch);
@@ -238,7 +234,7 @@ export class ThreadPatchQueue {
     if (this.#edits.of(threadId)) this.#deliver(threadId);
   }
 
-  /** The edit waits for the next try, also where another has been asked for: that would fail as well. */
+  /** Leaves the edit for the next try. A delivery that was asked for meanwhile is dropped: it would fail as well. */
   #keep(threadId: string): void {
     this.#due.delete(threadId);
     this.#backOff.schedule();
@@ -249,5 +245,32 @@ export class ThreadPatchQueue {
     const fields = this.#edits.drop(threadId);
     this.#answers.give(threadId, { state: 'refused', code });
     this.#deps.onRefused(threadId, code, fields);
+  }
+}
+
+/** One answer for everybody who asks at about the same time. A failed one is asked for again. */
+class SharedAnswer<Value> {
+  readonly #ask: () => Promise<Value>;
+  readonly #lifeMs: number;
+  #last: { readonly askedAt: number; readonly answer: Promise<Value> } | null = null;
+
+  constructor(ask: () => Promise<Value>, lifeMs: number) {
+    this.#ask = ask;
+    this.#lifeMs = lifeMs;
+  }
+
+  get(): Promise<Value> {
+    if (this.#last && performance.now() - this.#last.askedAt <= this.#lifeMs) return this.#last.answer;
+    const asked = { askedAt: performance.now(), answer: this.#ask() };
+    this.#last = asked;
+    asked.answer.catch(() => {
+      if (this.#last === asked) this.#last = null;
+    });
+    return asked.answer;
+  }
+
+  /** Something has changed: whoever asks from now on must not get an earlier answer. */
+  forget(): void {
+    this.#last = null;
   }
 }

@@ -25,14 +25,12 @@ import {
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ThreadEditOutcome, ThreadEdits, ThreadListPage } from '../../../shared/thread-list.ts';
-import { itemPath, THREAD_GROUPS_PATH } from '../item-path.ts';
-import { acceptedBody } from './accepted-body.ts';
-import type { ThreadWriter } from './box-thread-writer.ts';
-import type { ThreadsReader } from './box-threads-reader.ts';
-import { refusalCode } from './refusal-code.ts';
+import { itemPath } from '../box-fetch.ts';
+import { acceptedBody, refusalCode, type ThreadsReader, type ThreadWriter } from './box-threads.ts';
+import type { ThreadPresence } from './thread-ledger-store.ts';
 import type { ThreadPatchQueue } from './thread-patch-queue.ts';
-import type { ThreadPresence } from './thread-presence.ts';
 
+const THREAD_GROUPS_PATH = '/v1/thread-groups';
 const TRANSCRIPT_SEARCH_PATH = '/v1/transcript-search';
 
 const threadEditSchema = z.object({ id: opencodeIdSchema, patch: threadPatchSchema });

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestLog } from '../../server/test-log.ts';
+import type { ContextSnapshot } from './context-breakdown-file.ts';
 import { type ContextBreakdownStoreOptions, createContextBreakdownStore } from './context-breakdown-store.ts';
-import type { ContextSnapshot } from './context-snapshot.ts';
 
 const snapshot = (messages: number, skills: ContextSnapshot['skills'] = []): ContextSnapshot => ({
   systemTools: 10,

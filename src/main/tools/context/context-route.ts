@@ -1,9 +1,8 @@
 import { z } from 'zod';
-import { answerJson } from '../endpoint/answer-json.ts';
-import type { Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from '../endpoint/read-plugin-call.ts';
+import { contextSnapshotSchema, countSchema } from './context-breakdown-file.ts';
 import type { ContextBreakdownStore } from './context-breakdown-store.ts';
-import { contextSnapshotSchema, countSchema } from './context-snapshot.ts';
 
 const MAX_BODY_BYTES = 262_144;
 

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
 
 /** Carries the secret of every request to the endpoint. */
 export const TOKEN_SECRET_HEADER = 'x-orvanta-token-secret';
@@ -30,4 +31,14 @@ export interface LoopbackEndpoint {
   /** Opens the routes of the application's own tools. */
   readonly browserSecret: string;
   close(): Promise<void>;
+}
+
+/** Without a body, the status says it all. */
+export function answerJson(response: ServerResponse, status: number, body?: unknown): void {
+  if (body === undefined) {
+    response.writeHead(status).end();
+    return;
+  }
+  response.writeHead(status, { 'content-type': CONTENT_TYPE_JSON, 'cache-control': 'no-store' });
+  response.end(JSON.stringify(body));
 }

@@ -4,8 +4,7 @@ import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { createTestLog } from '../../server/test-log.ts';
-import { answerJson } from './answer-json.ts';
-import { type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
+import { answerJson, type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
 import { startTokenEndpoint, type TokenEndpointDeps } from './start-token-endpoint.ts';
 
 const answers: Route = { handle: async (_, response) => answerJson(response, 200, { output: 'done' }) };

@@ -1,19 +1,24 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
 import { messageOf } from '../../../shared/message-of.ts';
+import type { Logger } from '../../log/logger.ts';
 import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
 import { createGatewayRelay, type GatewayRelayDeps } from '../gateway/gateway-relay.ts';
-import { answerJson } from './answer-json.ts';
-import { answerClientErrors } from './client-errors.ts';
-import { type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
-import { watchHubStreams } from './watch-hub-streams.ts';
+import { answerJson, type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
 
 const LOOPBACK_HOST = '127.0.0.1';
 const EPHEMERAL_PORT = 0;
 const SECRET_BYTES = 32;
 const IDLE_CONNECTION_MS = 600_000;
+
+const CLIENT_ERROR_STATUS: Readonly<Record<string, string>> = {
+  HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
+  ERR_HTTP_REQUEST_TIMEOUT: '408 Request Timeout',
+};
+const ANY_OTHER_STATUS = '400 Bad Request';
+const RESET_BY_PEER = 'ECONNRESET';
 
 type AddressName = Extract<keyof LoopbackEndpoint, 'url' | `${string}Url`>;
 type SecretName = Extract<keyof LoopbackEndpoint, 'secret' | `${string}Secret`>;
@@ -140,6 +145,42 @@ function tokenRoute(getToken: () => string | null): Route {
     async handle({ method }, response) {
       if (method === 'GET') answerJson(response, 200, { token: getToken() });
       else answerJson(response, 405);
+    },
+  };
+}
+
+/** Tells a client whose request breaks the rules of HTTP, but never in the middle of an answer to it. */
+function answerClientErrors(server: Server, log: Logger | undefined): void {
+  const answersInProgress = new WeakMap<object, number>();
+  const countAnswer = (connection: object, change: number) =>
+    answersInProgress.set(connection, (answersInProgress.get(connection) ?? 0) + change);
+
+  server.on('request', ({ socket }, response) => {
+    countAnswer(socket, 1);
+    response.once('close', () => countAnswer(socket, -1));
+  });
+  server.on('clientError', (error: NodeJS.ErrnoException, socket: Socket) => {
+    const code = error.code ?? error.name;
+    const midAnswer = (answersInProgress.get(socket) ?? 0) > 0;
+    log?.[code === RESET_BY_PEER ? 'info' : 'warn']('Loopback client error', { code, midAnswer });
+    if (midAnswer || code === RESET_BY_PEER || !socket.writable) socket.destroy();
+    else socket.end(`HTTP/1.1 ${CLIENT_ERROR_STATUS[code] ?? ANY_OTHER_STATUS}\r\nConnection: close\r\n\r\n`);
+  });
+}
+
+/** The hub's route, noting each answer that was cut off: an open event stream ends that way, any other answer shouldn't. */
+function watchHubStreams(hub: Route, log: Logger | undefined): Route {
+  return {
+    handle(request, response) {
+      const { method } = request;
+      const arrivedMs = performance.now();
+      response.once('close', () => {
+        if (response.writableFinished) return;
+        const fields = { method, ms: Math.round(performance.now() - arrivedMs), headersSent: response.headersSent };
+        if (method === 'GET') log?.info('Loopback hub stream closed', fields);
+        else log?.warn('Loopback hub connection closed before the answer', fields);
+      });
+      return hub.handle(request, response);
     },
   };
 }

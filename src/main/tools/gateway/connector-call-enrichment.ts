@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import {
   CONNECTOR_CALL_METADATA,
   type ConnectorCall,
@@ -7,15 +7,16 @@ import {
   engineConnectorTool,
 } from '../../../shared/connector-call.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { argumentsOfCall, connectorCallOf } from './connector-call-input.ts';
 
 const ARGUMENT_ATTEMPTS = 10;
 const ARGUMENT_RETRY_MS = 300;
+/** States of a tool call in which its input is complete. */
+const WRITTEN_STATES: ReadonlySet<unknown> = new Set(['running', 'completed', 'error']);
 
 /** The messages of a session with their parts, or null when they can't be read. */
 type ReadMessages = (sessionID: string, directory: string) => Promise<readonly unknown[] | null>;
 
-export interface ConnectorCallEnrichmentDeps {
+interface ConnectorCallEnrichmentDeps {
   readonly readMessages: ReadMessages;
   readonly retryMs?: number;
 }
@@ -93,6 +94,31 @@ function connectorQuestionOf({ type, properties: { id, permission } }: RelayedEv
   if (type !== 'permission.asked' || !isText(id) || !isText(permission)) return null;
   const tool = engineConnectorTool(permission);
   return tool && { requestID: id, tool };
+}
+
+/** The input of one tool call, as far as the chat's messages hold it already. */
+function argumentsOfCall(
+  messages: readonly unknown[],
+  engineTool: string,
+  messageID: string,
+  callID: string,
+): JsonObject | null {
+  for (const message of messages) {
+    const { parts } = asJsonObject(message);
+    for (const part of Array.isArray(parts) ? parts.map(asJsonObject) : []) {
+      if (part.tool !== engineTool || part.callID !== callID || part.messageID !== messageID) continue;
+      const { status, input } = asJsonObject(part.state);
+      if (WRITTEN_STATES.has(status)) return isJsonObject(input) ? input : null;
+    }
+  }
+  return null;
+}
+
+/** Null when the input of the general tool names no call. */
+function connectorCallOf(tool: EngineConnectorTool, input: JsonObject): ConnectorCall | null {
+  if (tool.via === 'direct') return { name: tool.name, arguments: input };
+  const { name, arguments: given = {} } = input;
+  return typeof name === 'string' && name !== '' && isJsonObject(given) ? { name, arguments: given } : null;
 }
 
 function callWithoutInput(tool: EngineConnectorTool): ConnectorCall | null {

@@ -47,7 +47,7 @@ export interface GatewayClient {
 }
 
 /**
- * The road to the server's connectors. Not by way of `fetch`, which gives up after five minutes without a word: tool calls
+ * Asks the server's connectors. Not with `fetch`, which gives up after five minutes without a word: tool calls
  * and event streams take longer. Redirects are not followed, so the token reaches no other address.
  */
 export function createGatewayClient(address: string, clientVersion: string | undefined): GatewayClient {

@@ -2,8 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { Logger } from '../../log/logger.ts';
-import { answerJson } from '../endpoint/answer-json.ts';
-import type { Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
 import { EventSplice } from './event-splice.ts';
 import {
   createGatewayClient,
@@ -12,9 +11,7 @@ import {
   type GatewayRefusal,
   headersForEngine,
 } from './gateway-client.ts';
-import { ListChangeNotices } from './list-change-notices.ts';
-import { toolsListRequestId } from './tools-list.ts';
-import { createToolsListRelay } from './tools-list-relay.ts';
+import { createToolsListRelay, ListChangeNotices, toolsListRequestId } from './tools-list-relay.ts';
 
 const WITHOUT_BODY: ReadonlySet<string> = new Set(['GET', 'HEAD']);
 const NO_BODY = Buffer.alloc(0);

@@ -1,15 +1,25 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as pause } from 'node:timers/promises';
+import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
+import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { Logger } from '../../log/logger.ts';
-import { answerJson } from '../endpoint/answer-json.ts';
-import { describeRefusal, type GatewayClient, type GatewayRefusal, type GatewayRequest } from './gateway-client.ts';
-import type { ListChangeNotices } from './list-change-notices.ts';
-import { type ToolsList, toolsListResult } from './tools-list.ts';
+import { answerJson } from '../endpoint/loopback-endpoint.ts';
+import type { EventSplice } from './event-splice.ts';
+import {
+  describeRefusal,
+  type GatewayClient,
+  type GatewayRefusal,
+  type GatewayRequest,
+  type WholeAnswer,
+} from './gateway-client.ts';
 
+const TOOLS_LIST_METHOD = 'tools/list';
+const TOOLS_LIST_CHANGED = { jsonrpc: '2.0', method: 'notifications/tools/list_changed' };
 const TOOLS_LIST_DEADLINE_MS = 1000;
 const LATE_TOOLS_LIST_CEILING_MS = 120_000;
 
-export interface ToolsListRelayDeps {
+interface ToolsListRelayDeps {
   readonly client: GatewayClient;
   readonly notices: ListChangeNotices;
   readonly toolsListDeadlineMs?: number | undefined;
@@ -82,4 +92,48 @@ export function createToolsListRelay(deps: ToolsListRelayDeps) {
       for (const stop of underway) stop.abort(new Error('The endpoint was closed'));
     },
   };
+}
+
+/** The `result` of an answer to `tools/list`, with whatever else it holds. */
+interface ToolsList extends JsonObject {
+  readonly tools: readonly unknown[];
+}
+
+/** The id of a request for the first page of the tools, or null for every other message. */
+export function toolsListRequestId(body: Buffer): string | number | null {
+  // Most messages are tool calls, and may be long.
+  if (!body.includes(TOOLS_LIST_METHOD)) return null;
+  const { method, params, id } = jsonObjectIn(body.toString()) ?? {};
+  if (method !== TOOLS_LIST_METHOD || 'cursor' in asJsonObject(params)) return null;
+  return typeof id === 'string' || typeof id === 'number' ? id : null;
+}
+
+function toolsListResult({ status, headers, body }: WholeAnswer): ToolsList | null {
+  if (status !== 200 || !headers['content-type']?.includes(CONTENT_TYPE_JSON)) return null;
+  const result = jsonObjectIn(body.toString())?.result;
+  return isToolsList(result) ? result : null;
+}
+
+function isToolsList(result: unknown): result is ToolsList {
+  return isJsonObject(result) && Array.isArray(result.tools);
+}
+
+/** Tells the engine to ask for the tools again: on every event stream it holds open, or else on the next one. */
+export class ListChangeNotices {
+  readonly #streams = new Set<EventSplice>();
+  #owed = false;
+
+  addStream(stream: EventSplice): void {
+    this.#streams.add(stream);
+    if (this.#owed) this.announce();
+  }
+
+  removeStream(stream: EventSplice): void {
+    this.#streams.delete(stream);
+  }
+
+  announce(): void {
+    const taken = [...this.#streams].map((stream) => stream.insert(TOOLS_LIST_CHANGED));
+    this.#owed = !taken.includes(true);
+  }
 }

@@ -1,4 +1,4 @@
-import type { ToolMaker } from './engine/engine-interface.ts';
+import type { ToolMaker } from './engine-interface.ts';
 import { orvantaBrowser } from './orvanta-browser.ts';
 import type { PluginSettings } from './plugin-settings.ts';
 

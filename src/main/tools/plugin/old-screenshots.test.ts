@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { EngineMessage, EnginePart } from './engine/engine-interface.ts';
+import type { EngineMessage, EnginePart } from './engine-interface.ts';
 import { dropOldScreenshots } from './old-screenshots.ts';
 
 const picture = { type: 'file', mime: 'image/jpeg', url: 'data:image/jpeg;base64,AA==' };

@@ -1,5 +1,5 @@
 import { BROWSER_SCREENSHOT } from '../../../contract/tool-names.ts';
-import type { EngineMessage, EnginePart } from './engine/engine-interface.ts';
+import type { EngineMessage, EnginePart } from './engine-interface.ts';
 
 /** Pictures go three at a time: each change of an old message costs the server what it keeps ready of the request. */
 const SCREENSHOTS_SENT = 3;

@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { GATEWAY_SEARCH_TOOL } from '../../../contract/tool-names.ts';
 import { createContextMeter } from './context/context-meter.ts';
-import type { EnginePlugin, ToolMaker } from './engine/engine-interface.ts';
+import type { EnginePlugin, ToolMaker } from './engine-interface.ts';
 import { narrowToolSearch } from './guards/narrow-tool-search.ts';
 import { guardSubtask } from './guards/subtask-guard.ts';
 import { dropOldScreenshots } from './old-screenshots.ts';

@@ -1,5 +1,7 @@
 /** What the main process writes into the plugin's text; the plugin learns it from nowhere else. */
 export interface PluginSettings {
+  /** The header in which every request carries the secret. */
+  readonly secretHeader: string;
   readonly secret: string;
   readonly browserUrl: string;
   readonly artifactUrl: string;
@@ -12,6 +14,7 @@ export interface PluginSettings {
   /** Whether the tools that act on pages are offered. */
   readonly actions: boolean;
   readonly contract: ContractValues;
+  readonly tasks: { readonly maxActive: number; readonly lifetimeDays: number };
 }
 
 /** Written in as well, since the contract's modules would bring all their schemas into the engine. */

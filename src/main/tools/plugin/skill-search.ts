@@ -21,9 +21,10 @@ export async function trimSkillsForSearch(settings: PluginSettings, system: stri
 }
 
 /** The names to keep; null when the list stays whole. */
-async function readSkillsPolicy({ skillsUrl: url, secret }: PluginSettings): Promise<ReadonlySet<unknown> | null> {
+async function readSkillsPolicy(settings: PluginSettings): Promise<ReadonlySet<unknown> | null> {
+  const { skillsUrl: url } = settings;
   if (!url) return null;
-  const answer = await askApplication({ url, secret });
+  const answer = await askApplication(settings, { url });
   const policy = jsonObjectIn(await wholeText(answer));
   return policy?.search === true && Array.isArray(policy.keep) ? new Set(policy.keep) : null;
 }

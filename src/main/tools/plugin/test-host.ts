@@ -1,8 +1,8 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { serve, type TestAnswer } from '../../server/test-server.ts';
-import type { ToolHost } from './calls/call-route.ts';
-import type { Conversation, EngineClient, PermissionRule } from './engine/engine-conversations.ts';
-import type { PermissionQuestion, ToolContext } from './engine/engine-interface.ts';
+import type { ToolHost } from './calls/ask-application.ts';
+import type { Conversation, EngineClient, PermissionRule } from './engine-conversations.ts';
+import type { PermissionQuestion, ToolContext } from './engine-interface.ts';
 
 export interface RouteRequest {
   /** The route's name and the secret that came with the call. */
@@ -36,6 +36,7 @@ export async function testHost({ answer, conversations = {}, ask }: TestHostOpti
   const host: ToolHost = {
     client: testClient({ chat: {}, ...conversations }, written),
     settings: {
+      secretHeader: 'x-orvanta-token-secret',
       secret: 'the secret',
       browserUrl: to('browser'),
       artifactUrl: to('artifact'),
@@ -52,6 +53,7 @@ export async function testHost({ answer, conversations = {}, ask }: TestHostOpti
         cellTitleMaxChars: 200,
         cellMaxSeconds: 600,
       },
+      tasks: { maxActive: 10, lifetimeDays: 7 },
     },
   };
   const questions: PermissionQuestion[] = [];

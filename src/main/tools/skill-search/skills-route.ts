@@ -1,5 +1,4 @@
-import { answerJson } from '../endpoint/answer-json.ts';
-import type { Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
 import type { SkillSearchPolicy } from './skill-search-policy.ts';
 
 export function createSkillsRoute(policy: SkillSearchPolicy): Route {

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { createScheduler } from '../../chat/tasks/scheduler/create-scheduler.ts';
+import { createScheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { realClock } from '../../time/clock.ts';
 import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';

@@ -1,12 +1,13 @@
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Refusal } from '../../../../shared/result.ts';
 import type { Logger } from '../../../log/logger.ts';
-import type { Clock } from '../../../time/clock.ts';
+import { type Clock, pause } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
-import type { HeadlessResult } from '../../turns/start-turn.ts';
+import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
+import { describeSchedule } from '../schedule/describe-schedule.ts';
+import type { ScheduledTask } from '../scheduled-task.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
-import { describeSchedule } from '../wording/describe-schedule.ts';
-import { sendTaskNote } from './stop-note.ts';
+import { MINUTE_MS } from '../task-limits.ts';
 
 /** What stopping a task needs besides the scheduler. */
 export interface StopServices {
@@ -51,10 +52,72 @@ export async function stopTask(deps: StopDeps, sessionID: string, id: string): P
   if (!removed.ok) return find() ? removed : ALREADY_GONE;
 
   const text = `Вы остановили задачу «${task.title}» (${describeSchedule(task.schedule, clock.now())})`;
-  const noted = sendTaskNote(deps, task, text).catch((error: unknown): HeadlessResult => {
+  const noted = tellChat(deps, task, text).catch((error: unknown): HeadlessResult => {
     const reason = messageOf(error);
     logger.warn('tasks: the stop note failed', { id, error: reason });
     return { ok: false, kind: 'refused', reason };
   });
   return { ok: true, noted };
 }
+
+const RETRY_MS = 2000;
+/** For the note and the agent's reply together. */
+const WAIT_MS = 15 * MINUTE_MS;
+/** Who has signed out may be back in time. */
+const WAIT_AGAIN: ReadonlySet<HeadlessRefusal> = new Set([...PASSING_REFUSALS, 'no-session-token']);
+
+/** Puts the note into the task's chat once it rests, and has the agent answer it. */
+async function tellChat(deps: StopDeps, task: ScheduledTask, text: string): Promise<HeadlessResult> {
+  const { clock, signal, logger } = deps;
+  const { id } = task;
+  const deadline = clock.now() + WAIT_MS;
+  const mayTry = () => !signal.aborted && clock.now() < deadline;
+
+  if (!(await posted(deps, task, text, mayTry))) {
+    logger.warn('tasks: the stop note did not reach the chat', { id });
+    return { ok: false, kind: 'refused', reason: 'The note was not posted' };
+  }
+  const reply = await replied(deps, task, text, mayTry);
+  if (!reply.ok) logger.warn('tasks: the reply to the stop note was not started', { id, kind: reply.kind });
+  return reply;
+}
+
+async function posted(
+  { chat, clock, logger, signal }: StopDeps,
+  { id, sessionID, directory }: ScheduledTask,
+  text: string,
+  mayTry: () => boolean,
+): Promise<boolean> {
+  while (mayTry()) {
+    try {
+      const status = await chat().sessionStatus({ sessionID, directory });
+      const isIdle = status.ok && status.value === 'idle';
+      if (isIdle && (await chat().postNote({ sessionID, directory, text, kind: 'task-stopped' }))) return true;
+    } catch (error) {
+      logger.warn('tasks: the stop note is waiting for the engine', { id, error: messageOf(error) });
+    }
+    await pause(RETRY_MS, signal, clock);
+  }
+  return false;
+}
+
+async function replied(
+  { chat, clock, signal }: StopDeps,
+  { title, sessionID, directory, modelID }: ScheduledTask,
+  text: string,
+  mayTry: () => boolean,
+): Promise<HeadlessResult> {
+  const turn = { sessionID, directory, modelID, text: replyPrompt(text, title), hidden: true };
+  let last: HeadlessResult = { ok: false, kind: 'chat-busy', reason: 'not sent' };
+  while (mayTry()) {
+    last = await chat().startTurn(turn).catch(unavailable);
+    if (last.ok || !WAIT_AGAIN.has(last.kind)) return last;
+    await pause(RETRY_MS, signal, clock);
+  }
+  return last;
+}
+
+const unavailable = (error: unknown): HeadlessResult => ({ ok: false, kind: 'unavailable', reason: messageOf(error) });
+
+const replyPrompt = (note: string, title: string) =>
+  `${note}. Ответь человеку одной-двумя короткими фразами: подтверди, что задача «${title}» остановлена, и предложи вернуть её, если нужно, — например, с другим расписанием. Задач не создавай.`;

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { TaskNotice } from '../../../../shared/scheduled-task.ts';
+import type { TaskNotice } from '../../../../shared/task-board.ts';
 import { realClock } from '../../../time/clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { heldTasks, testTask } from '../test-tasks.ts';

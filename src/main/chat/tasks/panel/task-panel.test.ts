@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
 import { refusal, success } from '../../../../shared/result.ts';
-import type { TaskStatus } from '../../../../shared/scheduled-task.ts';
+import type { TaskStatus } from '../../../../shared/task-board.ts';
 import { createTestLog } from '../../../server/test-log.ts';
 import { realClock } from '../../../time/clock.ts';
-import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/start-turn.ts';
-import { createScheduler } from '../scheduler/create-scheduler.ts';
+import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/headless-turns.ts';
+import { createScheduler } from '../scheduler/scheduler.ts';
 import { heldTasks, testTask } from '../test-tasks.ts';
 import type { StopServices } from './stop-task.ts';
 import { createTaskPanel } from './task-panel.ts';

@@ -1,5 +1,5 @@
 import { type Result, refusal, success } from '../../../../shared/result.ts';
-import type { TaskBoard, TaskCommand, TaskStatus, TaskView } from '../../../../shared/scheduled-task.ts';
+import type { TaskBoard, TaskCommand, TaskStatus, TaskView } from '../../../../shared/task-board.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
 import { type StopServices, stopTask } from './stop-task.ts';

@@ -1,7 +1,6 @@
-import type { TaskCommandName, TaskStatus, TaskView } from '../../../../shared/scheduled-task.ts';
+import type { TaskCommandName, TaskStatus, TaskView } from '../../../../shared/task-board.ts';
+import { describeDate, describeMoment, describeSchedule } from '../schedule/describe-schedule.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
-import { describeDate, describeMoment } from '../wording/describe-moment.ts';
-import { describeSchedule } from '../wording/describe-schedule.ts';
 
 const STATUS_LABELS: Readonly<Record<TaskStatus, string>> = {
   active: 'активна',

@@ -1,8 +1,6 @@
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
-import { nextOnInterval } from './interval.ts';
-import { nextAfter } from './next-cron-run.ts';
-import { parseCron } from './parse-cron.ts';
+import { nextAfter, parseCron } from './cron-schedule.ts';
 
 /** A one-time run says that it comes later than this; a recurring one is left out. */
 export const LATE_MS = 2 * MINUTE_MS;
@@ -15,6 +13,13 @@ export function nextRunOf({ schedule, createdAt }: ScheduledTask, now: number): 
   return cron.ok ? nextAfter(cron.value, now) : null;
 }
 
+/** The first of the moments that follow the anchor at this interval, and come after the given one. */
+export function nextOnInterval(anchor: number, minutes: number, after: number): number {
+  const interval = minutes * MINUTE_MS;
+  const passed = Math.max(Math.floor((after - anchor) / interval), 0);
+  return anchor + (passed + 1) * interval;
+}
+
 /** How long ago the task's run was due; negative while it lies ahead. */
 export function latenessOf({ nextRunAt, schedule }: ScheduledTask, now: number): number {
   return now - (nextRunAt ?? (schedule.kind === 'once' ? schedule.runAt : now));
@@ -23,4 +28,9 @@ export function latenessOf({ nextRunAt, schedule }: ScheduledTask, now: number):
 /** Whether the run that is due was put off, and not one before it. It has a timer of its own, and is never too late. */
 export function isPutOff({ nextRunAt, lastRun }: ScheduledTask): boolean {
   return lastRun?.outcome === 'deferred' && (nextRunAt === null || nextRunAt <= lastRun.at);
+}
+
+/** Whether a run that starts now has to say that it comes late. */
+export function isLateRun(task: ScheduledTask, now: number): boolean {
+  return task.schedule.kind === 'once' && latenessOf(task, now) > LATE_MS && task.lastRun?.outcome !== 'deferred';
 }

@@ -1,37 +1,61 @@
+import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
+import type { Logger } from '../../../log/logger.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import type { MissedNote, SchedulerCore } from './scheduler-state.ts';
-import { MISSED_REASONS } from './transitions/run-outcomes.ts';
+import { CLOSED_REASON } from './task-transitions.ts';
 
-/** Tells the chat of a run that it never got; not while another run is at work there. */
-export function noteMissed(core: SchedulerCore, { id, sessionID, directory, title, lastRun }: ScheduledTask): void {
-  const { turns, heldNotes } = core.state;
-  const reason = lastRun?.reason ?? MISSED_REASONS.closed;
-  const note = { sessionID, directory, text: `Задача «${title}» пропущена: ${reason}` };
-  const hold = turns.get(sessionID);
-  if (hold && hold.taskId !== id) heldNotes.set(sessionID, [...(heldNotes.get(sessionID) ?? []), note]);
-  else void sendNotes(core, [note]);
+export interface MissedNote extends SessionRef {
+  readonly text: string;
 }
 
-export function releaseNotes(core: SchedulerCore): void {
-  const { turns, heldNotes } = core.state;
-  for (const [sessionID, notes] of heldNotes) {
-    if (turns.has(sessionID)) continue;
-    heldNotes.delete(sessionID);
-    void sendNotes(core, notes);
-  }
+interface MissedNotesDeps {
+  noteToChat?(note: MissedNote): Promise<boolean>;
+  /** The task whose run the chat is busy with. */
+  holderOf(sessionID: string): string | null;
+  readonly logger: Logger;
 }
 
-async function sendNotes({ noteToChat, logger }: SchedulerCore, notes: readonly MissedNote[]): Promise<void> {
-  if (!noteToChat) return;
-  // It may start the engine, whose events change the tasks: what is going on here comes first.
-  await Promise.resolve();
-  for (const note of notes) {
-    const { sessionID } = note;
-    try {
-      if (!(await noteToChat(note))) logger.warn('tasks: the engine refused the missed-task note', { sessionID });
-    } catch (error) {
-      logger.warn('tasks: the missed-task note did not reach the chat', { sessionID, error: messageOf(error) });
+/** Tells the chats of runs that they never got; not while another run is at work there. */
+export interface MissedNotes {
+  tell(task: ScheduledTask): void;
+  /** Sends what has waited for chats that are free now. */
+  release(): void;
+  forgetChat(sessionID: string): void;
+}
+
+export function createMissedNotes({ noteToChat, holderOf, logger }: MissedNotesDeps): MissedNotes {
+  /** By chat. */
+  const held = new Map<string, readonly MissedNote[]>();
+
+  async function send(notes: readonly MissedNote[]): Promise<void> {
+    if (!noteToChat) return;
+    // It may start the engine, whose events change the tasks: what is going on here comes first.
+    await Promise.resolve();
+    for (const note of notes) {
+      const { sessionID } = note;
+      try {
+        if (!(await noteToChat(note))) logger.warn('tasks: the engine refused the missed-task note', { sessionID });
+      } catch (error) {
+        logger.warn('tasks: the missed-task note did not reach the chat', { sessionID, error: messageOf(error) });
+      }
     }
   }
+
+  return {
+    tell({ id, sessionID, directory, title, lastRun }) {
+      const reason = lastRun?.reason ?? CLOSED_REASON;
+      const note = { sessionID, directory, text: `Задача «${title}» пропущена: ${reason}` };
+      const holder = holderOf(sessionID);
+      if (holder !== null && holder !== id) held.set(sessionID, [...(held.get(sessionID) ?? []), note]);
+      else void send([note]);
+    },
+    release() {
+      for (const [sessionID, notes] of held) {
+        if (holderOf(sessionID) !== null) continue;
+        held.delete(sessionID);
+        void send(notes);
+      }
+    },
+    forgetChat: (sessionID) => void held.delete(sessionID),
+  };
 }

@@ -1,17 +1,46 @@
+import { randomUUID } from 'node:crypto';
+import { asJsonObject } from '../../../../contract/json-object.ts';
 import type { Dispose } from '../../../../platform/listeners.ts';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
-import type { Refusal, Result } from '../../../../shared/result.ts';
+import { messageOf } from '../../../../shared/message-of.ts';
+import { type Refusal, type Result, refusal, success } from '../../../../shared/result.ts';
 import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';
-import type { StartTurn } from '../../turns/start-turn.ts';
-import type { NewTask, ScheduledTask } from '../scheduled-task.ts';
+import { PASSING_REFUSALS, type StartTurn } from '../../turns/headless-turns.ts';
+import { isLateRun, isPutOff, latenessOf } from '../schedule/next-run.ts';
+import { isLive, type ScheduledTask } from '../scheduled-task.ts';
+import { MINUTE_MS } from '../task-limits.ts';
+import type { TaskStore } from './file-task-store.ts';
+import { createMissedNotes, type MissedNote } from './missed-notes.ts';
+import { createRunningTasks } from './running-tasks.ts';
+import { createTaskList } from './task-list.ts';
+import { extendedTask, madeTask, type NewTask, pausedTask, resumedTask } from './task-requests.ts';
+import {
+  type AnsweredStart,
+  afterRestart,
+  afterStart,
+  afterTurnChange,
+  comeDue,
+  expired,
+  hasExpired,
+  isFinished,
+  putOff,
+  signedIn,
+  signedOut,
+  type TurnChange,
+} from './task-transitions.ts';
+import { createWaitingTasks } from './waiting-tasks.ts';
 
-export interface TaskStore {
-  /** Fails when the file is there and can't be used. */
-  load(): readonly ScheduledTask[];
-  save(tasks: readonly ScheduledTask[]): void;
-}
+const SWEEP_MS = MINUTE_MS;
+
+const NOT_SAVED = refusal(
+  'Orvanta could not save the task, so nothing was changed. Tell the person and try again later.',
+);
+const UNAVAILABLE = refusal(
+  'Scheduled tasks are unavailable right now: their storage could not be read. Tell the person.',
+);
+const NO_SUCH_TASK = refusal('There is no such task in this chat');
 
 export interface SchedulerDeps {
   readonly store: TaskStore;
@@ -21,7 +50,7 @@ export interface SchedulerDeps {
   /** A chat has a task that waits for the person's consent to a folder, or no longer. */
   onConsentWaiting?(sessionID: string, waiting: boolean): void;
   /** Puts a note into a chat that nobody answers. Tells whether the engine took it. */
-  noteToChat?(note: SessionRef & { readonly text: string }): Promise<boolean>;
+  noteToChat?(note: MissedNote): Promise<boolean>;
   abortTurn?(session: SessionRef): Promise<unknown>;
   newId?(): string;
 }
@@ -37,11 +66,12 @@ export interface Scheduler {
   onChange(listener: () => void): Dispose;
 
   create(task: NewTask): { readonly ok: true; readonly task: ScheduledTask } | Refusal;
+  /** A turn that the task has started goes on. */
   remove(sessionID: string, id: string): Result<null>;
   extend(sessionID: string, id: string): Result<null>;
   pause(sessionID: string, id: string): Result<null>;
   resume(sessionID: string, id: string): Result<null>;
-  /** The person leaves, and comes back. */
+  /** The person leaves, and comes back. Runs that have begun are left alone. */
   pauseAll(): void;
   resumeAll(): void;
   /** The chat is gone. */
@@ -53,4 +83,227 @@ export interface Scheduler {
   engineLost(): void;
   /** The engine's events of a while went unheard. */
   streamGap(): void;
+}
+
+export function createScheduler(deps: SchedulerDeps): Scheduler {
+  const { clock, logger } = deps;
+  const list = createTaskList(deps.store, logger);
+  const waiting = createWaitingTasks({ ...deps, onMoment: run });
+  const running = createRunningTasks({
+    ...deps,
+    find: list.find,
+    onTurnChange: followTurn,
+    onChatsFreed: () => notes.release(),
+  });
+  const notes = createMissedNotes({ ...deps, holderOf: running.holderOf });
+  let openedAt = 0;
+  let sweepTimer: unknown;
+
+  /** A task's moment has come, or its expiry. */
+  function run(id: string): void {
+    runIfDue(id).catch((error: unknown) => logger.error('tasks: a run failed', { id, error: messageOf(error) }));
+  }
+
+  async function runIfDue(id: string): Promise<void> {
+    const task = list.find(id);
+    if (!list.isOpen() || !task || !waiting.mayRun(task)) return;
+    const now = clock.now();
+    if (hasExpired(task, now)) return advance(expired(task));
+    if (running.isStarting(id)) return;
+    waiting.stopTimer(id);
+
+    const due = comeDue(task, now, openedAt);
+    if (due !== task) {
+      advance(due);
+      return waiting.waitForNextRun(due);
+    }
+    const blocker = running.blockerOf(task.sessionID);
+    if (blocker !== null) {
+      const delayed = putOff(task, blocker, now);
+      if (delayed !== task) advance(delayed);
+      return waiting.waitForRetry(task);
+    }
+    // A run without its mark could be started a second time after a restart.
+    const marked: ScheduledTask = { ...task, lastRun: { at: now, outcome: 'starting' } };
+    if (!list.commit(list.with(marked))) return waiting.waitForRetry(task);
+    const before = task.lastRun;
+    const isLate = isLateRun(task, now);
+    await running.start(marked, isLate, (answer, isAsking) => settleStart(id, { answer, before, isLate, isAsking }));
+  }
+
+  /** Records the chat's answer to a run on the task as it is now: it may have changed during the start. */
+  function settleStart(id: string, start: AnsweredStart): void {
+    const { answer } = start;
+    const task = list.find(id);
+    if (!answer.ok) logger.warn('tasks: the turn was not started', { id, kind: answer.kind });
+    if (!task) return;
+    const settled = afterStart(task, start, waiting.needsConsent(id), clock.now());
+    const lacksConsent = !answer.ok && answer.kind === 'needs-consent' && task.status !== 'expired';
+    if (lacksConsent) waiting.waitForConsent(settled, true);
+    else waiting.endConsentWait(task);
+    advance(settled);
+    if (lacksConsent) return;
+    if (!answer.ok && PASSING_REFUSALS.has(answer.kind)) waiting.waitForRetry(settled);
+    else waiting.waitForNextRun(settled);
+  }
+
+  function followTurn(id: string, change: TurnChange): void {
+    const task = list.find(id);
+    // What is told of a task that waits for consent is of the run before: the new one has not begun.
+    if (!task || waiting.needsConsent(id)) return;
+    const followed = afterTurnChange(task, change, clock.now());
+    if (followed === task) return;
+    advance(followed);
+    waiting.waitForNextRun(followed);
+  }
+
+  /** Records what has become of a task. A finished one is seen so once, and leaves the list. */
+  function advance(task: ScheduledTask): void {
+    list.record(list.with(task));
+    if (task.status === 'expired') letGo(task);
+    if (!isFinished(task)) return;
+    if (task.status === 'missed') notes.tell(task);
+    letGo(task);
+    list.record(list.all().filter(({ id }) => id !== task.id));
+  }
+
+  /** One change of the whole list. Tasks that it finishes leave. */
+  function advanceAll(change: (task: ScheduledTask) => ScheduledTask): void {
+    const before = list.all();
+    const after = before.map(change);
+    const kept = after.filter((task) => !isFinished(task));
+    if (kept.length === before.length && kept.every((task, index) => task === before[index])) return;
+    for (const [index, task] of after.entries()) {
+      if (task.status === 'missed' && task !== before[index]) notes.tell(task);
+    }
+    list.record(kept);
+  }
+
+  /** Nothing waits for the task any more. */
+  function letGo(task: ScheduledTask): void {
+    waiting.stopTimer(task.id);
+    waiting.endConsentWait(task);
+    running.letGo(task);
+  }
+
+  function forgetChat(sessionID: string): void {
+    const gone = list.all().filter((task) => task.sessionID === sessionID);
+    if (gone.length === 0) return;
+    running.forgetChat(sessionID);
+    notes.forgetChat(sessionID);
+    for (const task of gone) letGo(task);
+    list.record(list.all().filter((task) => task.sessionID !== sessionID));
+  }
+
+  /** Finds what no timer has rung for, as after the clock was set forward. */
+  function sweep(): void {
+    const now = clock.now();
+    for (const task of list.all()) {
+      if (isLive(task) && hasExpired(task, now)) advance(expired(task));
+      else if (task.status === 'active' && latenessOf(task, now) >= 0 && !isPutOff(task)) run(task.id);
+    }
+  }
+
+  function sweepLater(): void {
+    sweepTimer = clock.setTimeout(() => {
+      sweepLater();
+      sweep();
+    }, SWEEP_MS);
+  }
+
+  function taskOfChat(sessionID: string, id: string): Result<ScheduledTask> {
+    if (!list.isOpen()) return UNAVAILABLE;
+    const task = list.find(id);
+    return task?.sessionID === sessionID ? success(task) : NO_SUCH_TASK;
+  }
+
+  function changeTask(
+    sessionID: string,
+    id: string,
+    ask: (task: ScheduledTask) => Result<ScheduledTask>,
+  ): Result<null> {
+    const found = taskOfChat(sessionID, id);
+    const changed = found.ok ? ask(found.value) : found;
+    if (!changed.ok) return changed;
+    const task = changed.value;
+    if (!list.commit(list.with(task))) return NOT_SAVED;
+    // The old timer rings at the old time or expiry.
+    if (task.status === 'active') waiting.waitForNextRun(task);
+    return success(null);
+  }
+
+  return {
+    start() {
+      if (!list.open()) return;
+      const now = clock.now();
+      openedAt = now;
+      advanceAll((task) => afterRestart(task, now));
+      for (const task of list.all().filter(isLive)) {
+        if (hasExpired(task, now)) advance(expired(task));
+        else if (task.status === 'awaiting-permission') waiting.waitForConsent(task, false);
+        else waiting.waitForNextRun(task);
+      }
+      sweepLater();
+    },
+    dispose() {
+      list.close();
+      clock.clearTimeout(sweepTimer);
+      waiting.dispose();
+    },
+    list: (sessionID) =>
+      sessionID === undefined ? list.all() : list.all().filter((task) => task.sessionID === sessionID),
+    holdsTurn(id) {
+      const task = list.find(id);
+      return task !== undefined && (running.isStarting(id) || running.holdsChat(task));
+    },
+    onChange: list.onChange,
+
+    create(asked) {
+      if (!list.isOpen()) return UNAVAILABLE;
+      const made = madeTask(asked, list.all(), clock.now());
+      if (!made.ok) return made;
+      const task = { id: deps.newId?.() ?? randomUUID().slice(0, 8), ...made.value };
+      if (!list.commit([...list.all(), task])) return NOT_SAVED;
+      waiting.waitForNextRun(task);
+      return { ok: true, task };
+    },
+    remove(sessionID, id) {
+      const found = taskOfChat(sessionID, id);
+      if (!found.ok) return found;
+      if (!list.commit(list.all().filter((task) => task !== found.value))) return NOT_SAVED;
+      letGo(found.value);
+      return success(null);
+    },
+    extend: (sessionID, id) => changeTask(sessionID, id, (task) => extendedTask(task, clock.now())),
+    pause: (sessionID, id) => changeTask(sessionID, id, (task) => pausedTask(task, running.isStarting(id))),
+    resume: (sessionID, id) => changeTask(sessionID, id, (task) => resumedTask(task, clock.now())),
+    pauseAll() {
+      const idle = new Set(list.all().filter((task) => waiting.mayRun(task) && !running.isStarting(task.id)));
+      advanceAll((task) => (idle.has(task) ? signedOut(task) : task));
+      for (const task of idle) waiting.endConsentWait(task);
+    },
+    resumeAll() {
+      const paused = new Set(
+        list
+          .all()
+          .filter(({ pausedFor }) => pausedFor)
+          .map(({ id }) => id),
+      );
+      advanceAll((task) => signedIn(task, clock.now()));
+      for (const task of list.all()) if (paused.has(task.id)) waiting.waitForNextRun(task);
+    },
+    removeSession: forgetChat,
+
+    observe(event) {
+      if (event.type === 'session.deleted') {
+        const { id } = asJsonObject(event.properties.info);
+        const deleted = typeof id === 'string' ? id : event.sessionID;
+        if (deleted) forgetChat(deleted);
+      }
+      running.observe(event);
+    },
+    permissionShown: running.permissionShown,
+    engineLost: () => running.loseTurns('lost'),
+    streamGap: () => running.loseTurns('idle'),
+  };
 }

@@ -2,10 +2,10 @@ import { vi } from 'vitest';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
 import { createTestLog } from '../../../server/test-log.ts';
 import type { Clock } from '../../../time/clock.ts';
-import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/start-turn.ts';
+import type { HeadlessRefusal, HeadlessResult, HeadlessTurn } from '../../turns/headless-turns.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { createScheduler } from './create-scheduler.ts';
-import type { SchedulerDeps, TaskStore } from './scheduler.ts';
+import type { TaskStore } from './file-task-store.ts';
+import { createScheduler, type SchedulerDeps } from './scheduler.ts';
 
 const HOUR_MS = 3_600_000;
 

@@ -1,10 +1,9 @@
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../../contract/json-object.ts';
 import { BROWSER_SITE } from '../../../../contract/tool-names.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import type { ToolContext, ToolResult } from '../engine/engine-interface.ts';
-import { askApplication } from './ask-application.ts';
-import type { ToolHost } from './call-route.ts';
+import { chatOf } from '../engine-conversations.ts';
+import type { ToolContext, ToolResult } from '../engine-interface.ts';
+import { askApplication, type ToolHost } from './ask-application.ts';
 
 /** Questions about sites within one call. */
 const MAX_SITE_CONSENTS = 8;
@@ -61,8 +60,7 @@ function resultOf({ output, metadata, attachments }: JsonObject, lead: readonly 
 }
 
 async function call({ settings }: ToolHost, body: JsonObject, context: ToolContext): Promise<JsonObject> {
-  const { browserUrl: url, secret } = settings;
-  const answer = await askApplication({ url, secret, body, signal: context.abort });
+  const answer = await askApplication(settings, { url: settings.browserUrl, body, signal: context.abort });
   if (!answer.ok) throw new Error(`Orvanta browser answered ${answer.status}`);
   return answerOf(answer.text, context);
 }

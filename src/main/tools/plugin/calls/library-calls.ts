@@ -7,9 +7,9 @@ import {
   LOCAL_FILE_UPLOAD_PERMISSION,
   PRESENTATION_ADD_PICTURE,
 } from '../../../../contract/tool-names.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import type { ToolContext, ToolResult } from '../engine/engine-interface.ts';
-import { callRoute, outputAndMetadata, type RouteAnswer, type ToolHost } from './call-route.ts';
+import { chatOf } from '../engine-conversations.ts';
+import type { ToolContext, ToolResult } from '../engine-interface.ts';
+import { callRoute, outputAndMetadata, type RouteAnswer, type ToolHost } from './ask-application.ts';
 
 // Whoever needs the person's word first finds the file, asks with its name, and only then takes it.
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { EnginePart } from '../engine/engine-interface.ts';
+import type { EnginePart } from '../engine-interface.ts';
 import { measureMessages } from './measure-messages.ts';
 
 const text = (bytes: number): EnginePart => ({ type: 'text', text: 'x'.repeat(bytes) });

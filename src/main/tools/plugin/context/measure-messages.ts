@@ -2,12 +2,15 @@ import { base64ByteLength } from '../../../../contract/base64.ts';
 import { isJsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_SEARCH_TOOL, LIBRARY_FILE_METADATA, TAKES_LIBRARY_FILE } from '../../../../contract/tool-names.ts';
 import type { NamedTokens } from '../../../../shared/context-breakdown.ts';
-import type { EngineMessage, EnginePart } from '../engine/engine-interface.ts';
+import { type DocumentHead, readDocumentHead } from '../../../../shared/document-head.ts';
+import type { EngineMessage, EnginePart } from '../engine-interface.ts';
 import { contextTokens, tokensOfBytes } from './context-tokens.ts';
-import { base64Of, documentTagOf, isTextFile, NAME_MAX_CHARS } from './document-tag.ts';
 
 const PICTURE_TOKENS = 1000;
 const OTHER_DOCUMENTS = 'Другие документы';
+const NAME_MAX_CHARS = 200;
+/** The tag stands at the very start, so that the rest of a long document needn't be decoded. */
+const HEAD_BASE64_CHARS = 8192;
 
 export interface MessageMeasure {
   readonly messages: number;
@@ -100,3 +103,20 @@ function fileTokens(part: EnginePart): number {
   if (part.mime?.startsWith('image/')) return PICTURE_TOKENS;
   return tokensOfBytes((part.url?.length ?? 0) * 0.75);
 }
+
+/** What the interface wrote around an attached document: its name and its files in the library. */
+function documentTagOf(part: EnginePart): Pick<DocumentHead, 'name' | 'files'> | null {
+  const head = readDocumentHead(headOf(part));
+  return head && { name: head.name.slice(0, NAME_MAX_CHARS), files: head.files };
+}
+
+function headOf(part: EnginePart): string {
+  if (part.type === 'text') return part.synthetic ? (part.text ?? '') : '';
+  if (!isTextFile(part)) return '';
+  return Buffer.from(base64Of(part.url).slice(0, HEAD_BASE64_CHARS), 'base64').toString();
+}
+
+const isTextFile = ({ type, mime }: EnginePart): boolean => type === 'file' && !!mime?.startsWith('text/');
+
+/** The data of a "data:" address; empty for any other. */
+const base64Of = (url = ''): string => (url.startsWith('data:') ? url.slice(url.indexOf(',') + 1) : '');

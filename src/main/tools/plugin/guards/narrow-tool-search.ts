@@ -1,9 +1,7 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
-import { askApplication, wholeText } from '../calls/ask-application.ts';
-import type { ToolHost } from '../calls/call-route.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import { SESSION_CHECK_MS } from './session-check.ts';
+import { askApplication, type ToolHost, wholeText } from '../calls/ask-application.ts';
+import { chatOf, SESSION_CHECK_MS } from '../engine-conversations.ts';
 
 /** Asked of the browser's route in place of a tool: whether the chat has read a web page. */
 const PAGE_READ_QUERY = 'page_read';
@@ -16,9 +14,8 @@ export async function narrowToolSearch(host: ToolHost, sessionID: string, args: 
 async function hasReadPage({ client, settings }: ToolHost, session: string): Promise<boolean> {
   const signal = AbortSignal.timeout(SESSION_CHECK_MS);
   const sessionID = await chatOf(client, session, signal);
-  const answer = await askApplication({
+  const answer = await askApplication(settings, {
     url: settings.browserUrl,
-    secret: settings.secret,
     body: { sessionID, tool: PAGE_READ_QUERY },
     signal,
   });

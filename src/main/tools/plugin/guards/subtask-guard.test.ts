@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { PermissionRule } from '../engine/engine-conversations.ts';
+import type { PermissionRule } from '../engine-conversations.ts';
 import { testHost } from '../test-host.ts';
 import { guardSubtask, rulesToCarry } from './subtask-guard.ts';
 

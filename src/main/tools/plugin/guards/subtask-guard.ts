@@ -1,8 +1,13 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import { addRules, type EngineClient, type PermissionRule, readConversation } from '../engine/engine-conversations.ts';
-import { SESSION_CHECK_MS } from './session-check.ts';
+import {
+  addRules,
+  chatOf,
+  type EngineClient,
+  type PermissionRule,
+  readConversation,
+  SESSION_CHECK_MS,
+} from '../engine-conversations.ts';
 
 const CONNECTORS_ASK: PermissionRule = { permission: `${GATEWAY_PREFIX}*`, pattern: '*', action: 'ask' };
 

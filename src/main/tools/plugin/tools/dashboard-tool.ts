@@ -1,9 +1,8 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../../contract/tool-names.ts';
-import { callRoute, outputAndMetadata, type ToolHost } from '../calls/call-route.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import { modelOf } from '../engine/engine-conversations.ts';
-import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine/engine-interface.ts';
+import { callRoute, outputAndMetadata, type ToolHost } from '../calls/ask-application.ts';
+import { chatOf, modelOf } from '../engine-conversations.ts';
+import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine-interface.ts';
 
 const MAX_ARTIFACT_BODY_BYTES = 2 * 1024 * 1024;
 const INLINE_DATASET_MAX_ROWS = 5000;

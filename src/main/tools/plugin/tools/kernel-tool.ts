@@ -1,6 +1,6 @@
-import { callRoute, type ToolHost } from '../calls/call-route.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import type { SchemaBuilder, ToolDefinition } from '../engine/engine-interface.ts';
+import { callRoute, type ToolHost } from '../calls/ask-application.ts';
+import { chatOf } from '../engine-conversations.ts';
+import type { SchemaBuilder, ToolDefinition } from '../engine-interface.ts';
 
 const RUN_PYTHON = 'run_python';
 

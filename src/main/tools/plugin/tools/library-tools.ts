@@ -9,7 +9,7 @@ import {
   FILES_UPLOAD_LOCAL,
   PRESENTATION_ADD_PICTURE,
 } from '../../../../contract/tool-names.ts';
-import type { ToolHost } from '../calls/call-route.ts';
+import type { ToolHost } from '../calls/ask-application.ts';
 import {
   addPresentationPicture,
   attachFromLibrary,
@@ -18,7 +18,7 @@ import {
   searchLibrary,
   uploadLocalFile,
 } from '../calls/library-calls.ts';
-import type { SchemaBuilder, ToolDefinition, ToolResult } from '../engine/engine-interface.ts';
+import type { SchemaBuilder, ToolDefinition, ToolResult } from '../engine-interface.ts';
 
 const BY_FILE_ID =
   "by the document's fileId («fil_…», found in the files attribute of the document's wrapper in the prompt, or in the answer of files_attach and files_upload_local)";

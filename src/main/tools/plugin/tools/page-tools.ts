@@ -15,7 +15,7 @@ import {
   BROWSER_TABS,
   BROWSER_WATCH,
 } from '../../../../contract/tool-names.ts';
-import type { SchemaBuilder, ToolDefinition } from '../engine/engine-interface.ts';
+import type { SchemaBuilder, ToolDefinition } from '../engine-interface.ts';
 
 type PageTool = Omit<ToolDefinition, 'execute'>;
 

@@ -1,4 +1,4 @@
-import type { SchemaBuilder, ToolDefinition } from '../engine/engine-interface.ts';
+import type { SchemaBuilder, ToolDefinition } from '../engine-interface.ts';
 import type { PluginSettings } from '../plugin-settings.ts';
 
 const DESCRIPTION = `Обязательная проверка перед итоговым ответом. Человек её не видит, и времени она не занимает. \

@@ -1,21 +1,21 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { TASK_CREATE, TASK_DELETE, TASK_LIST } from '../../../../contract/tool-names.ts';
-import { DAY_MS, MAX_ACTIVE_TASKS, RECURRING_LIFETIME_MS } from '../../../chat/tasks/task-limits.ts';
-import { callRoute, type ToolHost } from '../calls/call-route.ts';
-import { chatOf } from '../engine/chat-of.ts';
-import { modelOf } from '../engine/engine-conversations.ts';
-import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine/engine-interface.ts';
+import { callRoute, type ToolHost } from '../calls/ask-application.ts';
+import { chatOf, modelOf } from '../engine-conversations.ts';
+import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine-interface.ts';
+import type { PluginSettings } from '../plugin-settings.ts';
 
-const CREATE_DESCRIPTION = [
-  'Schedules a task for this chat, one-time or recurring: at the chosen moment Orvanta sends the prompt into this same chat as a new message, and you answer it as if the person had just written it.',
-  'Use it when the person asks for something later or on a schedule: «напомни через 20 минут», «сделай в 18:00», «проверяй каждый час», «по будням в 9 присылай сводку».',
-  'The task runs only while Orvanta is running on this computer.',
-  'Give exactly one of inMinutes or time (one-time), or everyMinutes or cron (recurring).',
-  `A recurring task runs for ${RECURRING_LIFETIME_MS / DAY_MS} days and then expires; the shortest interval is one minute. At most ${MAX_ACTIVE_TASKS} active tasks are allowed: at the limit the call is refused with a reason, which you explain to the person.`,
-  'Each run of a recurring task asks for a one-line answer and no extra tools when nothing has changed, so say in the prompt what to check and what counts as a change.',
-  'The prompt must make sense on its own, without this conversation.',
-  "After the call tell the person, in their language, the task's title and when it runs, in the answer's wording.",
-].join(' ');
+const createDescription = ({ maxActive, lifetimeDays }: PluginSettings['tasks']) =>
+  [
+    'Schedules a task for this chat, one-time or recurring: at the chosen moment Orvanta sends the prompt into this same chat as a new message, and you answer it as if the person had just written it.',
+    'Use it when the person asks for something later or on a schedule: «напомни через 20 минут», «сделай в 18:00», «проверяй каждый час», «по будням в 9 присылай сводку».',
+    'The task runs only while Orvanta is running on this computer.',
+    'Give exactly one of inMinutes or time (one-time), or everyMinutes or cron (recurring).',
+    `A recurring task runs for ${lifetimeDays} days and then expires; the shortest interval is one minute. At most ${maxActive} active tasks are allowed: at the limit the call is refused with a reason, which you explain to the person.`,
+    'Each run of a recurring task asks for a one-line answer and no extra tools when nothing has changed, so say in the prompt what to check and what counts as a change.',
+    'The prompt must make sense on its own, without this conversation.',
+    "After the call tell the person, in their language, the task's title and when it runs, in the answer's wording.",
+  ].join(' ');
 
 const CREATE_FROM_SUBTASK =
   "A deferred task can only be created from the chat itself, not from a subtask. Ask the person's chat to create it.";
@@ -25,7 +25,7 @@ export function taskTools(z: SchemaBuilder, host: ToolHost, url: string): Record
   const run = (tool: string) => (args: JsonObject, context: ToolContext) => callTasks(host, url, tool, args, context);
   return {
     [TASK_CREATE]: {
-      description: CREATE_DESCRIPTION,
+      description: createDescription(host.settings.tasks),
       args: {
         title: z.string().describe("A short name of the task in the person's language, up to 80 characters."),
         prompt: z.string().describe('What to do when the task runs, written as a complete instruction.'),

@@ -1,6 +1,6 @@
+import type { ToolHost } from '../calls/ask-application.ts';
 import { forward } from '../calls/call-browser.ts';
-import type { ToolHost } from '../calls/call-route.ts';
-import type { ToolDefinition, ToolMaker } from '../engine/engine-interface.ts';
+import type { ToolDefinition, ToolMaker } from '../engine-interface.ts';
 import { dashboardTool } from './dashboard-tool.ts';
 import { kernelTool } from './kernel-tool.ts';
 import { libraryTools } from './library-tools.ts';

@@ -1,0 +1,155 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { createTestLog } from '../../server/test-log.ts';
+import { createChatState } from '../chat-state.ts';
+import { type EngineRequests, listEngineSessions, sessionPath } from '../engine-requests.ts';
+import { openEngineChats } from '../test-engine-chats.ts';
+import { createForks, type ForksDeps } from './forks.ts';
+import { TemporaryChats } from './temporary-chats.ts';
+
+const CHAT = { sessionID: 'chat', directory: '/chat', workingDirectory: null };
+
+/** Forks without an engine, as far as they need none. */
+function forksWith(deps: Partial<ForksDeps>) {
+  const { logger } = createTestLog();
+  const unwanted = async () => refusal('not expected');
+  return createForks({
+    requests: { ask: unwanted, send: async () => ({ ...refusal('not expected'), cause: 'fault' }) },
+    state: createChatState(new TemporaryChats()),
+    chatsRoot: '/chats',
+    folderBarrier: async () => null,
+    grantFolder: async (folder) => folder && `/real${folder}`,
+    loadMessages: unwanted,
+    createSession: unwanted,
+    boxThreads: { messages: unwanted },
+    recordFork() {},
+    logger,
+    ...deps,
+  });
+}
+
+async function openForks(change: (requests: EngineRequests) => EngineRequests = (requests) => requests) {
+  const { engine, chatsRoot, requests, state, ...chats } = await openEngineChats();
+  await engine.ensureRunning();
+  const ask = async (...asked: Parameters<EngineRequests['ask']>) => {
+    const answered = await requests.ask(...asked);
+    if (!answered.ok) throw new Error(answered.reason);
+    return answered.value;
+  };
+  const messagesOf = async ({ sessionID, directory }: SessionRef) => {
+    const path = `${sessionPath(sessionID)}/message`;
+    return (await ask('to load', { method: 'GET', path, query: { directory } })) as readonly EngineMessage[];
+  };
+  /** A chat with two notes and a file. */
+  const begin = async (title: string) => {
+    const chat = await chats.begin({ title });
+    const { sessionID, directory } = chat;
+    writeFileSync(join(directory, 'числа.txt'), '1');
+    for (const text of ['раз', 'два']) {
+      const body = { noReply: true, parts: [{ type: 'text', text }] };
+      const path = `${sessionPath(sessionID)}/message`;
+      await ask('the note', { method: 'POST', path, query: { directory }, body });
+    }
+    return { ...chat, workingDirectory: '/work' };
+  };
+  const sessions = async () => {
+    const listed = await listEngineSessions(requests);
+    return listed.ok ? listed.value : [];
+  };
+  const forks = forksWith({
+    requests: change(requests),
+    state,
+    chatsRoot,
+    loadMessages: async (session) => success(await messagesOf(session)),
+  });
+  const folders = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
+  return { forks, state, begin, sessions, messagesOf, folders };
+}
+
+test('a fork goes its own way, with the files and messages that its source had, and a name of its own', async () => {
+  const { forks, state, begin, sessions, messagesOf, folders } = await openForks();
+  const chat = await begin('Отчёт');
+  for (let file = 0; file < 50; file += 1) writeFileSync(join(chat.directory, `${file}`), '');
+
+  const forking = forks.forkSession(chat);
+  await vi.waitFor(() => expect(folders()).toHaveLength(2), { interval: 1 });
+  // Otherwise it would be cleared away while it is filled.
+  expect(state.unclaimed.size).toBe(1);
+  const fork = await forking;
+  if (!fork.ok) throw new Error(fork.reason);
+  const { id, directory } = fork.value;
+  expect(fork.value).toMatchObject({ workingDirectory: '/work', resolvedWorkingDirectory: '/real/work' });
+  expect(state.unclaimed.size).toBe(0);
+
+  writeFileSync(join(chat.directory, 'числа.txt'), '2');
+  expect(readFileSync(join(directory, 'числа.txt'), 'utf8')).toBe('1');
+  expect(await messagesOf({ sessionID: id, directory })).toMatchObject([
+    { parts: [{ text: 'раз' }] },
+    { parts: [{ text: 'два' }] },
+  ]);
+  expect((await sessions()).find((session) => session.id === id)).toMatchObject({
+    title: 'Отчёт (ветка #1)',
+    directory,
+    metadata: { orvanta: { workingDirectory: '/work' } },
+  });
+
+  await Promise.all([forks.forkSession(chat), forks.forkSession({ ...chat, sessionID: id, directory })]);
+  const titles = (await sessions()).map(({ title }) => title);
+  expect(titles.toSorted()).toEqual(['Отчёт', 'Отчёт (ветка #1)', 'Отчёт (ветка #2)', 'Отчёт (ветка #3)']);
+});
+
+test('a fork ends before the message it was asked at, which must be one of the chat', async () => {
+  const { forks, begin, sessions, messagesOf } = await openForks();
+  const [chat, other] = [await begin('Отчёт'), await begin('Письмо')];
+  const second = async (session: SessionRef) => String((await messagesOf(session))[1]?.info.id);
+  expect(await forks.forkSession({ ...chat, messageID: await second(other) })).toEqual({
+    ok: false,
+    reason: 'Fork point is not a message of this chat',
+  });
+  expect(await sessions()).toHaveLength(2);
+  const fork = await forks.forkSession({ ...chat, messageID: await second(chat) });
+  if (!fork.ok) throw new Error(fork.reason);
+  const { id: sessionID, directory } = fork.value;
+  expect(await messagesOf({ sessionID, directory })).toMatchObject([{ parts: [{ text: 'раз' }] }]);
+});
+
+test('a fork that gets no folder of its own leaves nothing behind', async () => {
+  let refused = '';
+  const { forks, state, begin, sessions, folders } = await openForks((requests) => ({
+    ...requests,
+    ask: async (what, request) => (what === refused ? refusal(what) : requests.ask(what, request)),
+  }));
+  const chat = await begin('Отчёт');
+  for (refused of ['to move the fork into its own folder', 'to hand the fork its working folder']) {
+    expect(await forks.forkSession(chat)).toEqual({ ok: false, reason: refused });
+    expect([await sessions(), folders()]).toMatchObject([[{ title: 'Отчёт' }], [{}]]);
+    expect(state.unclaimed.size).toBe(0);
+  }
+});
+
+test('no copy is made of a temporary chat, nor in a folder where the engine may not work', async () => {
+  const state = createChatState(new TemporaryChats());
+  state.temporary.add('secret');
+  const barrier = refusal('Папка меняет правила');
+  const forks = forksWith({ state, folderBarrier: async () => barrier });
+  expect(await forks.forkSession(CHAT)).toEqual(barrier);
+  expect(await forks.forkSession({ ...CHAT, sessionID: 'secret' })).toMatchObject({
+    reason: 'A temporary chat cannot be forked into an ordinary one.',
+  });
+});
+
+test('a chat of the server goes on here, and is known to come from there once there is one', async () => {
+  const recordFork = vi.fn();
+  const created = { id: 'new', directory: '/new', workingDirectory: null, resolvedWorkingDirectory: null, title: null };
+  const createSession = vi.fn(async () => success(created));
+  createSession.mockResolvedValueOnce(refusal('down') as never);
+  const forks = forksWith({ createSession, recordFork });
+  const fork = { workingDirectory: null, parentThreadId: 'thread', forkedFromMessageId: 'message' };
+  expect(await forks.forkThread(fork)).toEqual(refusal('down'));
+  expect(recordFork).not.toHaveBeenCalled();
+  expect(await forks.forkThread(fork)).toEqual(success(created));
+  expect(recordFork).toHaveBeenCalledExactlyOnceWith('new', 'thread', 'message');
+});

@@ -1,0 +1,95 @@
+import type { Clock } from '../../../time/clock.ts';
+import { latenessOf } from '../schedule/next-run.ts';
+import type { ScheduledTask } from '../scheduled-task.ts';
+import { MINUTE_MS } from '../task-limits.ts';
+
+/** For a start that was put off. */
+const RETRY_MS = 15_000;
+const CONSENT_RETRY_MS = MINUTE_MS;
+const CONSENT_RETRY_MAX_MS = 15 * MINUTE_MS;
+/** A timer can't run longer; what lies further ahead is waited for in pieces. */
+const MAX_TIMER_MS = 2 ** 31 - 1;
+
+interface WaitingTasksDeps {
+  readonly clock: Clock;
+  /** The task's moment has come, or its expiry. */
+  onMoment(id: string): void;
+  onConsentWaiting?(sessionID: string, waiting: boolean): void;
+}
+
+/** When each task is looked at next. Some wait until the person agrees to their chat's folder, and try again. */
+export interface WaitingTasks {
+  /** Whether a run of the task may start when its moment comes. */
+  mayRun(task: ScheduledTask): boolean;
+  waitForNextRun(task: ScheduledTask): void;
+  /** Its run could not start now. */
+  waitForRetry(task: ScheduledTask): void;
+  stopTimer(id: string): void;
+
+  needsConsent(id: string): boolean;
+  /** Tries again after a while, which grows with each refusal. */
+  waitForConsent(task: ScheduledTask, isRefused: boolean): void;
+  endConsentWait(task: ScheduledTask): void;
+  dispose(): void;
+}
+
+export function createWaitingTasks({ clock, onMoment, onConsentWaiting }: WaitingTasksDeps): WaitingTasks {
+  let isDisposed = false;
+  /** By task id. */
+  const timers = new Map<string, unknown>();
+  /** By task id. */
+  const consents = new Map<string, { readonly sessionID: string; readonly refusals: number }>();
+
+  const mayRun = ({ id, status }: ScheduledTask) =>
+    status === 'active' || (status === 'awaiting-permission' && consents.has(id));
+  const isConsentMissing = (sessionID: string) =>
+    [...consents.values()].some((consent) => consent.sessionID === sessionID);
+
+  function stopTimer(id: string): void {
+    clock.clearTimeout(timers.get(id));
+    timers.delete(id);
+  }
+
+  /** Has the task looked at after the delay, or at its expiry if that comes first. */
+  function wait(task: ScheduledTask, delayMs: number): void {
+    if (isDisposed || !mayRun(task)) return;
+    stopTimer(task.id);
+    const now = clock.now();
+    const untilExpiry = task.expiresAt === null ? Number.POSITIVE_INFINITY : Math.max(task.expiresAt - now, 0);
+    waitUntil(task.id, now + Math.min(delayMs, untilExpiry));
+  }
+
+  function waitUntil(id: string, target: number): void {
+    const ring = () => {
+      timers.delete(id);
+      // Also after the clock was set back.
+      if (clock.now() < target) waitUntil(id, target);
+      else onMoment(id);
+    };
+    timers.set(id, clock.setTimeout(ring, Math.min(target - clock.now(), MAX_TIMER_MS)));
+  }
+
+  return {
+    mayRun,
+    waitForNextRun: (task) => wait(task, Math.max(-latenessOf(task, clock.now()), 0)),
+    waitForRetry: (task) => wait(task, RETRY_MS),
+    stopTimer,
+
+    needsConsent: (id) => consents.has(id),
+    waitForConsent(task, isRefused) {
+      const { id, sessionID } = task;
+      const isFirst = !isConsentMissing(sessionID);
+      const refusals = consents.get(id)?.refusals ?? 0;
+      consents.set(id, { sessionID, refusals: isRefused ? refusals + 1 : refusals });
+      if (isFirst) onConsentWaiting?.(sessionID, true);
+      wait(task, Math.min(CONSENT_RETRY_MS * 2 ** refusals, CONSENT_RETRY_MAX_MS));
+    },
+    endConsentWait({ id, sessionID }) {
+      if (consents.delete(id) && !isConsentMissing(sessionID)) onConsentWaiting?.(sessionID, false);
+    },
+    dispose() {
+      isDisposed = true;
+      for (const id of timers.keys()) stopTimer(id);
+    },
+  };
+}

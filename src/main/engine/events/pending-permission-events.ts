@@ -1,0 +1,58 @@
+import { isAbsolute } from 'node:path';
+import { isJsonObject } from '../../../contract/json-object.ts';
+import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { EngineEvent, RelayedEvent } from '../../../shared/engine-event.ts';
+import type { EngineEventRelay } from './engine-event-relay.ts';
+
+interface PendingPermissionDeps {
+  readonly folders: readonly string[];
+  /** What waits for the person in one folder, as the engine lists it. */
+  list(folder: string): Promise<ChatResult<unknown>>;
+  readonly relay: EngineEventRelay;
+  /** Null drops the event: it has been answered meanwhile. */
+  prepare(event: RelayedEvent): Promise<RelayedEvent | null>;
+}
+
+/** The requests that wait for the person, as the events that a window may have missed. */
+export async function pendingPermissionEvents(deps: PendingPermissionDeps): Promise<readonly RelayedEvent[]> {
+  const { folders, list, relay, prepare } = deps;
+  const listed = await Promise.all(
+    folders.map(async (folder) => {
+      const requests = await list(folder).catch(() => null);
+      if (!requests?.ok || !Array.isArray(requests.value)) return [];
+      return requests.value.flatMap((request) => askedIn(folder, request) ?? []);
+    }),
+  );
+  const events = await Promise.all(listed.flat().map(async (event) => prepare(await relay(event))));
+  return events.filter((event) => event !== null);
+}
+
+function askedIn(folder: string, request: unknown): EngineEvent | null {
+  if (!isJsonObject(request)) return null;
+  const { id, sessionID } = request;
+  if (typeof id !== 'string' || id === '' || typeof sessionID !== 'string' || sessionID === '') return null;
+  return { id: null, type: 'permission.asked', sessionID, directory: folder, project: null, properties: request };
+}
+
+/** Where the engine has worked since it became ready: it lists what waits for the person folder by folder. */
+export class EngineFolders {
+  readonly #folders = new Set<string>();
+
+  observe({ type, directory }: Pick<EngineEvent, 'type' | 'directory'>): void {
+    if (directory === null) return;
+    if (type === 'session.deleted') this.#folders.delete(directory);
+    else this.note(directory);
+  }
+
+  note(folder: string): void {
+    if (isAbsolute(folder)) this.#folders.add(folder);
+  }
+
+  list(): readonly string[] {
+    return [...this.#folders];
+  }
+
+  reset(): void {
+    this.#folders.clear();
+  }
+}

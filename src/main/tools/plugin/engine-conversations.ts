@@ -1,0 +1,97 @@
+import { isJsonObject } from '../../../contract/json-object.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+
+// All that the plugin asks of the engine's own client goes through this file.
+
+/** How long a call waits until it is known which chat it belongs to. */
+export const SESSION_CHECK_MS = 10_000;
+
+const MAX_PARENT_HOPS = 8;
+const CHAT_NOT_FOUND = 'Orvanta browser could not find the chat this session belongs to';
+
+interface ClientAnswer {
+  readonly data?: unknown;
+  readonly error?: unknown;
+  readonly response?: { readonly status: number };
+}
+
+interface ConversationRequest {
+  readonly sessionID: string;
+  readonly signal: AbortSignal;
+}
+
+export interface EngineClient {
+  readonly session: {
+    get(request: ConversationRequest): Promise<ClientAnswer>;
+    update(request: ConversationRequest & { readonly permission: readonly PermissionRule[] }): Promise<ClientAnswer>;
+    message(request: ConversationRequest & { readonly messageID: string }): Promise<ClientAnswer>;
+  };
+}
+
+export interface PermissionRule {
+  readonly permission: string;
+  readonly pattern: string;
+  readonly action: 'allow' | 'ask' | 'deny';
+}
+
+export interface Conversation {
+  /** The conversation that began this one as a subtask. */
+  readonly parentID?: string;
+  /** Of several rules that fit, the last one counts. */
+  readonly permission?: readonly PermissionRule[];
+}
+
+export async function readConversation(
+  client: EngineClient,
+  sessionID: string,
+  signal: AbortSignal,
+): Promise<Result<Conversation, 'absent' | 'unreadable'>> {
+  const { data, error, response } = await client.session.get({ sessionID, signal }).catch((failure): ClientAnswer => {
+    signal.throwIfAborted();
+    return { error: failure };
+  });
+  if (isJsonObject(data) && !error) return success(data);
+  return refusal(response?.status === 404 ? 'absent' : 'unreadable');
+}
+
+/** The chat's own conversation: a subtask acts in the name of the chat that began it. */
+export async function chatOf(client: EngineClient, sessionID: string, abort: AbortSignal): Promise<string> {
+  let current = sessionID;
+  for (let hop = 0; hop < MAX_PARENT_HOPS; hop += 1) {
+    abort.throwIfAborted();
+    const conversation = await readConversation(client, current, abort);
+    if (!conversation.ok) throw new Error(`${CHAT_NOT_FOUND}; try again`);
+    const { parentID } = conversation.value;
+    if (typeof parentID !== 'string' || parentID === '' || parentID === current) return current;
+    current = parentID;
+  }
+  throw new Error(`${CHAT_NOT_FOUND}: subtasks nest too deep`);
+}
+
+/** Adds the rules to those that the conversation has; false when the engine didn't. */
+export async function addRules(
+  client: EngineClient,
+  sessionID: string,
+  permission: readonly PermissionRule[],
+  signal: AbortSignal,
+): Promise<boolean> {
+  const { data, error } = await client.session.update({ sessionID, permission, signal });
+  return isJsonObject(data) && !error;
+}
+
+interface CallingMessage {
+  readonly sessionID: string;
+  readonly messageID: string;
+  readonly abort: AbortSignal;
+}
+
+/** The model that makes the call; null when nobody can tell, and the route decides what that means. */
+export async function modelOf(
+  client: EngineClient,
+  { sessionID, messageID, abort: signal }: CallingMessage,
+): Promise<string | null> {
+  const { data } = await client.session.message({ sessionID, messageID, signal }).catch((): ClientAnswer => ({}));
+  const info = isJsonObject(data) ? data.info : null;
+  const model = isJsonObject(info) ? info.modelID : null;
+  return typeof model === 'string' && model !== '' ? model : null;
+}
