@@ -16,7 +16,10 @@ import { createOpener } from './services/opener.ts';
 import { createSecrets, systemKeyringEntry } from './services/secrets.ts';
 import { createTheme } from './services/theme.ts';
 import { absentTray } from './services/tray.ts';
-import { thisSystem } from './system/system.ts';
+import { createLinux } from './system/linux.ts';
+import { macos } from './system/macos.ts';
+import type { System } from './system/system.ts';
+import { windows } from './system/windows.ts';
 
 interface DesktopOptions extends ApplicationOptions {
   /** Of the menus and dialogs that the platform draws. */
@@ -86,6 +89,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
     },
     openHiddenPage: windows.openHiddenPage,
   };
+}
+
+function thisSystem(): System {
+  if (process.platform === 'darwin') return macos;
+  if (process.platform === 'win32') return windows;
+  return createLinux();
 }
 
 /** The pages of the program that are there now. */

@@ -1,7 +1,16 @@
 import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import type { ApplicationPaths } from './application.ts';
+
+export interface ApplicationPaths {
+  /** Where this program keeps its data: one folder a person. */
+  readonly data: string;
+  readonly downloads: string;
+  readonly home: string;
+  /** What the program brings along: icons, texts, other programs. */
+  readonly resources: string;
+  readonly temporary: string;
+}
 
 interface ApplicationPathsNeeds {
   readonly name: string;

@@ -4,19 +4,9 @@ import { findChromium } from '../find-chromium.mjs';
 import { createListeners, type Dispose, type Preventable } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import type { Page } from '../page.ts';
-import { applicationPaths } from './application-paths.ts';
+import { type ApplicationPaths, applicationPaths } from './application-paths.ts';
 import { createQuitSequence } from './quit-sequence.ts';
 import { takeSingleInstanceLock } from './single-instance-lock.ts';
-
-export interface ApplicationPaths {
-  /** Where this program keeps its data: one folder a person. */
-  readonly data: string;
-  readonly downloads: string;
-  readonly home: string;
-  /** What the program brings along: icons, texts, other programs. */
-  readonly resources: string;
-  readonly temporary: string;
-}
 
 export interface PageGone {
   readonly page: Page;

@@ -2,8 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { zoomFactor } from '../zoom-factor.ts';
-import type { BrowserProcess } from './browser-process.ts';
-import type { ProtocolSession } from './devtools-connection.ts';
+import type { ProtocolConnection, ProtocolSession } from './devtools-connection.ts';
 
 /**
  * Chromium's protocol has no zoom, and the keys that zoom know fixed steps and show a bubble. Its settings take any
@@ -18,13 +17,19 @@ export const ZOOM_FLAGS = ['--enable-unsafe-extension-debugging', `--allowlisted
 /** Who zooms once zooms again: the settings stay open for so long. */
 const KEPT_OPEN_MS = 30_000;
 
+interface ZoomedBrowser {
+  /** The folder it works in. */
+  readonly profile: string;
+  readonly connection: ProtocolConnection;
+}
+
 interface OpenSettings {
   readonly page: ProtocolSession;
   close(): Promise<void>;
 }
 
 /** Gives what zooms all pages of the browser; level 0 is the natural size, each step a factor of 1.2. */
-export function createZoom(browser: BrowserProcess): (level: number) => Promise<void> {
+export function createZoom(browser: ZoomedBrowser): (level: number) => Promise<void> {
   let settings: Promise<OpenSettings> | null = null;
   let closing: NodeJS.Timeout | undefined;
 
@@ -53,7 +58,7 @@ export function createZoom(browser: BrowserProcess): (level: number) => Promise<
   };
 }
 
-async function openSettings({ connection: { browser, session }, profile }: BrowserProcess): Promise<OpenSettings> {
+async function openSettings({ connection: { browser, session }, profile }: ZoomedBrowser): Promise<OpenSettings> {
   const folder = join(profile, 'Zoom');
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await writeFile(join(folder, 'manifest.json'), JSON.stringify(MANIFEST));

@@ -1,5 +1,4 @@
 import type { Page } from '../page.ts';
-import type { System } from '../system/system.ts';
 
 export interface Clipboard {
   readText(): Promise<string>;
@@ -9,7 +8,7 @@ export interface Clipboard {
 }
 
 interface ClipboardDeps {
-  readonly system: Pick<System, 'clipboard'>;
+  readonly system: { readonly clipboard: Clipboard };
   readonly openPages: () => Page[];
 }
 

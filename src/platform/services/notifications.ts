@@ -1,5 +1,4 @@
 import type { Page } from '../page.ts';
-import type { NotificationSender, System } from '../system/system.ts';
 
 export interface Notification {
   readonly title: string;
@@ -12,8 +11,16 @@ export interface Notifications {
   show(notification: Notification): Promise<void>;
 }
 
+export interface NotificationSender {
+  readonly name: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+export type ShowNotification = (notification: Notification, sender: NotificationSender) => Promise<void>;
+
 interface NotificationsDeps extends NotificationSender {
-  readonly system: Pick<System, 'showNotification'>;
+  readonly system: { readonly showNotification: ShowNotification | null };
   /** Asked where Chromium's notifications are the system's own. */
   readonly openPages: () => Page[];
 }

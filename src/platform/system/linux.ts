@@ -1,12 +1,12 @@
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Clipboard } from '../services/clipboard.ts';
-import type { Notification } from '../services/notifications.ts';
+import type { Notification, NotificationSender } from '../services/notifications.ts';
 import { watchColourScheme } from './linux/colour-scheme.ts';
 import { createFileDialog } from './linux/file-dialog.ts';
 import { type SessionBus, sessionBusConnector } from './linux/session-bus.ts';
 import { feed, launch, outputOf } from './run-program.ts';
-import type { NotificationSender, System } from './system.ts';
+import type { System } from './system.ts';
 
 export function createLinux(): System {
   const connect = sessionBusConnector();

@@ -2,10 +2,7 @@ import type { FileFilter } from '../dialogs/dialogs.ts';
 import type { Dispose } from '../listeners.ts';
 import type { KeyNames } from '../menus/accelerator.ts';
 import type { Clipboard } from '../services/clipboard.ts';
-import type { Notification } from '../services/notifications.ts';
-import { createLinux } from './linux.ts';
-import { macos } from './macos.ts';
-import { windows } from './windows.ts';
+import type { ShowNotification } from '../services/notifications.ts';
 
 /** What differs from one operating system to the next. */
 export interface System {
@@ -22,7 +19,7 @@ export interface System {
   workArea(): Promise<{ width: number; height: number } | null>;
   readonly showFileDialog: ShowFileDialog;
   /** Fails where nobody shows it; null where Chromium's notifications are the system's own. */
-  readonly showNotification: ((notification: Notification, sender: NotificationSender) => Promise<void>) | null;
+  readonly showNotification: ShowNotification | null;
   /** For when no page has the focus. Calls fail where the system has no program for it. */
   readonly clipboard: Clipboard;
 }
@@ -39,15 +36,3 @@ export interface FileDialogRequest {
 
 /** Null when the person cancels; fails where the system can't show the dialog. Asks before it names an existing file. */
 export type ShowFileDialog = (request: FileDialogRequest) => Promise<string[] | null>;
-
-export interface NotificationSender {
-  readonly name: string;
-  /** Path of a PNG file. */
-  readonly icon?: string;
-}
-
-export function thisSystem(): System {
-  if (process.platform === 'darwin') return macos;
-  if (process.platform === 'win32') return windows;
-  return createLinux();
-}

@@ -6,7 +6,7 @@ import type { ModelLimit } from '../../../src/shared/model-limit.ts';
 import { DEFAULT_RULES, type PermissionRule, rulesOf } from '../permissions/permission-rules.ts';
 import { CONFIG_VARIABLE } from '../protocol.ts';
 import { configurationSchema, folderSettingsSchema } from './configuration-schema.ts';
-import { findSkills } from './find-skills.ts';
+import { findSkills, type Skill } from './find-skills.ts';
 import { folderConfiguration, readSettings, warnOnce, withSettings } from './settings-files.ts';
 
 /** The file that the engine was started with, read once, and what a conversation's own folder adds to it. */
@@ -43,13 +43,6 @@ interface ConfiguredModel {
   readonly inputs: ReadonlySet<string>;
   readonly reasoning: boolean;
   readonly limit: ModelLimit | null;
-}
-
-export interface Skill {
-  readonly name: string;
-  readonly description: string;
-  /** The path of its SKILL.md. */
-  readonly location: string;
 }
 
 export interface ConfiguredToolServer {

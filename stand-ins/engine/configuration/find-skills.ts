@@ -2,8 +2,14 @@ import { type Dirent, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseFrontMatter, skillFrontMatterYamlIssue } from '../../../src/contract/skill-front-matter.ts';
 import { messageOf } from '../../../src/shared/message-of.ts';
-import type { Skill } from './engine-configuration.ts';
 import { warnOnce } from './settings-files.ts';
+
+export interface Skill {
+  readonly name: string;
+  readonly description: string;
+  /** The path of its SKILL.md. */
+  readonly location: string;
+}
 
 const SKILL_FILE = 'SKILL.md';
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { identifier } from '../conversations/identifier.ts';
-import type { EventFeed } from '../server/event-feed.ts';
+import type { EventFeed, PermissionRequest, PermissionResponse } from '../server/event-feed.ts';
 import type { PermissionQuestion } from '../tools/engine-tool.ts';
 import { actionFor, type PermissionRule } from './permission-rules.ts';
 import { createSavedPermissions } from './saved-permissions.ts';
@@ -19,12 +19,6 @@ export interface PermissionDesk {
   drop(sessionID: string): void;
 }
 
-export interface PermissionRequest extends PermissionQuestion {
-  readonly id: string;
-  readonly sessionID: string;
-  readonly tool: { readonly messageID: string; readonly callID: string };
-}
-
 /** The call that asks, and the rules that hold for it. */
 interface AskingCall {
   readonly sessionID: string;
@@ -35,8 +29,6 @@ interface AskingCall {
   readonly rules: readonly PermissionRule[];
   readonly abort: AbortSignal;
 }
-
-export type PermissionResponse = 'once' | 'always' | 'reject';
 
 /** A refusal that reaches the model as the outcome of its call. */
 export class PermissionRefused extends Error {

@@ -3,9 +3,7 @@ import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { Stream } from '../../local-server.ts';
 import type { Message, MessageError, Part, Session } from '../conversations/conversation.ts';
 import { identifier } from '../conversations/identifier.ts';
-import type { PermissionRequest, PermissionResponse } from '../permissions/permission-desk.ts';
-import type { QuestionRequest } from '../tools/question-desk.ts';
-import type { SessionStatus } from '../turns/turns.ts';
+import type { PermissionQuestion } from '../tools/engine-tool.ts';
 
 /**
  * All that the application is told, by the type of the event. A turn begins with the status "busy" and ends with the
@@ -40,6 +38,34 @@ interface EngineEvents {
   'question.asked': QuestionRequest;
   'question.replied': { readonly requestID: string; readonly answers: readonly (readonly string[])[] };
   'question.rejected': { readonly requestID: string };
+}
+
+export type SessionStatus =
+  | { readonly type: 'busy' }
+  /** The step failed and is tried again at `next`. */
+  | { readonly type: 'retry'; readonly attempt: number; readonly message: string; readonly next: number };
+
+export interface PermissionRequest extends PermissionQuestion {
+  readonly id: string;
+  readonly sessionID: string;
+  readonly tool: { readonly messageID: string; readonly callID: string };
+}
+
+export type PermissionResponse = 'once' | 'always' | 'reject';
+
+interface Question {
+  readonly question: string;
+  readonly header: string;
+  readonly options: readonly { readonly label: string; readonly description: string }[];
+  readonly multiple?: boolean;
+  readonly custom?: boolean;
+}
+
+export interface QuestionRequest {
+  readonly id: string;
+  readonly sessionID: string;
+  readonly questions: readonly Question[];
+  readonly tool: { readonly messageID: string; readonly callID: string };
 }
 
 export type EventType = keyof EngineEvents;

@@ -1,23 +1,8 @@
 import { z } from 'zod';
 import { identifier } from '../conversations/identifier.ts';
 import { createWaitingRoom } from '../permissions/waiting-room.ts';
-import type { EventFeed } from '../server/event-feed.ts';
+import type { EventFeed, QuestionRequest } from '../server/event-feed.ts';
 import { defineTool } from './engine-tool.ts';
-
-export interface Question {
-  readonly question: string;
-  readonly header: string;
-  readonly options: readonly { readonly label: string; readonly description: string }[];
-  readonly multiple?: boolean;
-  readonly custom?: boolean;
-}
-
-export interface QuestionRequest {
-  readonly id: string;
-  readonly sessionID: string;
-  readonly questions: readonly Question[];
-  readonly tool: { readonly messageID: string; readonly callID: string };
-}
 
 /** Where the model's questions wait for the person's answers. */
 export interface QuestionDesk {

@@ -11,7 +11,7 @@ import { ModelFailure } from './model-failure.ts';
 import { seenByModel } from './model-messages.ts';
 import { type RunCallsDeps, runCalls } from './run-calls.ts';
 import { systemText } from './system-text.ts';
-import type { Question, Turn } from './turns.ts';
+import type { Question, Turn } from './turn.ts';
 import { WrittenAnswer } from './written-answer.ts';
 
 export interface AnsweringDeps extends AskModelDeps, RunCallsDeps {

@@ -5,7 +5,7 @@ import type { EngineTool } from '../tools/engine-tool.ts';
 import { endedEarly } from './model-failure.ts';
 import { modelMessages } from './model-messages.ts';
 import { streamFromModel } from './stream-from-model.ts';
-import type { Turn } from './turns.ts';
+import type { Turn } from './turn.ts';
 import { withRetries } from './with-retries.ts';
 import type { WrittenAnswer, WrittenCall } from './written-answer.ts';
 

@@ -3,31 +3,9 @@ import { messageOf } from '../../../src/shared/message-of.ts';
 import type { Entry, MessageError, ModelName, PartContent, UserMessage } from '../conversations/conversation.ts';
 import { type Conversations, UNTITLED } from '../conversations/conversations.ts';
 import { saveUserMessage } from '../conversations/save-user-message.ts';
-import type { EventFeed, EventProperties, EventType } from '../server/event-feed.ts';
+import type { EventFeed, EventProperties, EventType, SessionStatus } from '../server/event-feed.ts';
 import { AnswerFailed, type Answering } from './answer-question.ts';
-
-export type SessionStatus =
-  | { readonly type: 'busy' }
-  /** The step failed and is tried again at `next`. */
-  | { readonly type: 'retry'; readonly attempt: number; readonly message: string; readonly next: number };
-
-/** The work on one conversation, from its first question until nothing waits any more. */
-export interface Turn {
-  readonly sessionID: string;
-  /** Raised when the person stops it: everything that waits or runs for the turn ends at once. */
-  readonly signal: AbortSignal;
-  report(status: SessionStatus): void;
-}
-
-export interface Question extends Entry<UserMessage> {
-  readonly model: ModelName;
-  /** The default agent without a name. */
-  readonly agent?: string | undefined;
-  /** What the application tells the model with this question. */
-  readonly system?: string | undefined;
-  /** Tools that are switched on or off, in place of what the question before said. */
-  readonly tools?: Readonly<Record<string, boolean>> | undefined;
-}
+import type { Question, Turn } from './turn.ts';
 
 interface Prompt extends Pick<Question, 'model' | 'agent' | 'system' | 'tools'> {
   readonly parts: readonly PartContent[];

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { ModelFailure } from './model-failure.ts';
-import type { Turn } from './turns.ts';
+import type { Turn } from './turn.ts';
 
 const FIRST_WAIT_MS = 2000;
 const LONGEST_WAIT_MS = 10_000;
