@@ -90,7 +90,6 @@ import type { Recording } from '../shared/recording.ts';
 import type { ReleaseNote } from '../shared/release-note.ts';
 import type { Result } from '../shared/result.ts';
 import type { FolderPick, SaveOutcome } from '../shared/save-outcome.ts';
-import type { TaskBoard, TaskCommand, TaskNotice, TaskView } from '../shared/task-board.ts';
 import type { AdminRequest, BridgeOperation } from '../shared/server-requests.ts';
 import type {
   Credentials,
@@ -104,6 +103,7 @@ import type {
 import type { ProvisionedSkill, SkillFolderRow, SkillRow } from '../shared/skill-row.ts';
 import type { StateNotice } from '../shared/state-notice.ts';
 import type { TablesWait } from '../shared/tables-wait.ts';
+import type { TaskBoard, TaskCommand, TaskNotice, TaskView } from '../shared/task-board.ts';
 import type { ThemeChoice } from '../shared/theme.ts';
 import type {
   ThreadEdit,

@@ -22,7 +22,7 @@ export function bearer(token: string): string {
   return `Bearer ${token}`;
 }
 
-/** The only road from a path to an address that is requested with the person's token. */
+/** The only way from a path to an address that is requested with the person's token. */
 export function resolveServerUrl(serverAddress: string, path: string): string {
   const { origin } = new URL(serverAddress);
   const url = new URL(path, origin);

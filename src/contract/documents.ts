@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { countSchema, wholeNumber } from './fields.ts';
-import { FILE_MAX_BYTES } from './file-size.ts';
+import { FILE_MAX_BYTES } from './file-size-limit.ts';
 import { isJsonObject } from './json-object.ts';
 import { WIRE_VERSION } from './versions.ts';
 

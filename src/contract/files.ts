@@ -9,7 +9,7 @@ export const FILE_UPLOAD_ROUTE = '/files';
 export const FILE_UPLOAD_PATH = `/${WIRE_VERSION}${FILE_UPLOAD_ROUTE}`;
 export const FILE_LIBRARY_PATH = FILE_UPLOAD_PATH;
 
-export { FILE_MAX_BYTES } from './file-size.ts';
+export { FILE_MAX_BYTES } from './file-size-limit.ts';
 
 /** Says who opens the document that a request converts; "1" stands for an attachment. */
 export const DOCUMENT_OPENING_HEADER = 'x-orvanta-document-opening';

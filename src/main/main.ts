@@ -7,7 +7,7 @@ import { runLocalMigrations } from './data-folder/run-local-migrations.ts';
 import { announceWhenUsable } from './development/announce-when-usable.ts';
 import { startEventLoopWatchdog } from './lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
-import { quitByShortcut } from './lifetime/quit-shortcut.ts';
+import { quitByShortcut } from './lifetime/program-end.ts';
 import { refuseDebugging } from './lifetime/refuse-debugging.ts';
 import { refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
 import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';

@@ -1,10 +1,9 @@
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { AccountSeat } from './account/account-seat.ts';
-import { createAccountSeating } from './account/account-seating.ts';
+import { createAccountSeating, identifyAccount } from './account/account-seating.ts';
 import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
-import { identifyAccount } from './account/identify-account.ts';
 import type { App } from './app.ts';
 import { createPush } from './channels/push.ts';
 import { registerChannels } from './channels/register-channels.ts';
@@ -28,8 +27,8 @@ import type { DesktopEnv } from './settings/desktop-env.ts';
 import { createUpdates } from './updates/create-updates.ts';
 import { createAppTray } from './window/app-tray.ts';
 import { createBackgroundHint } from './window/background-hint.ts';
+import { createOpenOutside } from './window/external-link.ts';
 import { hideOnClose } from './window/hide-on-close.ts';
-import { createOpenOutside } from './window/open-outside.ts';
 import { createProgramWindow } from './window/program-window.ts';
 import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 
@@ -155,11 +154,25 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   const seating = createAccountSeating({ accounts, serverLink, dataFolder, reporting, logger });
 
   const app: App = {
-    ...{ desktop, logger, settings, reporting },
-    ...{ window, push, menu, theme, updates, saving, openOutside },
+    desktop,
+    logger,
+    settings,
+    reporting,
+    window,
+    push,
+    menu,
+    theme,
+    updates,
+    saving,
     openedFiles: createOpenedFilesFolder(() => temporary),
-    ...{ serverLink, accounts, seating, deviceId: device.identity.id },
-    ...{ officeAddins, blender, applications },
+    openOutside,
+    serverLink,
+    accounts,
+    seating,
+    deviceId: device.identity.id,
+    officeAddins,
+    blender,
+    applications,
   };
   registerChannels(app, (sender) => isOwnRendererFrame(sender, location));
 

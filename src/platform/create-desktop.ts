@@ -14,7 +14,7 @@ import { createDisplay } from './services/display.ts';
 import { createNotifications } from './services/notifications.ts';
 import { createOpener } from './services/opener.ts';
 import { createSecrets, systemKeyringEntry } from './services/secrets.ts';
-import { createTheme } from './services/theme.ts';
+import { createTheme } from './services/system-theme.ts';
 import { absentTray } from './services/tray.ts';
 import { createLinux } from './system/linux.ts';
 import { macos } from './system/macos.ts';

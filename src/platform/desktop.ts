@@ -1,5 +1,5 @@
 import type { Application } from './application/application.ts';
-import type { ChannelHub } from './channels.ts';
+import type { ChannelHub } from './channel-hub.ts';
 import type { Dialogs } from './dialogs/dialogs.ts';
 import type { Menus } from './menus/menus.ts';
 import type { Page, PageOptions } from './page.ts';
@@ -8,7 +8,7 @@ import type { Display } from './services/display.ts';
 import type { Notifications } from './services/notifications.ts';
 import type { Opener } from './services/opener.ts';
 import type { SecretStore } from './services/secrets.ts';
-import type { Theme } from './services/theme.ts';
+import type { Theme } from './services/system-theme.ts';
 import type { Tray } from './services/tray.ts';
 import type { Window, WindowOptions } from './window.ts';
 

@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { DOCUMENT_SET_MAX_FILE_BYTES } from '../contract/documents.ts';
 import { FILE_PREPARE_WAIT_MAX_MS, type FilePreparation } from '../contract/file-preparation.ts';
+import { FILE_MAX_BYTES } from '../contract/file-size-limit.ts';
 import { FILE_ID_PATTERN } from '../contract/files.ts';
 import { dataUrlLimit } from './data-url.ts';
 
-const DATA_URL_MAX_LENGTH = dataUrlLimit(DOCUMENT_SET_MAX_FILE_BYTES, 1024);
+const DATA_URL_MAX_LENGTH = dataUrlLimit(FILE_MAX_BYTES, 1024);
 const UNREADABLE = 'Файл не удалось прочитать.';
 
 /** Names a reading to whoever cancels it. */

@@ -18,7 +18,7 @@ import {
 } from '../engine/supervisor/opencode-supervisor.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import { type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
 import { type BoxFiles, boxFiles } from '../server/library/box-files.ts';

@@ -1,6 +1,6 @@
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type { BoxAccess } from '../server/box-fetch.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 
 type Doors = Pick<ServerSession, 'request' | 'postForm' | 'get' | 'postBytes'>;
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { SessionState } from '../../shared/session-state.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
@@ -8,6 +9,7 @@ import { accountFolder } from '../data-folder/account-paths.ts';
 import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ServerLink } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import type { Reporting } from '../telemetry/reporting.ts';
 import type { AccountBlock } from './account-block.ts';
 import { type AccountSeat, AccountUnknown } from './account-seat.ts';
@@ -32,7 +34,7 @@ export interface AccountSeating {
   lookAtBoxState(): Promise<void>;
 }
 
-export interface AccountSeatingDeps {
+interface AccountSeatingDeps {
   readonly accounts: AccountSeat<AccountBlock>;
   readonly serverLink: Pick<ServerLink, 'session'>;
   readonly dataFolder: string;
@@ -120,4 +122,16 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         });
     },
   };
+}
+
+/** The id of the signed-in person's account, or null whatever went wrong. */
+export async function identifyAccount(session: Pick<ServerSession, 'state' | 'request'>): Promise<string | null> {
+  if (!session.state().authenticated) return null;
+  const reply = await session.request('me');
+  return reply.outcome === 'response' && reply.status === 200 ? readAccountId(reply.body) : null;
+}
+
+function readAccountId(body: unknown): string | null {
+  const { id } = asJsonObject(asJsonObject(body).user);
+  return typeof id === 'string' && id !== '' ? id : null;
 }

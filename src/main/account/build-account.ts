@@ -11,7 +11,7 @@ import { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { createLogger, withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { type AccountBlock, createAccountBlock, type EngineStart } from './account-block.ts';
 import type { AccountNotices } from './account-notices.ts';

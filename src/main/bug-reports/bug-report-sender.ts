@@ -6,7 +6,7 @@ import {
 } from '../../contract/bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
 import { type BoxAccess, boxFetch, readJson } from '../server/box-fetch.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
 import type { QueuedReport } from './bug-report-queue.ts';
 import type { ReportOwner, ReportRoute } from './report-route.ts';

@@ -16,7 +16,7 @@ import type { FolderPick } from '../../shared/save-outcome.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { createLogger } from '../log/create-logger.ts';
 import { createBugReportQueue } from './bug-report-queue.ts';
-import { createBugReports } from './bug-reports.ts';
+import { createBugReports } from './file-bug-reports.ts';
 import { createReportRoute, type ReportOwner } from './report-route.ts';
 
 interface Arrival {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { IPC_CHANNELS, type RequestKey } from '../../bridge/channels.ts';
-import type { MessageSender } from '../../platform/channels.ts';
+import type { MessageSender } from '../../platform/channel-hub.ts';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { AccountUnknown } from '../account/account-seat.ts';

@@ -1,5 +1,5 @@
 import { IPC_CHANNELS, type RequestKey, type SendKey } from '../../bridge/channels.ts';
-import type { MessageSender } from '../../platform/channels.ts';
+import type { MessageSender } from '../../platform/channel-hub.ts';
 import type { App } from '../app.ts';
 import { type AnswerRequest, answerRequests } from './answer-requests.ts';
 import { applicationRows } from './application-channels.ts';

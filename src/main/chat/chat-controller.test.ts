@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
-import { documentForModel } from '../../shared/document-for-model.ts';
+import { documentForModel } from '../../shared/document-in-message.ts';
 import { openTestAccount, type TestAccount } from '../account/test-account.ts';
 import { openTestChat, PATIENCE } from '../account/test-chat.ts';
 import { readLockFile } from '../engine/process/left-over-engines.ts';

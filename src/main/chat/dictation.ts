@@ -11,7 +11,7 @@ import type { Recording } from '../../shared/recording.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { decodeLongDataUrl } from '../files/decode-long-data-url.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import { sessionAnswer } from '../server/session-answer.ts';
 
 const TRANSCRIPTION_TIMEOUT_MS = 150_000;

@@ -10,7 +10,7 @@ import {
 } from '../../contract/files.ts';
 import { isJsonObject } from '../../contract/json-object.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 
 const REPLACE_TIMEOUT_MS = 90_000;
 

@@ -1,4 +1,5 @@
 import type { Application } from '../../platform/application/application.ts';
+import { isPressed } from '../../platform/menus/accelerator.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
 
@@ -13,7 +14,7 @@ export interface ProgramEnd {
   prepareForInstall(): Promise<void>;
 }
 
-export interface ProgramEndDeps {
+interface ProgramEndDeps {
   readonly application: Pick<Application, 'onQuit' | 'onSessionEnd' | 'quit'>;
   readonly logger: Logger;
 }
@@ -65,4 +66,17 @@ export function createProgramEnd({ application, logger }: ProgramEndDeps): Progr
     saveFirst: (save) => void saves.push(save),
     prepareForInstall: shutDown,
   };
+}
+
+const CTRL_Q = { code: 'KeyQ', control: true };
+
+/** Ctrl+Q ends the program from any page; on macOS the system's menu does it. */
+export function quitByShortcut(application: Application): void {
+  if (process.platform === 'darwin') return;
+  application.onPage((page) => {
+    page.swallowKeys([CTRL_Q]);
+    page.onKey((press) => {
+      if (press.type === 'down' && !press.repeat && isPressed(CTRL_Q, press)) application.quit();
+    });
+  });
 }

@@ -1,3 +1,4 @@
+import { isJsonObject } from '../../contract/json-object.ts';
 import type { Desktop } from '../../platform/desktop.ts';
 import type { MenuChoice } from '../../platform/menus/menus.ts';
 import type { Window } from '../../platform/window.ts';
@@ -9,7 +10,6 @@ import type { SettingsStore } from '../settings/settings-store.ts';
 import { nextZoomLevel, type ZoomAction } from '../settings/zoom-level.ts';
 import { paintTitleStrip } from '../window/title-strip.ts';
 import { type MainMenuAction, menuItems, themeOfItem } from './menu-items.ts';
-import { BUTTON_CORNER, menuPoint } from './menu-point.ts';
 
 export interface ApplicationMenu {
   /** The menu marks the theme that is chosen now. */
@@ -18,7 +18,7 @@ export interface ApplicationMenu {
   popUp(anchor: unknown): void;
 }
 
-export interface ApplicationMenuDeps {
+interface ApplicationMenuDeps {
   readonly desktop: Pick<Desktop, 'application' | 'menus' | 'theme'>;
   readonly settings: Pick<SettingsStore, 'update'>;
   readonly logger: Logger;
@@ -80,4 +80,30 @@ export function installApplicationMenu(deps: ApplicationMenuDeps): ApplicationMe
     page.onAltTap(() => void page.evaluate(BUTTON_CORNER).then(openAtButton, openAtButton));
   });
   return { rebuild, popUp };
+}
+
+/** Where the interface page has its menu button. */
+const FALLBACK = { left: 8, bottom: 48 };
+const FURTHEST = 20_000;
+
+/** Asks the page for the lower left corner of its menu button. */
+const BUTTON_CORNER = `(() => {
+  const button = document.querySelector('[data-app-menu-button]');
+  if (!button) return null;
+  const { left, bottom } = button.getBoundingClientRect();
+  return { left, bottom };
+})()`;
+
+/** Where the menu opens, in page pixels, for whatever the page said. */
+function menuPoint(anchor: unknown): { x: number; y: number } {
+  const { left, bottom } = isAnchor(anchor) ? anchor : FALLBACK;
+  return { x: pixel(left), y: pixel(bottom) };
+}
+
+function isAnchor(value: unknown): value is typeof FALLBACK {
+  return isJsonObject(value) && Number.isFinite(value.left) && Number.isFinite(value.bottom);
+}
+
+function pixel(length: number): number {
+  return Math.round(Math.max(0, Math.min(length, FURTHEST)));
 }

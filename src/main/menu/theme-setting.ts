@@ -1,4 +1,4 @@
-import type { Theme } from '../../platform/services/theme.ts';
+import type { Theme } from '../../platform/services/system-theme.ts';
 import { readThemeChoice, type ThemeChoice } from '../../shared/theme.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 

@@ -9,7 +9,7 @@ import type {
 } from '../../shared/connector-connection.ts';
 import { isLoopbackName } from '../../shared/server-address.ts';
 import { itemPath } from './box-fetch.ts';
-import type { ServerSession } from './connection/server-link.ts';
+import type { ServerSession } from './connection/server-session.ts';
 
 const REFUSAL_CODE = /^[a-z][a-z0-9_]{0,63}$/;
 

@@ -1,7 +1,7 @@
 import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { pluralRu, type RussianForms } from '../../shared/plural-ru.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
-import type { ServerSession } from './connection/server-link.ts';
+import type { ServerSession } from './connection/server-session.ts';
 import type { BoxSkillsReader } from './skills/box-skills-reader.ts';
 
 /** What the server has for the person. */

@@ -6,7 +6,7 @@ import type { ServeBoxOptions } from '../../../stand-ins/box/serve-box.ts';
 import type { AdminRequest } from '../../shared/server-requests.ts';
 import { type BoxAccess, boxFetch, readJson } from './box-fetch.ts';
 import { adminRequest } from './connection/admin-operations.ts';
-import { createServerSession, type ServerSessionDeps } from './connection/create-server-session.ts';
+import { createServerSession, type ServerSessionDeps } from './connection/server-session.ts';
 import { createTestLog } from './test-log.ts';
 
 export interface TestBox {

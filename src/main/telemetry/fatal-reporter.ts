@@ -1,4 +1,4 @@
-import type { FailureReports, FiledFailure } from '../bug-reports/bug-reports.ts';
+import type { FailureReports, FiledFailure } from '../bug-reports/file-bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
 import type { TelemetryGate } from './telemetry-gate.ts';
 

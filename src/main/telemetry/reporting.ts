@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Desktop } from '../../platform/desktop.ts';
 import type { Window } from '../../platform/window.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
-import { type BugReports, createBugReports } from '../bug-reports/bug-reports.ts';
+import { type BugReports, createBugReports } from '../bug-reports/file-bug-reports.ts';
 import { createReportRoute, type ReportOwner } from '../bug-reports/report-route.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { recordedSharedLayoutOwner } from '../data-folder/shared-layout.ts';
@@ -11,13 +11,13 @@ import type { OpencodeSupervisor } from '../engine/supervisor/opencode-superviso
 import { pickFolder } from '../files/pick-folder.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { createFatalReporter, type ReportFatal } from './fatal-reporter.ts';
+import { rememberSecrets, telemetrySecrets } from './scrub.ts';
 import { refreshTelemetryConfig } from './telemetry-config.ts';
 import { createTelemetryGate } from './telemetry-gate.ts';
 import { createTelemetryIdentity } from './telemetry-identity.ts';
-import { rememberSecrets, telemetrySecrets } from './telemetry-secrets.ts';
 
 const DEVICE_REPORTS_FOLDER = 'device-bug-reports';
 

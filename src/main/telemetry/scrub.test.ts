@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import { scrubBreadcrumb, scrubDeep, scrubEvent, scrubString } from './scrub.ts';
-import { telemetrySecrets } from './telemetry-secrets.ts';
+import { scrubBreadcrumb, scrubDeep, scrubEvent, scrubString, telemetrySecrets } from './scrub.ts';
 
 const PASSWORD = 'p4ss/wörd+';
 const TOKEN = 'session-token-1';

@@ -1,6 +1,6 @@
 import { clientConfigSchema } from '../../contract/client-config.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore, TelemetrySettings } from '../settings/settings-store.ts';
 import type { TelemetryGate } from './telemetry-gate.ts';
 

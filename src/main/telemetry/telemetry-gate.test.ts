@@ -7,8 +7,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessageBox } from '../../platform/dialogs/dialogs.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { TelemetrySettings } from '../settings/settings-store.ts';
+import { rememberSecrets } from './scrub.ts';
 import { createTelemetryGate } from './telemetry-gate.ts';
-import { rememberSecrets } from './telemetry-secrets.ts';
 
 interface ReceivedEvent {
   readonly event_id: string;

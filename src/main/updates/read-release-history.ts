@@ -1,8 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { compareVersions } from '../../shared/compare-versions.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ReleaseNote } from '../../shared/release-note.ts';
-import { compareVersions } from '../../shared/versions.ts';
 import type { Logger } from '../log/logger.ts';
 import { parseReleaseNote } from './parse-release-note.ts';
 

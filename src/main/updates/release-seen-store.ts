@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
 import { z } from 'zod';
+import { compareVersions, parseVersion } from '../../shared/compare-versions.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ReleaseNote } from '../../shared/release-note.ts';
-import { compareVersions, parseVersion } from '../../shared/versions.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../data-folder/private-files.ts';
 import { readIfPresent } from '../data-folder/read-if-present.ts';
 import type { Logger } from '../log/logger.ts';

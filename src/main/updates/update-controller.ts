@@ -1,16 +1,14 @@
 import { CLIENT_VERSION_HEADER } from '../../contract/client-config.ts';
 import type { Desktop } from '../../platform/desktop.ts';
 import { createListeners, type Dispose } from '../../platform/listeners.ts';
+import { compareVersions } from '../../shared/compare-versions.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 import type { UpdateOutcome, UpdateState } from '../../shared/update-state.ts';
-import { compareVersions } from '../../shared/versions.ts';
 import type { Logger } from '../log/logger.ts';
-import { downloadLink } from './download-link.ts';
 import { isOnOneHttpsHost } from './https-host.ts';
 import { readUpdateFeed, type UpdateOffer } from './read-update-feed.ts';
 import { type CheckOutcome, createUpdateSchedule } from './update-schedule.ts';
-import type { UpdaterPort } from './updater-port.ts';
 
 /** Finds newer versions at the organisation's server and brings them to the person. */
 export interface UpdateController {
@@ -25,7 +23,7 @@ export interface UpdateController {
   apply(): Promise<UpdateOutcome>;
 }
 
-export interface UpdateControllerDeps {
+interface UpdateControllerDeps {
   readonly desktop: Pick<Desktop, 'application' | 'opener'>;
   /** Null where nothing can install: there the person is given a link. */
   readonly updater: UpdaterPort | null;
@@ -199,4 +197,34 @@ export function createUpdateController(deps: UpdateControllerDeps): UpdateContro
 
 function refused(message: string): UpdateOutcome {
   return { ok: false, message };
+}
+
+/** Installs new versions. Does nothing unasked, never goes back to an older version and fetches no second installer. */
+export interface UpdaterPort {
+  /** What the release folder offers this program; null when nothing. */
+  check(
+    feedBase: string,
+    headers: Readonly<Record<string, string>>,
+    signal: AbortSignal,
+  ): Promise<{ readonly version: string; readonly links: readonly string[] } | null>;
+  /** Fetches what the last check offered. */
+  download(onProgress: (percent: number) => void, signal: AbortSignal): Promise<void>;
+  /** Whether what was downloaded is installed when the program ends anyway. */
+  setInstallOnQuit(on: boolean): void;
+  /** Ends the program, installs without questions and starts the new version. Throws when that fails at once. */
+  quitAndInstall(): void;
+  onError(listener: (error: unknown) => void): void;
+}
+
+/** The file with which a person updates by hand; null unless it comes by https. */
+function downloadLink(offer: UpdateOffer, platform: NodeJS.Platform, architecture: string): string | null {
+  const link = new URL(fileToDownload(offer, platform, architecture), offer.base);
+  return link.protocol === 'https:' ? link.href : null;
+}
+
+function fileToDownload({ version, installer }: UpdateOffer, platform: NodeJS.Platform, architecture: string): string {
+  // The feed lists what installs itself there; the other systems' packages lie beside it.
+  if (platform === 'win32') return installer;
+  const name = `Orvanta-${encodeURIComponent(version)}`;
+  return platform === 'darwin' ? `${name}-${architecture}.dmg` : `${name}-x86_64.AppImage`;
 }

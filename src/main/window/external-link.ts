@@ -1,5 +1,8 @@
 import { domainToASCII } from 'node:url';
+import type { Opener } from '../../platform/services/opener.ts';
+import type { Logger } from '../log/logger.ts';
 import { isLoopback } from '../loopback/is-loopback.ts';
+import { protocolAndHost } from './protocol-and-host.ts';
 import { RENDERER_ORIGIN } from './renderer-location.ts';
 
 const WEB_PROTOCOLS = ['http:', 'https:'];
@@ -37,4 +40,23 @@ function decoded(text: string): string | null {
   } catch {
     return null;
   }
+}
+
+interface OpenOutsideDeps {
+  readonly opener: Pick<Opener, 'openAddress'>;
+  readonly logger: Logger;
+}
+
+/** Hands a link to the system's own program; false when the system may not open it. */
+export function createOpenOutside({ opener, logger }: OpenOutsideDeps): (address: string) => boolean {
+  return (address) => {
+    const target = externalLinkTarget(address);
+    if (target === null) return false;
+    const where = protocolAndHost(target);
+    logger.info('Opening an external link', where);
+    opener.openAddress(target).catch((error: unknown) => {
+      logger.warn('External link could not be opened', { ...where, error });
+    });
+    return true;
+  };
 }

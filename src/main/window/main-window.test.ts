@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import type { KeyPress, NavigationKind } from '../../platform/page.ts';
 import { createLogger } from '../log/create-logger.ts';
+import { createOpenOutside } from './external-link.ts';
 import { createMainWindow, type MainWindowDeps } from './main-window.ts';
-import { createOpenOutside } from './open-outside.ts';
 import { rendererLocation } from './renderer-location.ts';
 
 function open(changes: Partial<MainWindowDeps> = {}) {

@@ -1,4 +1,4 @@
-import type { MessageSender } from '../../platform/channels.ts';
+import type { MessageSender } from '../../platform/channel-hub.ts';
 
 /** The platform serves the interface page under this address; it never leaves the machine. */
 export const RENDERER_ORIGIN = 'https://orvanta.app';

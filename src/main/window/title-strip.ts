@@ -1,4 +1,4 @@
-import type { Theme } from '../../platform/services/theme.ts';
+import type { Theme } from '../../platform/services/system-theme.ts';
 import type { Window } from '../../platform/window.ts';
 import { zoomFactor } from '../../platform/zoom-factor.ts';
 

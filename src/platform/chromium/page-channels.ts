@@ -1,4 +1,4 @@
-import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channels.ts';
+import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channel-hub.ts';
 import { createListeners, type Listeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
 import type { Message } from '../messages/message-frames.ts';

@@ -4,7 +4,7 @@ import type { Application } from '../application/application.ts';
 import type { Look } from '../drawing/look.ts';
 import dialogLayer from '../page/dialog/dialog-layer.ts?script';
 import type { Page, PageGuard } from '../page.ts';
-import type { Theme } from '../services/theme.ts';
+import type { Theme } from '../services/system-theme.ts';
 import type { Window, WindowOptions } from '../window.ts';
 
 /** A page that a dialog can be drawn in. */

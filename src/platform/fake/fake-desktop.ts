@@ -1,10 +1,10 @@
 import { tmpdir } from 'node:os';
-import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channels.ts';
+import type { ChannelHandler, ChannelHub, ChannelListener, MessageSender } from '../channel-hub.ts';
 import type { Desktop } from '../desktop.ts';
 import { createListeners } from '../listeners.ts';
 import type { MenuChoice, MenuItem } from '../menus/menus.ts';
 import type { Notification } from '../services/notifications.ts';
-import type { ThemeSource } from '../services/theme.ts';
+import type { ThemeSource } from '../services/system-theme.ts';
 import { absentTray } from '../services/tray.ts';
 import { createFakeApplication, type FakeApplication } from './fake-application.ts';
 import { type Asked, createFakePage, createFakeWindow, type FakePage, type FakeWindow } from './fake-window.ts';

@@ -1,12 +1,12 @@
 import type { SessionRef } from '../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
+import { turnStatusOf } from '../../shared/engine-event.ts';
 import {
   type KinshipUpdate,
   readSessionKinshipUpdate,
   type SessionKin,
   SessionKinship,
 } from '../../shared/session-kinship.ts';
-import { turnStatusOf } from '../../shared/turn-status.ts';
 import { bridge } from '../page-bridge.ts';
 import { parsePermissionRequest } from '../permissions/permission-request.ts';
 import { queuePermission } from '../permissions/request-queue.ts';

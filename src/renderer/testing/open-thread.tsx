@@ -6,7 +6,7 @@ import type { MessageRecord } from '../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
 import { ForkProvider } from '../turn/feed/message-actions.tsx';
-import { Thread as ThreadView } from '../turn/thread.tsx';
+import { Thread as ThreadView } from '../turn/thread-view.tsx';
 import { text } from './test-parts.ts';
 
 interface OpenThreadOptions extends Partial<ComponentProps<typeof ThreadView>> {

@@ -3,7 +3,7 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
-import { turnStatusOf } from '../../../shared/turn-status.ts';
+import { turnStatusOf } from '../../../shared/engine-event.ts';
 import type { Logger } from '../../log/logger.ts';
 import { refusalOf } from '../engine-requests.ts';
 import type { StoppedCompaction } from './chat-compaction.ts';

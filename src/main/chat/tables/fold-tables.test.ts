@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
-import { documentForModel } from '../../../shared/document-for-model.ts';
+import { documentForModel } from '../../../shared/document-in-message.ts';
 import { documentsOf, foldTables, type KnownTables } from './fold-tables.ts';
 
 const fileId = (digit: string) => `fil_${digit.repeat(32)}`;

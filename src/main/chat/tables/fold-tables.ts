@@ -1,6 +1,5 @@
 import { afterDatasets, type ThreadTable, type ThreadTablesView } from '../../../contract/file-preparation.ts';
-import { type DocumentForModel, documentForModel } from '../../../shared/document-for-model.ts';
-import { documentFromModel } from '../../../shared/document-from-model.ts';
+import { type DocumentForModel, documentForModel, documentFromModel } from '../../../shared/document-in-message.ts';
 import { MARKDOWN_MIME, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 

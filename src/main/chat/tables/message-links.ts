@@ -1,6 +1,6 @@
 import { FILE_ID_PATTERN } from '../../../contract/file-id.ts';
 import { decodeDataUrl } from '../../../shared/data-url.ts';
-import { readDocumentHead } from '../../../shared/document-head.ts';
+import { readDocumentHead } from '../../../shared/document-in-message.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { MARKDOWN_MIME } from '../../../shared/markdown-data-url.ts';
 import { messageOf } from '../../../shared/message-of.ts';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import { FILE_UPLOAD_PATH, fileStoredSchema, fileVersionsPath } from '../../../contract/files.ts';
-import { documentForModel } from '../../../shared/document-for-model.ts';
+import { documentForModel } from '../../../shared/document-in-message.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { askBox } from '../../server/box-fetch.ts';

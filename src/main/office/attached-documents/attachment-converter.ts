@@ -12,7 +12,7 @@ import { DOCUMENT_OPENING_HEADER, fileConvertPath, isImageableFile } from '../..
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';
-import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-session.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
 import { pause } from '../../time/clock.ts';
 import type { AcceptedAttachment } from './accepted-attachment.ts';

@@ -2,7 +2,7 @@ import { DOCUMENT_UPLOAD_CONTENT_TYPE } from '../../../contract/documents.ts';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import { FILE_UPLOAD_PATH, fileStoredSchema } from '../../../contract/files.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-session.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
 import type { AcceptedAttachment } from './accepted-attachment.ts';
 

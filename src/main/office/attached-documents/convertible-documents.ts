@@ -1,7 +1,7 @@
 import { clientConfigSchema } from '../../../contract/client-config.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-session.ts';
 
 interface ConvertibleDocumentsDeps extends Pick<ServerSession, 'request'> {
   readonly logger: Pick<Logger, 'warn'>;

@@ -14,7 +14,7 @@ import type {
 } from '../../../shared/document-reading.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import type { ServerSession } from '../../server/connection/server-link.ts';
+import type { ServerSession } from '../../server/connection/server-session.ts';
 import { unlessAborted } from '../../time/clock.ts';
 import { acceptAttachment, NOT_READ } from './accepted-attachment.ts';
 import { createAttachmentConverter } from './attachment-converter.ts';

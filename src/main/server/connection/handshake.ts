@@ -3,7 +3,22 @@ import { CONTRACT_VERSION } from '../../../contract/versions.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { HandshakeVerdict, ServerCheck } from '../../../shared/session-state.ts';
 import { boxFetchSignedOut, readJson } from '../box-fetch.ts';
-import type { HandshakeKeeper, HandshakeRecord } from './server-link.ts';
+
+export interface HandshakeRecord {
+  readonly verdict: HandshakeVerdict;
+  readonly box: number | null;
+  readonly app: number;
+  readonly message: string | null;
+}
+
+/** Remembers what contract the server speaks. */
+export interface HandshakeKeeper {
+  /** What is known, without a request. */
+  current(): HandshakeRecord | null;
+  /** Asks again when the last answer is too old. */
+  read(): Promise<HandshakeRecord | null>;
+  refresh(): Promise<void>;
+}
 
 const HANDSHAKE_TIMEOUT_MS = 5000;
 const STALE_AFTER_MS = 5 * 60_000;

@@ -1,4 +1,4 @@
-import { documentForModel } from '../../../shared/document-for-model.ts';
+import { documentForModel } from '../../../shared/document-in-message.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachment-facts.ts';

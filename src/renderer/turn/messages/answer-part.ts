@@ -1,5 +1,5 @@
 import { GATEWAY_CALL_TOOL, GATEWAY_PREFIX, REPORT_SIGNAL_TOOL } from '../../../contract/tool-names.ts';
-import { connectorToolOf } from '../../../shared/connector-tool-name.ts';
+import { connectorToolOf } from '../../../shared/connector-call.ts';
 import type { MessagePart, ToolCallArtifact, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from './engine-record.ts';
 

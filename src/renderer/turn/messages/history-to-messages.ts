@@ -1,6 +1,6 @@
-import { abortedByEngine } from '../../../shared/aborted-by-engine.ts';
 import { COMPACTION_LIMIT_MARK, CompactionRun } from '../../../shared/compaction-run.ts';
-import { documentFromModel } from '../../../shared/document-from-model.ts';
+import { documentFromModel } from '../../../shared/document-in-message.ts';
+import { abortedByEngine } from '../../../shared/engine-event.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { AttachmentFacts } from '../../composer/attachment-facts.ts';
 import { parseSkillDirective } from '../../composer/skill-mentions.ts';

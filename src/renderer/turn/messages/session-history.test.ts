@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { documentForModel } from '../../../shared/document-for-model.ts';
+import { documentForModel } from '../../../shared/document-in-message.ts';
 import { markdownDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';

@@ -1,4 +1,4 @@
-import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-tool-name.ts';
+import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-call.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 
 const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';

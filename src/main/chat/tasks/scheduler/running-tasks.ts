@@ -1,7 +1,7 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
+import { turnStatusOf } from '../../../../shared/engine-event.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
-import { turnStatusOf } from '../../../../shared/turn-status.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { HeadlessResult, HeadlessTurn, StartTurn } from '../../turns/headless-turns.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';

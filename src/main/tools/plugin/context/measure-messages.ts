@@ -2,7 +2,7 @@ import { base64ByteLength } from '../../../../contract/base64.ts';
 import { isJsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_SEARCH_TOOL, LIBRARY_FILE_METADATA, TAKES_LIBRARY_FILE } from '../../../../contract/tool-names.ts';
 import type { NamedTokens } from '../../../../shared/context-breakdown.ts';
-import { type DocumentHead, readDocumentHead } from '../../../../shared/document-head.ts';
+import { type DocumentHead, readDocumentHead } from '../../../../shared/document-in-message.ts';
 import type { EngineMessage, EnginePart } from '../engine-interface.ts';
 import { contextTokens, tokensOfBytes } from './context-tokens.ts';
 

@@ -12,7 +12,7 @@ import { readTurnTrouble, type TurnTrouble } from '../../../turn/following/turn-
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
-import { Thread } from '../../../turn/thread.tsx';
+import { Thread } from '../../../turn/thread-view.tsx';
 import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import type { OpenChat } from '../open-chat.ts';

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { GATEWAY_PREFIX } from '../../../../contract/tool-names.ts';
-import { connectorToolOf } from '../../../../shared/connector-tool-name.ts';
+import { connectorToolOf } from '../../../../shared/connector-call.ts';
 import type { ConnectorView } from '../../../connectors/connector-list.ts';
 import { facts, firstArgument, phrased } from './phrases.ts';
 import type { DescribedCall, ToolWording, Verbs } from './tool-wording.ts';

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { createTestLog } from '../test-log.ts';
 import { type SeenRequest, serve, type TestAnswer } from '../test-server.ts';
-import { createServerLink, type ServerLinkDeps } from './create-server-link.ts';
-import { createServerSession, type SigningSession } from './create-server-session.ts';
 import { createHandshakeKeeper } from './handshake.ts';
+import { createServerLink, type ServerLinkDeps } from './server-link.ts';
+import { createServerSession, type SigningSession } from './server-session.ts';
 import type { StoredSession } from './token-store.ts';
 
 const credentials = { email: 'anna@example.ru', password: 'secret' };

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { createTestLog } from '../test-log.ts';
 import { type SeenRequest, serve, type TestAnswer } from '../test-server.ts';
-import { createServerSession } from './create-server-session.ts';
+import { createServerSession } from './server-session.ts';
 
 const credentials = { email: 'anna@example.ru', password: 'secret' };
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Page } from '../page.ts';
-import { createTheme } from './theme.ts';
+import { createTheme } from './system-theme.ts';
 
 test('pages of now and later follow the system until the person decides otherwise', async () => {
   let systemTurns = (_dark: boolean) => {};

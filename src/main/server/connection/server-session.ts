@@ -1,13 +1,51 @@
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
-import type { Credentials, SessionState, SignInResult } from '../../../shared/session-state.ts';
+import type { AdminRequest, BridgeOperation } from '../../../shared/server-requests.ts';
+import type { Credentials, SessionState, SignInResult, SignOutResult } from '../../../shared/session-state.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type BoxRequest, boxFetch, readJson } from '../box-fetch.ts';
 import { adminRequest } from './admin-operations.ts';
 import { revokeSession } from './revoke-session.ts';
-import { NAMED_READS, type NamedRead, type ServerSession } from './server-link.ts';
 import { exchangeSignInCode, type SignInAttempt, signInByPassword } from './sign-in-requests.ts';
+
+/** What the main process reads for itself; the interface page may not ask for it. */
+type MainOperation = 'models' | 'transcriptionModels' | 'clientConfig';
+
+export type NamedRead = BridgeOperation | MainOperation;
+
+const NAMED_READS: Readonly<Record<NamedRead, string>> = {
+  me: '/v1/me',
+  connectors: '/v1/connectors',
+  presets: '/v1/presets',
+  toolDecisions: '/v1/connectors/tool-decisions',
+  models: '/v1/models',
+  transcriptionModels: '/v1/models?kind=transcription',
+  clientConfig: '/v1/client-config',
+};
+
+/** One connection's session, and the requests made in the signed-in person's name. */
+export interface ServerSession {
+  address(): ServerAddress;
+  getToken(): string | null;
+  state(): SessionState;
+  /** The session is gone here as soon as this returns; the promise waits for the server to end it too. */
+  logout(): Promise<SignOutResult>;
+  request(name: NamedRead): Promise<BoxReply>;
+  admin(request: AdminRequest): Promise<BoxReply>;
+  get(path: string, timeoutMs: number, signal?: AbortSignal): Promise<BoxReply>;
+  post(path: string, timeoutMs: number): Promise<BoxReply>;
+  put(path: string, body: unknown, timeoutMs: number): Promise<BoxReply>;
+  remove(path: string, timeoutMs: number): Promise<BoxReply>;
+  postForm(path: string, form: FormData, timeoutMs: number): Promise<BoxReply>;
+  postBytes(
+    path: string,
+    bytes: Uint8Array,
+    headers: Readonly<Record<string, string>>,
+    timeoutMs: number,
+    signal?: AbortSignal,
+  ): Promise<BoxReply>;
+}
 
 /** Where one connection keeps its token over restarts. */
 export interface SessionTokenStore {

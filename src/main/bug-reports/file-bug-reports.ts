@@ -10,7 +10,7 @@ import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
 import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { LOGS_DIRECTORY_NAME } from '../log/log-files.ts';
-import type { ServerSession } from '../server/connection/server-link.ts';
+import type { ServerSession } from '../server/connection/server-session.ts';
 import { scrubDeep } from '../telemetry/scrub.ts';
 import type { QueuedReport } from './bug-report-queue.ts';
 import { type BugReportSenderDeps, createBugReportSender } from './bug-report-sender.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { compareVersions } from './versions.ts';
+import { compareVersions } from './compare-versions.ts';
 
 test.each([
   ['1.2.10', '1.2.9'],
