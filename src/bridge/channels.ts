@@ -75,6 +75,7 @@ import type {
 } from '../shared/document-reading.ts';
 import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
+import type { FolderPick, SaveOutcome } from '../shared/file-dialog-outcomes.ts';
 import type { InterfaceLogRecord } from '../shared/interface-log-record.ts';
 import type {
   BlenderStatus,
@@ -89,7 +90,6 @@ import type { PromptRequest } from '../shared/prompt-request.ts';
 import type { Recording } from '../shared/recording.ts';
 import type { ReleaseNote } from '../shared/release-note.ts';
 import type { Result } from '../shared/result.ts';
-import type { FolderPick, SaveOutcome } from '../shared/save-outcome.ts';
 import type { AdminRequest, BridgeOperation } from '../shared/server-requests.ts';
 import type {
   Credentials,

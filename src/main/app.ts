@@ -7,7 +7,7 @@ import type { BrowserTabs } from './browser/browser-tabs.ts';
 import type { CursorBorder } from './browser/cursor-border.ts';
 import type { Push } from './channels/push.ts';
 import type { DashboardExports } from './dashboards/dashboard-exports.ts';
-import type { Saving } from './files/saving.ts';
+import type { FileDialogs } from './files/file-dialogs.ts';
 import type { Logger } from './log/logger.ts';
 import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { ThemeSetting } from './menu/theme-setting.ts';
@@ -32,7 +32,7 @@ export interface App {
   readonly menu: ApplicationMenu;
   readonly theme: ThemeSetting;
   readonly updates: UpdateController;
-  readonly saving: Saving;
+  readonly fileDialogs: FileDialogs;
   /** Gives the folder of local copies of library files. */
   openedFiles(): Promise<string>;
   /** Hands a link to the system's own program; false when the system may not open it. */

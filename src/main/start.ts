@@ -10,8 +10,8 @@ import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
 import { thisPerson } from './engine/paths/app-places.ts';
 import { cachedHostNames } from './engine/paths/host-names.ts';
+import { createFileDialogs } from './files/file-dialogs.ts';
 import { createOpenedFilesFolder } from './files/open-library-file.ts';
-import { createSaving } from './files/saving.ts';
 import { reportLostPage } from './lifetime/fatal-handlers.ts';
 import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
@@ -67,9 +67,9 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     openOutside,
     isQuitting: () => end.isQuitting,
     onClose: hideOnClose({
-      isQuitting: () => end.isQuitting,
+      end,
+      tray,
       onHidden: createBackgroundHint({ settings, tray, logger }).onWindowHidden,
-      keepsRunning: () => process.platform !== 'win32' || tray.isShown,
       quit: application.quit,
     }),
     checkForUpdates: () => updates.checkOnFocus(),
@@ -97,7 +97,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
       push('menuCommand', command);
     },
   });
-  const saving = createSaving({ desktop, logger, window: window.current });
+  const fileDialogs = createFileDialogs({ desktop, logger, window: window.current });
 
   const serverLink = openServerLink({
     desktop,
@@ -163,7 +163,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     menu,
     theme,
     updates,
-    saving,
+    fileDialogs,
     openedFiles: createOpenedFilesFolder(() => temporary),
     openOutside,
     serverLink,

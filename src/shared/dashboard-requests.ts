@@ -1,5 +1,5 @@
+import type { SaveOutcome } from './file-dialog-outcomes.ts';
 import type { Refusal, Success } from './result.ts';
-import type { SaveOutcome } from './save-outcome.ts';
 
 /** One version of a dashboard that the server keeps. */
 export interface DashboardTarget {

@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { FolderPick } from '../../shared/save-outcome.ts';
+import type { FolderPick } from '../../shared/file-dialog-outcomes.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { createLogger } from '../log/create-logger.ts';
 import { createBugReportQueue } from './bug-report-queue.ts';

@@ -1,10 +1,9 @@
 import { documentRequestSchema, filePreparationRequestSchema, readingIdSchema } from '../../shared/document-reading.ts';
 import { recordingSchema } from '../../shared/recording.ts';
 import { refusal } from '../../shared/result.ts';
-import { existingFolders } from '../files/existing-folders.ts';
 import type { RequestRows } from './request-row.ts';
 
-/** What the person brings into a chat: documents and spoken words, folders of their own; and what they save of it. */
+/** What the person brings into a message: documents and spoken words. */
 export const attachmentRows = {
   chatConvertibleDocuments: { run: ({ chat }) => chat.convertibleDocuments() },
   chatReadDocument: {
@@ -34,10 +33,4 @@ export const attachmentRows = {
     otherwise: refusal('Запись не удалось прочитать.'),
     run: ({ chat }, recording) => chat.transcribe(recording),
   },
-
-  chatPickFolder: { answer: ({ saving }) => saving.pickFolder() },
-  chatExistingFolders: { answer: (_, paths) => existingFolders(paths) },
-  chatRevealPath: { answer: ({ saving }, path) => saving.revealPath(typeof path === 'string' ? path : '') },
-  chatSaveMarkdown: { answer: ({ saving }, request) => saving.saveThreadMarkdown(request) },
-  chatSaveImage: { answer: ({ saving }, request) => saving.saveChatImage(request) },
 } satisfies Partial<RequestRows>;

@@ -32,7 +32,7 @@ function createApp(answers: Record<string, () => unknown> = {}, without: Partial
     serverLink: { session: () => ({ state: () => ({ authenticated: false }) }) },
     seating: service('seating'),
     logger: service('logger'),
-    saving: service('saving'),
+    fileDialogs: service('saving'),
     deviceId: 'device',
     ...without,
   };

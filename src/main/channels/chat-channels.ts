@@ -17,6 +17,7 @@ import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { TASK_COMMANDS } from '../../shared/task-board.ts';
 import type { App } from '../app.ts';
+import { existingFolders } from '../files/existing-folders.ts';
 import type { ScriptApprovals } from '../office/applications/blender-app.ts';
 import { anyText, withTexts } from './loose-texts.ts';
 import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
@@ -37,6 +38,9 @@ export const chatRows = {
     run: ({ chat }, { workingDirectory, temporary, preset }) =>
       chat.createSession(workingDirectory, temporary, (!temporary && preset) || null),
   },
+  chatPickFolder: { answer: ({ fileDialogs }) => fileDialogs.pickFolder() },
+  chatExistingFolders: { answer: (_, paths) => existingFolders(paths) },
+  chatRevealPath: { answer: ({ fileDialogs }, path) => fileDialogs.revealPath(typeof path === 'string' ? path : '') },
   chatSetWorkingDirectory: {
     takes: withTexts(['sessionID', 'directory'], workingDirectoryChangeSchema),
     otherwise: INVALID_CHAT,
@@ -205,6 +209,9 @@ export const chatRows = {
     run: ({ tasks }, permissionID) => tasks.permissionShown(permissionID),
   },
   chatTakeTaskOpen: { answer: ({ seating }) => seating.takeTaskOpen() },
+
+  chatSaveMarkdown: { answer: ({ fileDialogs }, request) => fileDialogs.saveThreadMarkdown(request) },
+  chatSaveImage: { answer: ({ fileDialogs }, request) => fileDialogs.saveChatImage(request) },
 } satisfies Partial<RequestRows>;
 
 function closeBrowser({ browserTabs, logger }: App, sessionID: string): void {

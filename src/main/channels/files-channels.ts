@@ -19,8 +19,8 @@ export const filesRows: GroupRows<'files'> = {
   filesRestore: { withoutAccount, run: ({ files }, fileId) => files.restore(String(fileId)) },
   filesReplace: {
     withoutAccount,
-    run: ({ files }, fileId, { saving }) =>
-      replaceLibraryFile({ pick: saving.pickReplacement, post: files.postBytes }, String(fileId)),
+    run: ({ files }, fileId, { fileDialogs }) =>
+      replaceLibraryFile({ pick: fileDialogs.pickReplacement, post: files.postBytes }, String(fileId)),
   },
   filesOpen: { withoutAccount, run: open('open') },
   filesReveal: { withoutAccount, run: open('reveal') },

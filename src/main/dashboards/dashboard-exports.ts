@@ -1,5 +1,5 @@
 import type { RecordsSaveOutcome } from '../../shared/dashboard-requests.ts';
-import type { SaveOutcome } from '../../shared/save-outcome.ts';
+import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 import type { BoxArtifacts } from '../server/library/box-artifacts.ts';
 
 /** Saves what a dashboard shows as files of the person's own. */

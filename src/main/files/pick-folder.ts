@@ -1,7 +1,7 @@
 import type { Desktop } from '../../platform/desktop.ts';
 import type { Window } from '../../platform/window.ts';
+import type { FolderPick } from '../../shared/file-dialog-outcomes.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import type { FolderPick } from '../../shared/save-outcome.ts';
 import { readIfPresent } from '../data-folder/read-if-present.ts';
 import type { Logger } from '../log/logger.ts';
 

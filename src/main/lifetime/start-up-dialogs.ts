@@ -1,5 +1,5 @@
 import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
-import type { SaveOutcome } from '../../shared/save-outcome.ts';
+import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 
 const TITLE = 'Orvanta';
 const CLOSE = 'Закрыть';

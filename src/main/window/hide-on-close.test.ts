@@ -3,7 +3,7 @@ import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { hideOnClose } from './hide-on-close.ts';
 import { bringForward } from './program-window.ts';
 
-function openWindow({ keepsRunning = true } = {}) {
+function openWindow(platform: NodeJS.Platform = 'linux') {
   const desktop = createFakeDesktop();
   const page = {
     folder: '.',
@@ -15,15 +15,16 @@ function openWindow({ keepsRunning = true } = {}) {
   desktop.openWindow({ title: '', width: 800, height: 600, background: '#ffffff', page });
   const window = desktop.windows[0]!;
   const told = { hidden: 0, quits: 0 };
-  const program = { quitting: false };
+  const end = { isQuitting: false };
   const onClose = hideOnClose({
-    isQuitting: () => program.quitting,
+    end,
+    tray: { isShown: false },
     onHidden: () => void told.hidden++,
-    keepsRunning: () => keepsRunning,
     quit: () => void told.quits++,
+    platform,
   });
   window.onClose((close) => onClose(close, window));
-  return { program, window, told };
+  return { end, window, told };
 }
 
 test('closing hides the window, also out of full screen, and it can be shown again', () => {
@@ -37,15 +38,15 @@ test('closing hides the window, also out of full screen, and it can be shown aga
 });
 
 test('where the program could not be found again, closing the window quits it', () => {
-  const { window, told } = openWindow({ keepsRunning: false });
+  const { window, told } = openWindow('win32');
   window.raise.close();
   expect(told).toEqual({ hidden: 0, quits: 1 });
   expect(window.state.destroyed).toBe(false);
 });
 
 test('once the program quits, the window closes', () => {
-  const { program, window } = openWindow();
-  program.quitting = true;
+  const { end, window } = openWindow();
+  end.isQuitting = true;
   window.raise.close();
   expect(window.state.destroyed).toBe(true);
 });

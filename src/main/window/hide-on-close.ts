@@ -1,25 +1,30 @@
 import type { Preventable } from '../../platform/listeners.ts';
 import type { Window } from '../../platform/window.ts';
+import type { ProgramEnd } from '../lifetime/program-end.ts';
+import type { AppTray } from './app-tray.ts';
 
 export interface HideOnCloseDeps {
-  isQuitting(): boolean;
+  readonly end: Pick<ProgramEnd, 'isQuitting'>;
+  readonly tray: Pick<AppTray, 'isShown'>;
   /** Told each time the window goes out of sight and the program goes on. */
   onHidden(): void;
-  /** Whether the person finds the program again without its window. */
-  keepsRunning(): boolean;
   quit(): void;
+  readonly platform?: NodeJS.Platform;
 }
 
-/** Closing the window hides it: the program ends by an explicit quit alone. */
-export function hideOnClose({ isQuitting, onHidden, keepsRunning, quit }: HideOnCloseDeps) {
+/**
+ * Closing the window hides it: the program ends by an explicit quit alone. On Windows nobody would find a hidden program
+ * again without its icon in the tray, so there it quits.
+ */
+export function hideOnClose({ end, tray, onHidden, quit, platform = process.platform }: HideOnCloseDeps) {
   const hide = (window: Window) => {
     window.hide();
     onHidden();
   };
   return (close: Preventable, window: Window): void => {
-    if (isQuitting()) return;
+    if (end.isQuitting) return;
     close.prevent();
-    if (!keepsRunning()) quit();
+    if (platform === 'win32' && !tray.isShown) quit();
     else if (window.state.fullScreen) {
       const stopWaiting = window.onLeftFullScreen(() => {
         stopWaiting();

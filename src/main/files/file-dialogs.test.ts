@@ -7,12 +7,12 @@ import { createFakeDesktop, type FakeDesktop } from '../../platform/fake/fake-de
 import type { Window } from '../../platform/window.ts';
 import { PICTURE_DATA_URL_LIMIT } from '../../shared/data-url.ts';
 import { createLogger } from '../log/create-logger.ts';
-import { createSaving, type Saving } from './saving.ts';
+import { createFileDialogs, type FileDialogs } from './file-dialogs.ts';
 
 let folder: string;
 let desktop: FakeDesktop;
 let log: string[];
-let saving: Saving;
+let fileDialogs: FileDialogs;
 let mainWindow: Window | null;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'saving-'));
@@ -20,7 +20,7 @@ beforeEach(async () => {
   log = [];
   mainWindow = null;
   const logger = createLogger('test', (line) => log.push(line));
-  saving = createSaving({ desktop, logger, window: () => mainWindow });
+  fileDialogs = createFileDialogs({ desktop, logger, window: () => mainWindow });
 });
 afterEach(async () => {
   vi.unstubAllEnvs();
@@ -38,7 +38,10 @@ test('a chat is saved where the person says, byte for byte', async () => {
   await writeFile(path, 'older and '.repeat(1_000_000));
   desktop.dialogAnswers.push(path);
   mainWindow = {} as Window;
-  expect(await saving.saveThreadMarkdown({ title: 'Отчёт: план/факт?', markdown })).toEqual({ state: 'saved', path });
+  expect(await fileDialogs.saveThreadMarkdown({ title: 'Отчёт: план/факт?', markdown })).toEqual({
+    state: 'saved',
+    path,
+  });
   expect((await readFile(path)).equals(Buffer.from(markdown))).toBe(true);
   expect(lastDialog()).toEqual({
     title: 'Сохранить чат',
@@ -51,9 +54,9 @@ test('a chat is saved where the person says, byte for byte', async () => {
 test('an empty chat is saved too; a cancelled dialog writes nothing', async () => {
   const path = join(folder, 'Чат.md');
   desktop.dialogAnswers.push(path);
-  expect(await saving.saveThreadMarkdown({ title: '', markdown: '' })).toEqual({ state: 'saved', path });
+  expect(await fileDialogs.saveThreadMarkdown({ title: '', markdown: '' })).toEqual({ state: 'saved', path });
   expect(await readFile(path, 'utf8')).toBe('');
-  expect(await saving.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({ state: 'cancelled' });
+  expect(await fileDialogs.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({ state: 'cancelled' });
   expect(await readFile(path, 'utf8')).toBe('');
 });
 
@@ -64,7 +67,10 @@ test('a picture of any length arrives whole', async () => {
   const withBlank = `${whole.slice(0, 300_000)}\n${whole.slice(300_000)}`;
   for (const dataUrl of [whole, withBlank, picture(bytes.subarray(0, 3))]) {
     desktop.dialogAnswers.push(path);
-    expect(await saving.saveChatImage({ filename: 'C:\\Снимки\\вид.PNG', dataUrl })).toEqual({ state: 'saved', path });
+    expect(await fileDialogs.saveChatImage({ filename: 'C:\\Снимки\\вид.PNG', dataUrl })).toEqual({
+      state: 'saved',
+      path,
+    });
     const saved = await readFile(path);
     expect(saved.equals(bytes.subarray(0, saved.length))).toBe(true);
     expect([3, bytes.length]).toContain(saved.length);
@@ -81,14 +87,14 @@ test.each<[string, 'saveThreadMarkdown' | 'saveChatImage', unknown]>([
   ['too long a picture', 'saveChatImage', { filename: 'x', dataUrl: png.padEnd(PICTURE_DATA_URL_LIMIT + 1) }],
   ['a broken picture', 'saveChatImage', { filename: 'x', dataUrl: `${png}${png.repeat(10_000)}` }],
 ])('%s is refused without a question', async (_, operation, request) => {
-  expect(await saving[operation](request)).toEqual({ state: 'failed' });
+  expect(await fileDialogs[operation](request)).toEqual({ state: 'failed' });
   expect(desktop.asked).toEqual([]);
   expect(log.join()).toContain('Refused');
 });
 
 test('a failed write is told as failed, and the log keeps the person’s words out', async () => {
   desktop.dialogAnswers.push(join(folder, 'нет такой папки', 'Чат.md'));
-  expect(await saving.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({ state: 'failed' });
+  expect(await fileDialogs.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({ state: 'failed' });
   expect(JSON.parse(log[0]!)).toMatchObject({
     message: 'Saving a thread as Markdown failed',
     code: 'ENOENT',
@@ -99,15 +105,15 @@ test('a failed write is told as failed, and the log keeps the person’s words o
 
 test('folders and files are chosen by the person', async () => {
   desktop.dialogAnswers.push([folder], ['/new.docx']);
-  expect(await saving.pickFolder()).toEqual({ kind: 'picked', path: folder });
+  expect(await fileDialogs.pickFolder()).toEqual({ kind: 'picked', path: folder });
   expect(lastDialog()).toEqual({ title: 'Рабочая папка чата', pick: 'folder' });
-  expect(await saving.pickReplacement()).toBe('/new.docx');
+  expect(await fileDialogs.pickReplacement()).toBe('/new.docx');
   expect(lastDialog()).toEqual({ title: 'Новая версия файла', pick: 'file' });
-  expect([await saving.pickFolder(), await saving.pickReplacement()]).toEqual([{ kind: 'cancelled' }, null]);
+  expect([await fileDialogs.pickFolder(), await fileDialogs.pickReplacement()]).toEqual([{ kind: 'cancelled' }, null]);
 
   desktop.dialogs.open = () => Promise.reject(new Error('no display'));
-  expect(await saving.pickFolder()).toEqual({ kind: 'unavailable', detail: 'no display' });
-  expect(await saving.pickReplacement()).toBeNull();
+  expect(await fileDialogs.pickFolder()).toEqual({ kind: 'unavailable', detail: 'no display' });
+  expect(await fileDialogs.pickReplacement()).toBeNull();
   expect(log).toHaveLength(2);
 });
 
@@ -115,19 +121,22 @@ test('a script chooses in advance, but never in a packaged program', async () =>
   const file = join(folder, 'pick');
   vi.stubEnv('ORVANTA_STAND_FOLDER_PICK_FILE', file);
   vi.stubEnv('ORVANTA_STAND_FOLDER_PICK', '/from-variable');
-  expect(await saving.pickFolder()).toEqual({ kind: 'picked', path: '/from-variable' });
+  expect(await fileDialogs.pickFolder()).toEqual({ kind: 'picked', path: '/from-variable' });
   await writeFile(file, '\r\n  /from-file \r\n/other');
-  expect(await saving.pickFolder()).toEqual({ kind: 'picked', path: '/from-file' });
+  expect(await fileDialogs.pickFolder()).toEqual({ kind: 'picked', path: '/from-file' });
   await writeFile(file, '\n\n\n');
-  expect(await saving.pickFolder()).toEqual({ kind: 'cancelled' });
+  expect(await fileDialogs.pickFolder()).toEqual({ kind: 'cancelled' });
   vi.stubEnv('ORVANTA_STAND_FOLDER_PICK_FILE', folder);
-  expect(await saving.pickFolder()).toMatchObject({ kind: 'unavailable', detail: expect.stringContaining(folder) });
+  expect(await fileDialogs.pickFolder()).toMatchObject({
+    kind: 'unavailable',
+    detail: expect.stringContaining(folder),
+  });
   expect(desktop.asked).toEqual([]);
 
   const packaged = createFakeDesktop({ packaged: true });
   packaged.dialogAnswers.push(['/chosen']);
   const logger = createLogger('test', (line) => log.push(line));
-  const { pickFolder } = createSaving({ desktop: packaged, logger, window: () => null });
+  const { pickFolder } = createFileDialogs({ desktop: packaged, logger, window: () => null });
   expect(await pickFolder()).toEqual({ kind: 'picked', path: '/chosen' });
 });
 
@@ -135,13 +144,16 @@ test('the file manager shows folders, but neither files nor the engine’s worki
   const inside = join(folder, 'accounts', 'anna', 'engine', 'work');
   await mkdir(inside, { recursive: true });
   await writeFile(join(inside, 'run.sh'), '');
-  expect(await saving.revealPath(inside)).toEqual({ ok: true, value: null });
-  expect(await saving.revealPath(join(inside, '..'))).toEqual({
+  expect(await fileDialogs.revealPath(inside)).toEqual({ ok: true, value: null });
+  expect(await fileDialogs.revealPath(join(inside, '..'))).toEqual({
     ok: false,
     reason: 'Engine workings are not a place to open',
   });
-  expect(await saving.revealPath(join(inside, 'run.sh'))).toEqual({ ok: false, reason: 'Path is not a directory' });
-  expect(await saving.revealPath(join(inside, 'gone'))).toMatchObject({
+  expect(await fileDialogs.revealPath(join(inside, 'run.sh'))).toEqual({
+    ok: false,
+    reason: 'Path is not a directory',
+  });
+  expect(await fileDialogs.revealPath(join(inside, 'gone'))).toMatchObject({
     ok: false,
     reason: expect.stringContaining('ENOENT'),
   });

@@ -5,10 +5,10 @@ import type { Desktop } from '../../platform/desktop.ts';
 import type { FileFilter } from '../../platform/dialogs/dialogs.ts';
 import type { Window } from '../../platform/window.ts';
 import { PICTURE_DATA_URL_LIMIT } from '../../shared/data-url.ts';
+import type { FolderPick, SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
-import type { FolderPick, SaveOutcome } from '../../shared/save-outcome.ts';
 import { isEngineWorkings } from '../data-folder/account-paths.ts';
 import { faultKind, type Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
@@ -16,7 +16,7 @@ import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
 import { pickFolder } from './pick-folder.ts';
 
 /** The system's dialogs that the interface may open, and what is saved through them. */
-export interface Saving {
+export interface FileDialogs {
   pickFolder(): Promise<FolderPick>;
   /** A new version of a library file; null when none is chosen. */
   pickReplacement(): Promise<string | null>;
@@ -26,7 +26,7 @@ export interface Saving {
   saveChatImage(request: unknown): Promise<SaveOutcome>;
 }
 
-interface SavingDeps {
+interface FileDialogsDeps {
   readonly desktop: Pick<Desktop, 'application' | 'dialogs' | 'opener'>;
   readonly logger: Logger;
   /** Dialogs belong to it while it exists. */
@@ -46,7 +46,7 @@ const TITLE_LIMIT = 4096;
 const markdownRequest = z.object({ title: z.string(), markdown: z.string().max(MARKDOWN_EXPORT_LIMIT) });
 const imageRequest = z.object({ filename: z.string(), dataUrl: z.string().max(PICTURE_DATA_URL_LIMIT) });
 
-export function createSaving({ desktop, logger, window }: SavingDeps): Saving {
+export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps): FileDialogs {
   const { application, dialogs, opener } = desktop;
   const owned = () => {
     const owner = window();
