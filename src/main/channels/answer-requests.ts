@@ -1,11 +1,24 @@
+import type { z } from 'zod';
 import { IPC_CHANNELS, type RequestKey } from '../../bridge/channels.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { refusal } from '../../shared/result.ts';
+import type { AccountBlock } from '../account/account-block.ts';
 import { AccountUnknown } from '../account/account-seat.ts';
 import type { App } from '../app.ts';
-import { REQUEST_FAILS, type RequestRow, type RequestRows } from './request-row.ts';
+import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
 
 export type AnswerRequest = (payload?: unknown) => Promise<unknown>;
+
+/** A row of the table, whatever its channel. */
+interface AnyRow {
+  readonly takes?: z.ZodType;
+  readonly otherwise?: unknown;
+  first?(app: App, request: unknown): void;
+  run?(account: AccountBlock, request: unknown, app: App): unknown;
+  answer?(app: App, request: unknown): unknown;
+  readonly withoutAccount?: unknown;
+  readonly onFault?: unknown;
+}
 
 /**
  * Gives each channel its answer. Where faults are answered, the page hears of one as of any other refusal; elsewhere its
@@ -16,16 +29,15 @@ export function answerRequests<Key extends RequestKey>(
   rows: Pick<RequestRows, Key>,
   faults: 'answered' | 'thrown',
 ): Readonly<Record<Key, AnswerRequest>> {
-  const answers = Object.entries(rows).map(([key, row]) => {
+  const answers = (Object.entries(rows) as [Key, AnyRow][]).map(([key, row]) => {
     const answer = async (payload?: unknown) => {
-      const anyRow = row as RequestRow<'chatPrompt'>;
       try {
-        return await answerRequest(app, anyRow, payload);
+        return await answerRequest(app, row, payload);
       } catch (error) {
-        if (error instanceof AccountUnknown) return inVain(anyRow, whyNobody(app));
+        if (error instanceof AccountUnknown) return inVain(row, whyNobody(app));
         if (faults === 'thrown') throw error;
-        app.logger.error(`${IPC_CHANNELS[key as Key]} failed: ${messageOf(error)}`);
-        return inVain(anyRow, messageOf(error));
+        app.logger.error(`${IPC_CHANNELS[key]} failed: ${messageOf(error)}`);
+        return inVain(row, messageOf(error));
       }
     };
     return [key, answer] as const;
@@ -33,25 +45,24 @@ export function answerRequests<Key extends RequestKey>(
   return Object.fromEntries(answers) as Record<Key, AnswerRequest>;
 }
 
-async function answerRequest(app: App, row: RequestRow<'chatPrompt'>, payload: unknown): Promise<unknown> {
+async function answerRequest(app: App, row: AnyRow, payload: unknown): Promise<unknown> {
   const read = row.takes?.safeParse(payload);
   if (read && !read.success) {
     const { otherwise } = row;
-    return typeof otherwise === 'function' ? otherwise(read.error.issues[0]!.message) : otherwise;
+    return typeof otherwise === 'function' ? otherwise(read.error.issues[0]?.message) : otherwise;
   }
-  const request = read ? read.data : (payload as never);
+  const request = read ? read.data : payload;
   if (row.answer) return row.answer(app, request);
   row.first?.(app, request);
-  return row.run(await app.accounts.ready(), request, app);
+  return row.run?.(await app.accounts.ready(), request, app);
 }
 
 /** What a channel answers when nothing came of the request. */
-function inVain(row: RequestRow<'chatPrompt'>, reason: string): unknown {
+function inVain(row: AnyRow, reason: string): unknown {
   const name = row.run ? 'withoutAccount' : 'onFault';
   if (!(name in row)) return refusal(reason);
-  const answer: unknown = Reflect.get(row, name);
-  if (answer === REQUEST_FAILS) throw new Error(reason);
-  return answer;
+  if (row[name] === REQUEST_FAILS) throw new Error(reason);
+  return row[name];
 }
 
 function whyNobody({ serverLink }: App): string {
