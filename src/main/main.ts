@@ -87,6 +87,8 @@ async function bootstrap(): Promise<void> {
   }
   quitByShortcut(application);
   const [workArea] = await Promise.all([desktop.display.workArea(), application.ready()]);
+  // What is started after the end has begun would never be ended.
+  if (base.end.isQuitting) return;
   const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
   if (announces) await announceWhenUsable(window.current(), dataFolder);
 }

@@ -124,7 +124,8 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     onChanged: (state) => push('updateChanged', state),
   });
 
-  const [officeAddins, blender] = [absentOfficeAddins, absentBlender];
+  const officeAddins = absentOfficeAddins;
+  const blender = absentBlender;
   const applications = createApplicationSwitches({ officeAddins, blender, logger });
   const engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
   const device: AccountDevice = {

@@ -30,7 +30,10 @@ interface ProgramRow<Key extends RequestKey> extends Intake<Key> {
   readonly onFault?: Answer<Key>;
 }
 
-/** Answers while no account is seated. Where the page takes a refusal, one that tells why needn't be written down. */
+/**
+ * Answers while no account is seated, and in the chat's channels also when it fails. Where the page takes a refusal, one
+ * that tells why needn't be written down.
+ */
 type WithoutAccount<Key extends RequestKey> =
   Refusal extends Answer<Key>
     ? { readonly withoutAccount?: Answer<Key> }

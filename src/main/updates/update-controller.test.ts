@@ -3,8 +3,7 @@ import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import type { UpdateState } from '../../shared/update-state.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { FeedAnswer } from './read-update-feed.ts';
-import type { UpdaterPort } from './update-controller.ts';
-import { createUpdateController } from './update-controller.ts';
+import { createUpdateController, type UpdaterPort } from './update-controller.ts';
 
 const MINUTE = 60_000;
 const BASE = 'https://files.example.org/new/';

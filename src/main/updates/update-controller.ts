@@ -23,6 +23,23 @@ export interface UpdateController {
   apply(): Promise<UpdateOutcome>;
 }
 
+/** Installs new versions. Does nothing unasked, never goes back to an older version and fetches no second installer. */
+export interface UpdaterPort {
+  /** What the release folder offers this program; null when nothing. */
+  check(
+    feedBase: string,
+    headers: Readonly<Record<string, string>>,
+    signal: AbortSignal,
+  ): Promise<{ readonly version: string; readonly links: readonly string[] } | null>;
+  /** Fetches what the last check offered. */
+  download(onProgress: (percent: number) => void, signal: AbortSignal): Promise<void>;
+  /** Whether what was downloaded is installed when the program ends anyway. */
+  setInstallOnQuit(on: boolean): void;
+  /** Ends the program, installs without questions and starts the new version. Throws when that fails at once. */
+  quitAndInstall(): void;
+  onError(listener: (error: unknown) => void): void;
+}
+
 interface UpdateControllerDeps {
   readonly desktop: Pick<Desktop, 'application' | 'opener'>;
   /** Null where nothing can install: there the person is given a link. */
@@ -197,23 +214,6 @@ export function createUpdateController(deps: UpdateControllerDeps): UpdateContro
 
 function refused(message: string): UpdateOutcome {
   return { ok: false, message };
-}
-
-/** Installs new versions. Does nothing unasked, never goes back to an older version and fetches no second installer. */
-export interface UpdaterPort {
-  /** What the release folder offers this program; null when nothing. */
-  check(
-    feedBase: string,
-    headers: Readonly<Record<string, string>>,
-    signal: AbortSignal,
-  ): Promise<{ readonly version: string; readonly links: readonly string[] } | null>;
-  /** Fetches what the last check offered. */
-  download(onProgress: (percent: number) => void, signal: AbortSignal): Promise<void>;
-  /** Whether what was downloaded is installed when the program ends anyway. */
-  setInstallOnQuit(on: boolean): void;
-  /** Ends the program, installs without questions and starts the new version. Throws when that fails at once. */
-  quitAndInstall(): void;
-  onError(listener: (error: unknown) => void): void;
 }
 
 /** The file with which a person updates by hand; null unless it comes by https. */

@@ -1,6 +1,5 @@
 import type { SessionRef } from '../../shared/chat-session.ts';
-import type { RelayedEvent } from '../../shared/engine-event.ts';
-import { turnStatusOf } from '../../shared/engine-event.ts';
+import { type RelayedEvent, turnStatusOf } from '../../shared/engine-event.ts';
 import {
   type KinshipUpdate,
   readSessionKinshipUpdate,

@@ -1,6 +1,5 @@
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
-import type { RelayedEvent } from '../../shared/engine-event.ts';
-import { abortedByEngine } from '../../shared/engine-event.ts';
+import { abortedByEngine, type RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { answeredQuestionID, parseQuestionRequest } from '../permissions/question-request.ts';
 import { dropPermission, dropQuestion, queueQuestion, repliedPermissionID } from '../permissions/request-queue.ts';

@@ -1,6 +1,5 @@
 import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
-import type { EngineEvent } from '../../../shared/engine-event.ts';
-import { turnStatusOf } from '../../../shared/engine-event.ts';
+import { type EngineEvent, turnStatusOf } from '../../../shared/engine-event.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { EngineClient, EngineRequest } from '../connection/engine-client.ts';
 import { carriesEngineRules } from './engine-rule-files.ts';

@@ -5,11 +5,9 @@ import type { SessionState } from '../../../shared/session-state.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { DesktopEnv } from '../../settings/desktop-env.ts';
 import type { SettingsStore } from '../../settings/settings-store.ts';
-import type { HandshakeKeeper } from './handshake.ts';
-import { createHandshakeKeeper } from './handshake.ts';
+import { createHandshakeKeeper, type HandshakeKeeper } from './handshake.ts';
 import { revokeInBackground } from './revoke-session.ts';
-import type { ServerLink } from './server-link.ts';
-import { type Connection, createServerLink } from './server-link.ts';
+import { type Connection, createServerLink, type ServerLink } from './server-link.ts';
 import { createServerSession, type SessionTokenStore } from './server-session.ts';
 import { createTokenStore, ENCRYPTION_UNAVAILABLE_MESSAGE, TOKEN_FILE_NAME } from './token-store.ts';
 

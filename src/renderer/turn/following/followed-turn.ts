@@ -1,5 +1,4 @@
-import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { abortedByEngine } from '../../../shared/engine-event.ts';
+import { abortedByEngine, type RelayedEvent } from '../../../shared/engine-event.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { COMPACTION_LIMIT_FAILURE } from '../messages/context-fill.ts';
 import { recordOf, stampOf, textOf } from '../messages/engine-record.ts';

@@ -1,6 +1,5 @@
 import { asJsonObject } from '../../../../contract/json-object.ts';
-import type { EngineEvent } from '../../../../shared/engine-event.ts';
-import { abortedByEngine } from '../../../../shared/engine-event.ts';
+import { abortedByEngine, type EngineEvent } from '../../../../shared/engine-event.ts';
 import { firstText } from '../../../../shared/first-text.ts';
 import { readSessionKinshipUpdate, SessionKinship } from '../../../../shared/session-kinship.ts';
 
