@@ -13,7 +13,7 @@ import {
   readTabRequest,
 } from '../browser/browser-requests.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { AGENT_SITE_NOT_SAVED, BROWSER_OPEN_FAILED, browserRefusal, signOutRefusal } from './browser-refusals.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-unavailable.ts';
 import type { GroupRows } from './request-row.ts';
 
 const TABS_UNAVAILABLE = 'Browser tabs are unavailable';
@@ -197,4 +197,33 @@ function tabsOf({ browserTabs }: App): BrowserTabs {
 
 function decideOnAgentSite({ agentSites }: App, site: unknown, decision: 'allow' | 'forget'): Result<null> {
   return typeof site === 'string' && agentSites?.[decision](site) ? success(null) : refusal(AGENT_SITE_NOT_SAVED);
+}
+
+type Sentences = Readonly<Record<BrowserUnavailable['reason'], string>>;
+
+const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
+const AGENT_SITE_NOT_SAVED = 'Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.';
+const SIGN_OUT_OF_SITES_FAILED = 'Не удалось выйти из сайтов. Попробуйте ещё раз.';
+const TOO_MANY_TABS = 'В этом чате слишком много вкладок. Закройте ненужные и откройте страницу снова.';
+
+const OPEN_UNAVAILABLE: Sentences = {
+  offline: 'Нет связи с сервером Orvanta. Откройте страницу, когда связь вернётся.',
+  'no-window': BROWSER_OPEN_FAILED,
+  'signed-out': 'Войдите в Orvanta, чтобы открыть страницу.',
+};
+
+const SIGN_OUT_UNAVAILABLE: Sentences = {
+  offline: 'Нет связи с сервером Orvanta. Выйти из сайтов получится, когда связь вернётся.',
+  'no-window': SIGN_OUT_OF_SITES_FAILED,
+  'signed-out': 'Войдите в Orvanta, чтобы выйти из сайтов.',
+};
+
+/** What the person reads when the browser could not show a page. */
+function browserRefusal(error: unknown): string {
+  if (error instanceof TabLimitReached) return TOO_MANY_TABS;
+  return error instanceof BrowserUnavailable ? OPEN_UNAVAILABLE[error.reason] : BROWSER_OPEN_FAILED;
+}
+
+function signOutRefusal(error: unknown): string {
+  return error instanceof BrowserUnavailable ? SIGN_OUT_UNAVAILABLE[error.reason] : SIGN_OUT_OF_SITES_FAILED;
 }

@@ -25,7 +25,7 @@ import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
 const ENGINE_IDLE: PublicEngineState = { status: 'idle', reason: 'catalog-unavailable' };
 const INVALID_CHAT = refusal('Invalid chat');
 
-/** The engine's chats: what they are, their turns from the person's message to its end, and what the agent asks there. */
+/** The chats: which there are, their turns from the person's message to its end, and what the agent asks there. */
 export const chatRows = {
   chatEnsureEngine: { withoutAccount: ENGINE_IDLE, run: ({ chat }) => chat.ensureEngine() },
   chatEngineState: { withoutAccount: ENGINE_IDLE, run: ({ chat }) => chat.engineState() },
@@ -102,6 +102,18 @@ export const chatRows = {
       return outcome;
     },
   },
+
+  // The chats of all devices, as the server lists them; the list checks by itself what it is asked.
+  chatListThreads: { run: ({ threads }, query) => threads.listThreads(query) },
+  chatProbeThread: { run: ({ threads }, id) => threads.probeThread(id) },
+  chatPatchThread: { run: ({ threads }, edit) => threads.patchThread(edit) },
+  chatPatchThreads: { run: ({ threads }, edits) => threads.patchThreads(edits) },
+  chatThreadGroups: { run: ({ threads }) => threads.groups() },
+  chatCreateThreadGroup: { run: ({ threads }, group) => threads.createGroup(group) },
+  chatUpdateThreadGroup: { run: ({ threads }, edit) => threads.updateGroup(edit) },
+  chatReorderThreadGroups: { run: ({ threads }, order) => threads.reorderGroups(order) },
+  chatDeleteThreadGroup: { run: ({ threads }, id) => threads.deleteGroup(id) },
+  chatSearchTranscripts: { run: ({ threads }, query) => threads.searchTranscripts(query) },
 
   chatPrompt: {
     takes: promptRequestSchema,

@@ -12,11 +12,9 @@ import { programRows, sendRows } from './program-channels.ts';
 import type { GroupRows } from './request-row.ts';
 import { serverRows } from './server-channels.ts';
 import { skillRows } from './skill-channels.ts';
-import { threadRows } from './thread-channels.ts';
 
 const CHAT_ROWS: GroupRows<'chat'> = {
   ...chatRows,
-  ...threadRows,
   ...skillRows,
   ...dashboardRows,
   ...attachmentRows,

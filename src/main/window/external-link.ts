@@ -2,7 +2,6 @@ import { domainToASCII } from 'node:url';
 import type { Opener } from '../../platform/services/opener.ts';
 import type { Logger } from '../log/logger.ts';
 import { isLoopback } from '../loopback/is-loopback.ts';
-import { protocolAndHost } from './protocol-and-host.ts';
 import { RENDERER_ORIGIN } from './renderer-location.ts';
 
 const WEB_PROTOCOLS = ['http:', 'https:'];
@@ -59,4 +58,11 @@ export function createOpenOutside({ opener, logger }: OpenOutsideDeps): (address
     });
     return true;
   };
+}
+
+/** What a log may hold of an address: paths and queries can carry secrets. */
+export function protocolAndHost(address: string): { protocol: string; host: string } {
+  if (!URL.canParse(address)) return { protocol: 'unparseable', host: '' };
+  const { protocol, host } = new URL(address);
+  return { protocol, host };
 }

@@ -1,6 +1,6 @@
 import type { NavigationKind, PageGuard } from '../../platform/page.ts';
 import type { Logger } from '../log/logger.ts';
-import { protocolAndHost } from './protocol-and-host.ts';
+import { protocolAndHost } from './external-link.ts';
 import { isRendererDocument, type RendererLocation } from './renderer-location.ts';
 
 const REFUSALS: Readonly<Record<NavigationKind, string>> = {
