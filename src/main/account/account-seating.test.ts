@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { BrowserUnavailable } from '../browser/browser-unavailable.ts';
+import { BrowserUnavailable } from '../browser/browser-tabs.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { AccountBlock } from './account-block.ts';
 import { AccountSeat } from './account-seat.ts';

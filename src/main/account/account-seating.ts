@@ -4,7 +4,7 @@ import { messageOf } from '../../shared/message-of.ts';
 import type { SessionState } from '../../shared/session-state.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable } from '../browser/browser-unavailable.ts';
+import { BrowserUnavailable } from '../browser/browser-tabs.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';

@@ -4,7 +4,7 @@ import { refusal, success } from '../../shared/result.ts';
 import type { App } from '../app.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable, TabLimitReached } from '../browser/browser-unavailable.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-tabs.ts';
 import { answerRequests } from './answer-requests.ts';
 import { browserRows } from './browser-channels.ts';
 

@@ -13,7 +13,7 @@ import {
   readTabRequest,
 } from '../browser/browser-requests.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable, TabLimitReached } from '../browser/browser-unavailable.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-tabs.ts';
 import type { GroupRows } from './request-row.ts';
 
 const TABS_UNAVAILABLE = 'Browser tabs are unavailable';

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { documentForModel } from '../../shared/document-in-message.ts';
 import { openTestAccount, type TestAccount } from '../account/test-account.ts';
 import { openTestChat, PATIENCE } from '../account/test-chat.ts';
-import { readLockFile } from '../engine/process/left-over-engines.ts';
+import { readLockFile } from '../engine/process/engine-lock.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { addSkill, administer, startTestBox } from '../server/test-box.ts';
 

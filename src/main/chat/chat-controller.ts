@@ -175,7 +175,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     tablesWaitStatus: tables.tablesWaitStatus,
     workWithParts: tables.workWithParts,
     releaseAbandonedLinks: tables.releaseAbandonedLinks,
-    sweepOrphanSandboxes: () => sweepOrphanSandboxes({ ...parts, chatsRoot }),
+    sweepOrphanSandboxes: () => sweepOrphanSandboxes(parts),
     stopOutgoing() {
       state.closing = true;
       for (const { stop } of state.outgoing.values()) stop.abort();

@@ -2,6 +2,9 @@ import { renameSync } from 'node:fs';
 import type { z } from 'zod';
 import { readIfPresent } from './read-if-present.ts';
 
+/** What kept a store from reading its file. */
+type Damage = 'unopened' | 'unreadable' | 'of another form';
+
 /**
  * What a store has kept, or undefined when there is nothing to go on from. A file that is damaged, or of another form, is
  * told of and moved aside: the store starts empty, and its first write would end what is left. Never fails.
@@ -9,17 +12,20 @@ import { readIfPresent } from './read-if-present.ts';
 export function readStoredJson<Kept>(
   file: string,
   schema: z.ZodType<Kept>,
-  onDamaged: (how: 'unreadable' | 'of another form') => void,
+  onDamaged: (how: Damage) => void,
 ): Kept | undefined {
+  let how: Damage = 'unopened';
   try {
     const text = readIfPresent(file);
     if (text === null) return undefined;
+    how = 'unreadable';
     const kept = schema.safeParse(JSON.parse(text));
     if (kept.success) return kept.data;
-    onDamaged('of another form');
+    how = 'of another form';
   } catch {
-    onDamaged('unreadable');
+    // `how` says already where it failed.
   }
+  onDamaged(how);
   setAside(file);
   return undefined;
 }

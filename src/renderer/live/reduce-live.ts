@@ -1,8 +1,9 @@
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
 import { abortedByEngine, type RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
+import { repliedPermissionID } from '../permissions/permission-request.ts';
 import { answeredQuestionID, parseQuestionRequest } from '../permissions/question-request.ts';
-import { dropPermission, dropQuestion, queueQuestion, repliedPermissionID } from '../permissions/request-queue.ts';
+import { dropPermission, dropQuestion, queueQuestion } from '../permissions/request-queue.ts';
 import { hasBrowserLabel } from '../turn/steps/wording/step-wording.ts';
 import {
   AT_REST,

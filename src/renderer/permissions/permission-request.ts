@@ -112,6 +112,11 @@ export function parsePermissionRequest({
   };
 }
 
+/** The request that a "permission.replied" event names, or null. */
+export function repliedPermissionID({ requestID, id }: JsonObject): string | null {
+  return firstText(requestID ?? id);
+}
+
 /** What only requests of one kind have; a part that can't be read is missing. */
 function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionRequest> {
   if (engineConnectorTool(kind)) {

@@ -1,6 +1,4 @@
-import { firstText } from '../../shared/first-text.ts';
 import type { SessionKinship } from '../../shared/session-kinship.ts';
-import type { EngineRecord } from '../turn/messages/engine-record.ts';
 import type { PermissionRequest } from './permission-request.ts';
 import type { QuestionRequest } from './question-request.ts';
 
@@ -49,8 +47,3 @@ export const queueQuestion = queueRequest<QuestionRequest>;
 export const dropQuestion = dropRequest<QuestionRequest>;
 export const dropSessionQuestions = dropSessionRequests<QuestionRequest>;
 export const visibleQuestion = visibleRequest<QuestionRequest>;
-
-/** The request that a "permission.replied" event names, or null. */
-export function repliedPermissionID({ requestID, id }: EngineRecord): string | null {
-  return firstText(requestID ?? id);
-}

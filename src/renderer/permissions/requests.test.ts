@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { SessionKinship } from '../../shared/session-kinship.ts';
-import { type PermissionRequest, parsePermissionRequest } from './permission-request.ts';
+import { type PermissionRequest, parsePermissionRequest, repliedPermissionID } from './permission-request.ts';
 import { answeredQuestionID, parseQuestionRequest, readPendingQuestions } from './question-request.ts';
-import { dropPermission, queuePermission, repliedPermissionID, visiblePermission } from './request-queue.ts';
+import { dropPermission, queuePermission, visiblePermission } from './request-queue.ts';
 import { coveredBySite, IGNORE, routeQuestionRequest, siteWithoutOwner, targetsOf } from './request-routing.ts';
 
 const CHAT = { sessionID: 'chat' };

@@ -1,6 +1,7 @@
 import { scrubDeep } from '../../telemetry/scrub.ts';
 import { type BundleKind, type BundleLimits, type BundleSource, type MemberPlan, membersOf } from './bundle-members.ts';
-import { closeFiles, LogBody, openFiles, readLines, recordOf, scrubLines, timeOf } from './log-lines.ts';
+import { LogBody } from './log-body.ts';
+import { closeFiles, openFiles, readLines, recordOf, scrubLines, timeOf } from './log-lines.ts';
 import { type Bundle, type BundleMember, packBundle } from './pack-bundle.ts';
 import { runAtOnce, runInPieces, type Steps } from './steps.ts';
 

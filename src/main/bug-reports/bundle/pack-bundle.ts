@@ -4,7 +4,7 @@ import { constants, createGzip, gzipSync } from 'node:zlib';
 import type { BugReportImage } from '../../../shared/bug-report-submission.ts';
 import { EXTENSIONS } from '../../files/image-file-name.ts';
 import type { BundleKind } from './bundle-members.ts';
-import type { LogBody } from './log-lines.ts';
+import type { LogBody } from './log-body.ts';
 import { type Steps, take } from './steps.ts';
 
 const GZIP_PIECE_BYTES = 1024 * 1024;

@@ -22,8 +22,6 @@ const INFERENCE_BASE_PATH = '/v1/inference';
 /** The longest silence within a model's answer. */
 const INFERENCE_CHUNK_TIMEOUT_MS = 120_000;
 const HUB_TIMEOUT_MS = 120_000;
-const GATEWAY_TIMEOUT_SLACK_MS = 5000;
-export const FALLBACK_GATEWAY_TIMEOUT_MS = 125_000;
 const ASSISTANT_AGENT = 'orvanta';
 
 /** A server of tools on the application's own endpoint, with the secret that opens it. */
@@ -164,6 +162,9 @@ function renderPermissions(secretFileNames: readonly string[]): PermissionTable 
 function renderToolServer({ url, secret }: ToolServerAccess, timeout: number): ToolServer {
   return { type: 'remote', url, enabled: true, headers: { [TOKEN_SECRET_HEADER]: secret }, oauth: false, timeout };
 }
+
+const GATEWAY_TIMEOUT_SLACK_MS = 5000;
+export const FALLBACK_GATEWAY_TIMEOUT_MS = 125_000;
 
 /** The engine waits a little longer than the server, whose answer says what went wrong. */
 function gatewayTimeoutMs(callChainTimeoutMs: number | null): number {

@@ -1,10 +1,16 @@
-import { readFileSync, rmSync } from 'node:fs';
-import { z } from 'zod';
+import { readFileSync } from 'node:fs';
 import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../data-folder/private-files.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { EngineDirectories } from '../workspace/engine-directories.ts';
 import type { EngineExecutable } from '../workspace/engine-executable.ts';
+import {
+  clearLockFile,
+  type EngineLock,
+  readLockFile,
+  readOrphanFile,
+  writeLockFile,
+  writeOrphanFile,
+} from './engine-lock.ts';
 import type { SpawnedEngine } from './spawn-engine.ts';
 import { sweepOrphanEngines } from './sweep-orphan-engines.ts';
 
@@ -74,9 +80,6 @@ export function createLeftOverEngines(deps: LeftOverEnginesDeps): LeftOverEngine
   };
 }
 
-/** Tests whether a process exists and does nothing to it. */
-const LIVENESS_SIGNAL = 0;
-
 interface OrphanDeps {
   readonly platform: NodeJS.Platform;
   readonly logger: Logger;
@@ -111,6 +114,9 @@ export function killOrphanEngine(
   return 'killed';
 }
 
+/** Tests whether a process exists and does nothing to it. */
+const LIVENESS_SIGNAL = 0;
+
 function answersSignals(pid: number): boolean {
   try {
     return process.kill(pid, LIVENESS_SIGNAL);
@@ -129,45 +135,4 @@ function readCommandLine(pid: number): string {
 
 function killAtOnce(pid: number): void {
   process.kill(pid, 'SIGKILL');
-}
-
-const engineLockSchema = z.object({
-  pid: z.int().positive(),
-  port: z.int().positive(),
-  binaryPath: z.string().min(1),
-  startedAt: z.string().min(1),
-});
-
-/** One running engine, written down so that the next start finds it if we end without ending it. */
-type EngineLock = z.infer<typeof engineLockSchema>;
-
-export function writeLockFile(path: string, { pid, port, binaryPath, startedAt }: EngineLock): void {
-  writeFileAtomic(path, JSON.stringify({ pid, port, binaryPath, startedAt }));
-}
-
-export function readLockFile(path: string): EngineLock | null {
-  return readRecord(path, engineLockSchema);
-}
-
-function clearLockFile(path: string): void {
-  rmSync(path, { force: true });
-}
-
-/** The engines that a start found alive and could not prove to be ours. */
-function writeOrphanFile(path: string, records: readonly EngineLock[]): void {
-  if (records.length === 0) rmSync(path, { force: true });
-  else writeFileAtomic(path, JSON.stringify(records));
-}
-
-function readOrphanFile(path: string): readonly EngineLock[] {
-  return readRecord(path, z.array(engineLockSchema)) ?? [];
-}
-
-/** A damaged record must never stop a start: it reads as none. */
-function readRecord<Schema extends z.ZodType>(path: string, schema: Schema): z.infer<Schema> | null {
-  try {
-    return schema.parse(JSON.parse(readFileSync(path, 'utf8')));
-  } catch {
-    return null;
-  }
 }

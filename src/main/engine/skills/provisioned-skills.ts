@@ -97,7 +97,8 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
 }
 
 /**
- * `seen` are the names that the server offered when the skills on disk were written: one of those that isn't on disk could not be written, and is no reason to try again before every turn.
+ * `seen` are the names that the server offered when the skills on disk were written: one of those that isn't on disk
+ * could not be written, and is no reason to try again before every turn.
  */
 export function skillsOutOfDate(
   onDisk: readonly SkillHash[],

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { makePrivateDirectory } from '../../data-folder/private-files.ts';
-import { writeLockFile } from '../process/left-over-engines.ts';
+import { writeLockFile } from '../process/engine-lock.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';
 import { EngineNotReady, type SupervisorOptions } from './opencode-supervisor.ts';

@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { skillBundleContentHash } from '../../../contract/skill-bundle.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { readLockFile } from '../process/left-over-engines.ts';
+import { readLockFile } from '../process/engine-lock.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';
 import { createOpencodeSupervisor, type OpencodeSupervisor, type SupervisorOptions } from './opencode-supervisor.ts';

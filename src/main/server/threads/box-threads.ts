@@ -60,18 +60,6 @@ function threadListSearch({ limit, cursor, section, sort, dir, archived, q }: Th
   return search.toString();
 }
 
-type Answered = Extract<BoxReply, { readonly outcome: 'response' }>;
-
-/** The answer's body, when status and body are what the operation promises. */
-export function acceptedBody<Value>(
-  answer: Answered,
-  status: number,
-  shape: z.ZodType<Value>,
-): Result<Value, 'server_error'> {
-  const read = answer.status === status ? shape.safeParse(answer.body) : null;
-  return read?.success ? success(read.data) : refusal('server_error');
-}
-
 /** Changes the server's chats and their groups. No operation fails. */
 export interface ThreadWriter {
   send(request: BoxRequest): Promise<BoxReply>;
@@ -135,4 +123,16 @@ export function refusalCode(body: unknown, status: number): ThreadMutationRefusa
   if (told.success) return told.data.error;
   const hasStatus = (code: ThreadMutationRefusalCode) => THREAD_MUTATION_REFUSAL_STATUS[code] === status;
   return threadMutationRefusalCodes.find(hasStatus) ?? 'invalid_request';
+}
+
+type Answered = Extract<BoxReply, { readonly outcome: 'response' }>;
+
+/** The answer's body, when status and body are what the operation promises. */
+export function acceptedBody<Value>(
+  answer: Answered,
+  status: number,
+  shape: z.ZodType<Value>,
+): Result<Value, 'server_error'> {
+  const read = answer.status === status ? shape.safeParse(answer.body) : null;
+  return read?.success ? success(read.data) : refusal('server_error');
 }

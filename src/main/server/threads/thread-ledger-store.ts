@@ -123,7 +123,7 @@ export class ThreadLedgerStore implements ThreadPresence {
   #load(): void {
     const stored = readStoredJson(this.#file, storedLedgerSchema, (how) => {
       this.#logger.warn(
-        `Thread ledger ${how === 'unreadable' ? 'is unreadable' : 'has an unknown format'}; starting empty`,
+        `Thread ledger ${how === 'of another form' ? 'has an unknown format' : 'is unreadable'}; starting empty`,
       );
     });
     if (!stored) return;

@@ -1,7 +1,5 @@
 import { z } from 'zod';
-import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { readIfPresent } from '../../data-folder/read-if-present.ts';
-import { setAside } from '../../data-folder/stored-json.ts';
+import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
 
 const FORMAT_VERSION = 1;
@@ -43,22 +41,11 @@ const fileSchema = z.object({ version: z.literal(FORMAT_VERSION), sessions: z.ar
 
 /** The entries by chat, the one written longest ago first. Never fails: what can't be read is kept beside its place. */
 export function readContextBreakdowns(file: string, logger?: Logger): ReadonlyMap<string, ContextBreakdownEntry> {
-  let text: string | null;
-  try {
-    text = readIfPresent(file);
-  } catch {
-    logger?.warn('Context breakdowns file could not be opened, starting empty');
-    setAside(file);
-    return new Map();
-  }
-  if (text === null) return new Map();
-  const stored = fileSchema.safeParse(jsonObjectIn(text));
-  if (!stored.success) {
-    logger?.warn('Context breakdowns file is unreadable, starting empty');
-    setAside(file);
-    return new Map();
-  }
-  const pairs = stored.data.sessions.map((pair) => pairSchema.safeParse(pair).data);
+  const stored = readStoredJson(file, fileSchema, (how) => {
+    const trouble = how === 'unopened' ? 'could not be opened' : 'is unreadable';
+    logger?.warn(`Context breakdowns file ${trouble}, starting empty`);
+  });
+  const pairs = stored?.sessions.map((pair) => pairSchema.safeParse(pair).data) ?? [];
   return new Map(pairs.filter((pair) => pair !== undefined));
 }
 

@@ -10,15 +10,7 @@ import { answerJson, type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } fr
 
 const LOOPBACK_HOST = '127.0.0.1';
 const EPHEMERAL_PORT = 0;
-const SECRET_BYTES = 32;
 const IDLE_CONNECTION_MS = 600_000;
-
-const CLIENT_ERROR_STATUS: Readonly<Record<string, string>> = {
-  HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
-  ERR_HTTP_REQUEST_TIMEOUT: '408 Request Timeout',
-};
-const ANY_OTHER_STATUS = '400 Bad Request';
-const RESET_BY_PEER = 'ECONNRESET';
 
 type AddressName = Extract<keyof LoopbackEndpoint, 'url' | `${string}Url`>;
 type SecretName = Extract<keyof LoopbackEndpoint, 'secret' | `${string}Secret`>;
@@ -115,6 +107,8 @@ export async function startTokenEndpoint(deps: TokenEndpointDeps): Promise<Loopb
   };
 }
 
+const SECRET_BYTES = 32;
+
 function newSecret(): string {
   return randomBytes(SECRET_BYTES).toString('hex');
 }
@@ -148,6 +142,13 @@ function tokenRoute(getToken: () => string | null): Route {
     },
   };
 }
+
+const CLIENT_ERROR_STATUS: Readonly<Record<string, string>> = {
+  HPE_HEADER_OVERFLOW: '431 Request Header Fields Too Large',
+  ERR_HTTP_REQUEST_TIMEOUT: '408 Request Timeout',
+};
+const ANY_OTHER_STATUS = '400 Bad Request';
+const RESET_BY_PEER = 'ECONNRESET';
 
 /** Tells a client whose request breaks the rules of HTTP, but never in the middle of an answer to it. */
 function answerClientErrors(server: Server, log: Logger | undefined): void {

@@ -1,6 +1,6 @@
 import type { TaskStatus } from '../../../shared/task-board.ts';
-import { describeMoment, describeSchedule } from '../../chat/tasks/schedule/describe-schedule.ts';
 import type { ScheduledTask } from '../../chat/tasks/scheduled-task.ts';
+import { describeMoment, describeSchedule } from '../../chat/tasks/timing/describe-schedule.ts';
 
 const STATUS_WORDS: Readonly<Record<Exclude<TaskStatus, 'active'>, string>> = {
   running: 'выполняется',

@@ -1,8 +1,8 @@
 import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { KnownWords } from './first-words.ts';
 import { fromLocal, fromServer, type SidebarRow } from './sidebar-row.ts';
-import type { KnownWords } from './thread-titles.ts';
 
 export interface MergedLists {
   /** The threads of all pages that were fetched of one list, in the server's order. */

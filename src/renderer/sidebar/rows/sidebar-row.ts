@@ -1,6 +1,7 @@
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { type KnownWords, REMOTE_UNTITLED, serverTitle, threadTitle } from './thread-titles.ts';
+import type { KnownWords } from './first-words.ts';
+import { REMOTE_UNTITLED, serverTitle, threadTitle } from './thread-titles.ts';
 
 /** One chat in a list, whether this device has it, the server, or both. */
 export interface SidebarRow {

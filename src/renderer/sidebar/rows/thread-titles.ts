@@ -1,14 +1,12 @@
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { firstText } from '../../../shared/first-text.ts';
-import type { FirstWords } from '../../turn/lifecycle/first-words.ts';
+import type { KnownWords } from './first-words.ts';
 
 export const DRAFT_TITLE = 'Новый чат';
 export const REMOTE_UNTITLED = 'Без названия';
 const FIRST_WORDS = 7;
 
-/** What stands for the titles that new chats don't have yet, by chat. */
-export type KnownWords = ReadonlyMap<string, FirstWords>;
 type Titled = Pick<LocalSession, 'id' | 'title'>;
 
 /** The beginning of a text as a title. */

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
-import { messageSentAt } from '../messages/message-times.ts';
+import { messageSentAt } from '../messages/message-stamps.ts';
 import { relativeTime } from './relative-time.ts';
 
 export function MessageTime() {

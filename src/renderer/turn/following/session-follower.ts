@@ -61,8 +61,6 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
   };
 }
 
-const ENDING_EVENTS = new Set(['session.idle', 'session.error']);
-
 export interface FollowOptions {
   /** What is recorded of a turn that runs already. */
   readonly seed?: readonly RelayedEvent[];
@@ -121,6 +119,8 @@ export async function* followTurn(
   }
   if (!turn.failed) yield turn.cancelled();
 }
+
+const ENDING_EVENTS = new Set(['session.idle', 'session.error']);
 
 /** What arrives within one frame, or nothing after a silence; ends when the queue closes. */
 async function* eventBatches(

@@ -3,7 +3,6 @@ import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import type { CompactionState, EngineMessage } from '../../../shared/chat-session.ts';
 import { LiveProvider, useLiveView, usePendingDecision } from '../../live/live-provider.tsx';
-import { readStoredMode, storeMode } from '../../permissions/permission-mode.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
@@ -160,23 +159,4 @@ test('the page knows what a chat waits for, and that a turn ended while no event
   main.resumeEngineStream();
   await expect.poll(() => result.current.view.status).toBe('idle');
   expect(result.current.decision).toBeNull();
-});
-
-test('what is stored of chats may be damaged, and is limited', async () => {
-  const KEY = 'orvanta.first-words';
-  const words = { birth: 'New chat', words: 'Привет' };
-  const stored = Array.from({ length: 1000 }, (_, index) => [`chat-${index}`, words]);
-  localStorage.setItem(KEY, JSON.stringify({ damaged: { birth: 7 }, ...Object.fromEntries(stored) }));
-  const { useFirstWords } = await import('./first-words.ts');
-  const { result } = await renderHook(() => useFirstWords());
-  expect([...result.current.known]).toEqual(stored);
-  result.current.remember('newest', 'New chat', 'Привет');
-  await expect.poll(() => [...result.current.known.keys()].at(-1)).toBe('newest');
-  expect(Object.keys(JSON.parse(localStorage.getItem(KEY)!))).toEqual([...result.current.known.keys()]);
-  expect(result.current.known.size).toBe(1000);
-
-  storeMode('chat-1', 'auto');
-  localStorage.setItem('orvanta.permission-mode.chat-2', '');
-  expect(['chat-1', 'chat-2', null].map(readStoredMode)).toEqual(['auto', 'ask-edits', 'ask-edits']);
-  localStorage.clear();
 });

@@ -4,7 +4,7 @@ import { createRecentMap } from '../../state/recent-map.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
 import type { TurnTrouble } from '../following/turn-trouble.ts';
-import { messageFinishedAt, messageSentAt } from '../messages/message-times.ts';
+import { messageFinishedAt, messageSentAt } from '../messages/message-stamps.ts';
 import { isThinkingVerb, thinkingElapsed, useThinkingWake } from '../status/thinking-verb.ts';
 import { type FeedMemory, feedMemory, type PlacedItem, placeFeed } from './place-feed.ts';
 import { type TurnView, turnView } from './turn-view.ts';

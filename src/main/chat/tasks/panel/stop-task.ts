@@ -4,10 +4,10 @@ import type { Logger } from '../../../log/logger.ts';
 import { type Clock, pause } from '../../../time/clock.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
-import { describeSchedule } from '../schedule/describe-schedule.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
 import { MINUTE_MS } from '../task-limits.ts';
+import { describeSchedule } from '../timing/describe-schedule.ts';
 
 /** What stopping a task needs besides the scheduler. */
 export interface StopServices {

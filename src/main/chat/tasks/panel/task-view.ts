@@ -1,6 +1,6 @@
 import type { TaskCommandName, TaskStatus, TaskView } from '../../../../shared/task-board.ts';
-import { describeDate, describeMoment, describeSchedule } from '../schedule/describe-schedule.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
+import { describeDate, describeMoment, describeSchedule } from '../timing/describe-schedule.ts';
 
 const STATUS_LABELS: Readonly<Record<TaskStatus, string>> = {
   active: 'активна',

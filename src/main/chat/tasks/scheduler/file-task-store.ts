@@ -5,8 +5,8 @@ import { TASK_STATUSES } from '../../../../shared/task-board.ts';
 import { writeFileAtomic } from '../../../data-folder/private-files.ts';
 import { readIfPresent } from '../../../data-folder/read-if-present.ts';
 import type { Logger } from '../../../log/logger.ts';
-import { parseCron } from '../schedule/cron-schedule.ts';
 import { type ScheduledTask, TASK_OUTCOMES } from '../scheduled-task.ts';
+import { parseCron } from '../timing/cron-schedule.ts';
 
 export interface TaskStore {
   /** Fails when the file is there and can't be used. */

@@ -8,9 +8,9 @@ import { type Refusal, type Result, refusal, success } from '../../../../shared/
 import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';
 import { PASSING_REFUSALS, type StartTurn } from '../../turns/headless-turns.ts';
-import { isLateRun, isPutOff, latenessOf } from '../schedule/next-run.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
+import { isLateRun, isPutOff, latenessOf } from '../timing/next-run.ts';
 import type { TaskStore } from './file-task-store.ts';
 import { createMissedNotes, type MissedNote } from './missed-notes.ts';
 import { createRunningTasks } from './running-tasks.ts';

@@ -1,7 +1,5 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { type Result, refusal, success } from '../../../../shared/result.ts';
-import { cronEvery, nextAfter, parseCron } from '../schedule/cron-schedule.ts';
-import { nextRunOf } from '../schedule/next-run.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import {
   MAX_ACTIVE_TASKS,
@@ -10,6 +8,8 @@ import {
   MINUTE_MS,
   RECURRING_LIFETIME_MS,
 } from '../task-limits.ts';
+import { cronEvery, nextAfter, parseCron } from '../timing/cron-schedule.ts';
+import { nextRunOf } from '../timing/next-run.ts';
 
 // What the agent and the person ask for, as the record that it makes. A refusal is for the model, or for the window.
 

@@ -1,7 +1,7 @@
 import { type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
-import { isPutOff, LATE_MS, latenessOf, nextRunOf } from '../schedule/next-run.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
 import { DAY_MS } from '../task-limits.ts';
+import { isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts';
 
 // What becomes of a task. Each function gives the record that follows, and the same one when nothing changes.
 

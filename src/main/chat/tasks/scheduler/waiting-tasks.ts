@@ -1,7 +1,7 @@
 import type { Clock } from '../../../time/clock.ts';
-import { latenessOf } from '../schedule/next-run.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
+import { latenessOf } from '../timing/next-run.ts';
 
 /** For a start that was put off. */
 const RETRY_MS = 15_000;

@@ -4,11 +4,11 @@ import { refusal } from '../../../../shared/result.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, readStoredMode, storeMode } from '../../../permissions/permission-mode.ts';
 import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
-import { planFork } from '../../../turn/lifecycle/plan-fork.ts';
 import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
+import { planFork } from './plan-fork.ts';
 import { withMessages } from './read-chat.ts';
 
 export interface ForkActions {

@@ -1,6 +1,6 @@
-import { deliveredQuestions } from '../../thread-runtime/thread-message.ts';
-import type { ForkTarget } from '../feed/message-actions.tsx';
-import type { EngineMessageRef } from '../messages/session-history.ts';
+import { deliveredQuestions } from '../../../thread-runtime/thread-message.ts';
+import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
+import type { EngineMessageRef } from '../../../turn/messages/session-history.ts';
 
 export interface ForkPlan {
   /** The copy ends before this one; without it the whole chat is copied. */

@@ -3,14 +3,15 @@ import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
 
-export interface FirstWords {
+interface FirstWords {
   /** The title that the engine gave the chat at first. */
   readonly birth: string;
   /** Shown for as long as the chat has that title. */
   readonly words: string;
 }
 
-type KnownWords = ReadonlyMap<string, FirstWords>;
+/** What stands for the titles that new chats don't have yet, by chat. */
+export type KnownWords = ReadonlyMap<string, FirstWords>;
 
 const STORAGE_KEY = 'orvanta.first-words';
 /** Most chats get a better title with their first answer. */
@@ -18,7 +19,6 @@ const MAX_REMEMBERED = 1000;
 
 const store = createObservable<{ readonly known: KnownWords }>({ known: readKnown() });
 
-/** By chat, what it is called until it has a title. */
 export function useFirstWords(): { readonly known: KnownWords; readonly remember: typeof remember } {
   return { known: useSelected(store, ({ known }) => known), remember };
 }

@@ -1,10 +1,10 @@
 import { pluralRu } from '../../../shared/plural-ru.ts';
+import { stillRunning } from '../messages/answer-part.ts';
+import { historyToThreadMessages } from '../messages/history-to-messages.ts';
+import { messageFinishedAt } from '../messages/message-stamps.ts';
 import { formatDuration } from '../status/status-wording.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
-import { type TurnView, turnView } from '../view/turn-view.ts';
-import { stillRunning } from './answer-part.ts';
-import { historyToThreadMessages } from './history-to-messages.ts';
-import { messageFinishedAt } from './message-times.ts';
+import { type TurnView, turnView } from './turn-view.ts';
 
 /** What a subtask does, or did, in a session of its own. */
 export interface SubtaskRun {
