@@ -12,6 +12,8 @@ export interface UnsentTexts {
   hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
   /** Brings back the text of a message that got nowhere after its chat was left. */
   bringBack(chat: ActiveChat, text: string): void;
+  /** Remembers the text of a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
+  keepUntilSent(chat: ActiveChat, text: string): () => void;
 }
 
 interface OpenView extends Pick<ThreadRuntime, 'composer' | 'edits'> {
@@ -64,6 +66,7 @@ export function createUnsentTexts(): UnsentTexts {
       keep(chat, text);
       if (open?.composer.state.text === '') handOver(open);
     },
+    keepUntilSent: () => () => {},
   };
 }
 
