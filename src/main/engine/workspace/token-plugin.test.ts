@@ -39,5 +39,7 @@ test('each request to a model carries the token of that moment, or is not sent',
   await expect(headersOfNextRequest()).rejects.toThrow('Orvanta has no session token; sign in again');
   await expect(headersOfNextRequest()).rejects.toThrow('Orvanta has no session token; sign in again');
   await expect(headersOfNextRequest()).rejects.toThrow('Orvanta token endpoint answered 500');
+  const orphan = await loadPlugin(renderTokenPlugin({ url: 'http://127.0.0.1:1/token', secret }));
+  await expect(orphan['chat.headers']({}, { headers: {} })).rejects.toThrow('Orvanta has ended');
   expect(seen[0]).toMatchObject({ line: 'GET /token', headers: { 'x-orvanta-token-secret': secret } });
 });

@@ -1,3 +1,4 @@
+import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
 import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
 
 /**
@@ -13,11 +14,13 @@ export const OrvantaSessionToken = {
   id: 'orvanta-session-token',
   server: async () => ({
     'chat.headers': async (_input, output) => {
-      const response = await fetch(TOKEN_URL, { headers: { [TOKEN_SECRET_HEADER]: TOKEN_SECRET } });
+      const response = await fetch(TOKEN_URL, { headers: { [TOKEN_SECRET_HEADER]: TOKEN_SECRET } }).catch(() => {
+        throw new Error(${JSON.stringify(APPLICATION_GONE)});
+      });
       if (!response.ok) throw new Error('Orvanta token endpoint answered ' + response.status);
       const { token } = await response.json();
       if (typeof token !== 'string' || token === '') {
-        throw new Error('Orvanta has no session token; sign in again');
+        throw new Error(${JSON.stringify(NO_SESSION_TOKEN)});
       }
       output.headers.authorization = 'Bearer ' + token;
     },

@@ -4,6 +4,7 @@ import { turnEvents } from '../messages/latest-turn.ts';
 import { preparationPart } from './message-preparation.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
 import { followSession } from './session-follower.ts';
+import { turnActivity } from './turn-activity.ts';
 import { readTurn } from './turn-history.ts';
 import { CANCELLED_RESULT, failed, running, stepResult } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
@@ -33,7 +34,7 @@ export async function* followSend(
       return;
     }
     yield running([], send.startedAt);
-    for await (const step of follower.turn(settledBefore ? [] : undefined)) yield stepResult(step);
+    for await (const step of follower.turn(settledBefore ? [] : undefined)) yield stepResult(step, send.startedAt);
   } finally {
     send.watched = false;
     await follower.end();
@@ -83,7 +84,7 @@ export function resumeTurn(
     try {
       for await (const step of follower.turn(turnEvents(unfinished, session.sessionID))) {
         const whole = step.status === 'complete' ? await readTurn(session).catch(() => null) : null;
-        yield stepResult(whole ?? step);
+        yield stepResult(whole ?? step, turnActivity().runsSince(session.sessionID));
       }
     } finally {
       await follower.end();

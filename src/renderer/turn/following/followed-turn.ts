@@ -88,7 +88,6 @@ export class FollowedTurn {
     const wentOn = this.#errors.wentOn(event);
     this.#noteTrouble(event);
     if (!TURN_EVENTS.has(event.type)) return { changed: wentOn };
-    this.#serverGoneSince = null;
     this.#errors.note(event);
     this.#answer.ingest(this.#seams.fit(event));
     return { changed: true };
@@ -96,9 +95,10 @@ export class FollowedTurn {
 
   #noteTrouble(event: RelayedEvent): void {
     const now = Date.now();
-    const trouble = readTurnTrouble(event, now)?.trouble;
-    if (!trouble) return;
-    const serverGone = CONNECTION_LOST_MARKERS.some((marker) => trouble.reason.includes(marker));
+    const told = readTurnTrouble(event, now);
+    if (!told) return;
+    const reason = told.trouble?.reason ?? '';
+    const serverGone = CONNECTION_LOST_MARKERS.some((marker) => reason.includes(marker));
     this.#serverGoneSince = serverGone ? (this.#serverGoneSince ?? now) : null;
   }
 

@@ -9,6 +9,8 @@ interface TurnActivity {
   reset(): void;
   sessions(): readonly string[];
   runs(sessionID: string): boolean;
+  /** When the person began to wait for it. */
+  runsSince(sessionID: string): number | null;
   busy(): boolean;
   busyExcept(sessionID: string): boolean;
   onChange(listener: () => void): () => void;
@@ -24,13 +26,13 @@ export function turnActivity(): TurnActivity {
 }
 
 export function createTurnActivity(): TurnActivity {
-  const running = new Set<string>();
+  const running = new Map<string, number>();
   const changed = createListeners();
   const ended = createListeners<[sessionID: string]>();
   const idle = createListeners();
   return {
     begin(sessionID) {
-      running.add(sessionID);
+      if (!running.has(sessionID)) running.set(sessionID, Date.now());
       changed.tell();
     },
     end(sessionID) {
@@ -45,8 +47,9 @@ export function createTurnActivity(): TurnActivity {
       changed.tell();
       idle.tell();
     },
-    sessions: () => [...running],
+    sessions: () => [...running.keys()],
     runs: (sessionID) => running.has(sessionID),
+    runsSince: (sessionID) => running.get(sessionID) ?? null,
     busy: () => running.size > 0,
     busyExcept: (sessionID) => running.size > (running.has(sessionID) ? 1 : 0),
     onChange: changed.add,

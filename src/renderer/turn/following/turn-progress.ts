@@ -31,9 +31,11 @@ export function running(content: readonly MessagePart[], startedAt: number | nul
   return result(content, { type: 'running' }, custom);
 }
 
-export function stepResult(step: TurnProgress): RunResult {
+/** `waitingSince` is when the person began to wait: the engine may have heard of the question only later. */
+export function stepResult(step: TurnProgress, waitingSince: number | null): RunResult {
   const { content, timing, usedTokens } = step;
-  const soFar = running(content, timing.startedAt, usedTokens);
+  const begun = timing.startedAt ?? waitingSince;
+  const soFar = running(content, begun && Math.min(begun, waitingSince ?? begun), usedTokens);
   if (step.status === 'running') return soFar;
   const custom = { ...soFar.metadata?.custom, finishedAt: timing.finishedAt ?? Date.now() };
   return { ...soFar, status: finalStatus(step), metadata: { custom } };

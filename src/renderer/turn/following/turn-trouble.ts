@@ -1,4 +1,4 @@
-import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { type RelayedEvent, turnStatusOf } from '../../../shared/engine-event.ts';
 import { recordOf, stampOf, textOf } from '../messages/engine-record.ts';
 
 /** Silence that is long enough to wonder. */
@@ -20,19 +20,34 @@ export interface TurnTrouble {
   readonly waitMs?: number;
 }
 
-/** What a status event tells of its chat: the trouble that it is in, or that there is none. Null for other events. */
+/**
+ * What an event tells of its chat: the trouble that it is in, or that there is none any more. Null for other events: while
+ * the engine tries again it counts as busy, and only what the model writes shows that it was reached.
+ */
 export function readTurnTrouble(
-  { type, sessionID, properties }: RelayedEvent,
+  event: RelayedEvent,
   now: number,
 ): { readonly sessionID: string; readonly trouble: TurnTrouble | null } | null {
-  const status = type === 'session.status' ? recordOf(properties.status) : null;
-  if (!sessionID || status === null) return null;
-  if (status.type !== 'retry') return { sessionID, trouble: null };
-  const next = stampOf(status.next);
+  const { sessionID, properties } = event;
+  if (!sessionID) return null;
+  const status = turnStatusOf(event);
+  if (status === 'idle' || isWriting(event)) return { sessionID, trouble: null };
+  if (status !== 'retry') return null;
+  const { next: nextAt, attempt, message } = recordOf(properties.status) ?? {};
+  const next = stampOf(nextAt);
   const trouble = {
-    attempt: stampOf(status.attempt) ?? 1,
-    reason: textOf(status.message) ?? '',
+    attempt: stampOf(attempt) ?? 1,
+    reason: textOf(message) ?? '',
     ...(next !== null && { waitMs: Math.max(0, next - now) }),
   };
   return { sessionID, trouble };
+}
+
+const WRITTEN = new Set<unknown>(['text', 'reasoning', 'tool']);
+
+/** A part that ends may be one that the lost connection cut off. */
+function isWriting({ type, properties }: RelayedEvent): boolean {
+  if (type === 'message.part.delta') return true;
+  const part = type === 'message.part.updated' ? recordOf(properties.part) : null;
+  return part !== null && WRITTEN.has(part.type) && stampOf(recordOf(part.time)?.end) === null;
 }

@@ -29,6 +29,12 @@ test.each([
   ['a provider that is away', refused(502, '', 'fetch failed'), 'Провайдер модели сейчас не отвечает'],
   ['a lost connection', { name: 'UnknownError', data: { message: 'TypeError: Fetch failed' } }, 'Связь прервалась'],
   ['the same by its code', { data: { metadata: { code: 'ZlibError' } } }, 'Связь прервалась'],
+  ['a program that ended', { data: { message: 'Error: Orvanta has ended' } }, 'Программа закрылась посреди ответа'],
+  [
+    'a question without a session',
+    { data: { message: 'Orvanta has no session token; sign in again' } },
+    'Сессия истекла',
+  ],
   ['a word that only holds a code', { data: { message: 'XECONNRESETX' } }, 'Ход завершился с ошибкой'],
   ['an answer cut off', { name: 'MessageOutputLengthError' }, 'Ответ получился слишком длинным'],
   ['a name that every record has', { name: 'constructor' }, 'Ход завершился с ошибкой'],

@@ -1,5 +1,6 @@
 import { DAILY_BUDGET_REFUSAL_BODY, GLOBAL_BUDGET_REFUSAL_BODY } from '../../../contract/budgets.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 
@@ -20,6 +21,7 @@ const OUTPUT_CUT = 'Ответ получился слишком длинным 
 const BAD_REQUEST =
   'Модель отклонила запрос. Нажмите «Сгенерировать заново»; если повторится — начните новый чат и отправьте отчёт об ошибке.';
 const PROVIDER_REFUSED = 'Провайдер отказался отвечать на этот запрос. Переформулируйте или выберите другую модель.';
+const PROGRAM_ENDED = 'Программа закрылась посреди ответа. Нажмите «Сгенерировать заново».';
 const UNKNOWN = 'Ход завершился с ошибкой. Попробуйте ещё раз; если повторится — отправьте отчёт об ошибке.';
 
 const BY_STATUS = new Map([
@@ -72,6 +74,8 @@ const spentBudget = (text: string): MessageFailure => ({ text, detail: '', limit
 
 function wordingOf(error: EngineErrorFacts): string {
   const { name, status, responseBody } = error;
+  if (error.message.includes(APPLICATION_GONE)) return PROGRAM_ENDED;
+  if (error.message.includes(NO_SESSION_TOKEN)) return SESSION_EXPIRED;
   if (isContextFull(error)) return CONTEXT_FULL;
   if (status === 403 && responseBody === FORBIDDEN_MODEL_BODY) return MODEL_GONE;
   if (status !== null && status >= 500) return PROVIDER_DOWN;
