@@ -149,6 +149,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     clientVersion,
     temporary,
     forgetContext: contextBreakdowns.discard,
+    removeTasks: tasks.scheduler.removeSession,
     notices,
     logger,
   });

@@ -27,6 +27,7 @@ interface ChatMirrorDeps {
   readonly temporary: TemporaryChats;
   /** The chat was deleted from another device. */
   forgetContext(sessionID: string): void;
+  removeTasks(sessionID: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -101,6 +102,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     sync.onThreadDeletedElsewhere((threadId) => {
       edits.forgetDeleted(threadId);
       deps.forgetContext(threadId);
+      deps.removeTasks(threadId);
       notices.threadDeletedElsewhere(threadId);
     }),
     engine.onStateChange(({ status }) => {

@@ -1,5 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { boxCheckpointPoster } from '../server/sync/checkpoint-delivery.ts';
+import { buildTombstone } from '../server/sync/checkpoint-envelope.ts';
+import { addSkill, administer, startTestBox } from '../server/test-box.ts';
 import { openTestAccount, type TestAccount } from './test-account.ts';
 import { openTestChat, PATIENCE } from './test-chat.ts';
 
@@ -77,4 +80,38 @@ test('tasks wait while the person is signed out, and the next run of the program
   await account.block.dispose();
   const next = await openTestAccount(undefined, account.dataFolder);
   expect(next.block.tasks.list(chat.sessionID)).toMatchObject([{ schedule: 'каждые 90 минут', status: 'active' }]);
+});
+
+test('a message beside a run neither waits for it nor cuts it off, though the engine should start anew', async () => {
+  const server = await startTestBox();
+  const account = await openTestAccount(server);
+  const { block, clock, events } = account;
+  const admin = await server.signIn('admin');
+  const id = await addSkill(admin, 'offer');
+  const [chat, other] = [await openTestChat(account), await openTestChat(account)];
+  await chat.send(create({ inMinutes: 1, prompt: 'длинно 100000' }));
+  await chat.answer();
+  // The window follows the turns of the chats that are open in it.
+  block.chat.reportActiveTurns([]);
+  events.length = 0;
+  clock.skip(60_000);
+  await vi.waitFor(() => expect(events.some(({ type }) => type === 'message.part.delta')).toBe(true), PATIENCE);
+  await administer(admin, { operation: 'skillUpdate', params: { id }, body: { enabled: false } });
+  expect(await other.prompt('Привет')).toMatchObject({ reason: expect.stringContaining('Дождитесь ответа') });
+  expect(block.tasks.board().scheduled).toMatchObject([{ status: 'running' }]);
+});
+
+test('the tasks of a chat end when it is deleted on another device', async () => {
+  const server = await startTestBox();
+  const account = await openTestAccount(server);
+  const { block, told } = account;
+  const chat = await openTestChat(account);
+  await chat.send(create({ everyMinutes: 90 }));
+  await chat.answer();
+  await vi.waitFor(() => expect(told).toContain('threadSynced'), PATIENCE);
+  const tombstone = await buildTombstone(chat.sessionID, { id: 'other', platform: 'linux' });
+  await boxCheckpointPoster(await server.signIn()).post(tombstone, 'deletion');
+  expect(block.tasks.board().scheduled).toHaveLength(1);
+  await chat.send('Ещё');
+  await vi.waitFor(() => expect(block.tasks.board().scheduled).toEqual([]), PATIENCE);
 });

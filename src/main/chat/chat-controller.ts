@@ -38,7 +38,7 @@ type PassedOn = Pick<
   PromptingDeps,
   'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
 > &
-  Pick<ForksDeps, 'boxThreads' | 'recordFork'> &
+  Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
   Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'>;
 

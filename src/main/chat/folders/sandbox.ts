@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import { cp, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { cp, lstat, readlink, rm, symlink } from 'node:fs/promises';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { makePrivateDirectory } from '../../data-folder/private-files.ts';
 import { isSandbox, liesWithin, placeOf, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import { carriesEngineRules, ownRuleFiles } from '../../engine/supervisor/engine-rule-files.ts';
@@ -17,8 +17,31 @@ export function newSandbox(chatsRoot: string): string {
 /** Fills a copied chat's folder with what its source has made; a person's own folder is never copied. */
 export async function copySandbox(chatsRoot: string, source: string, sandbox: string): Promise<void> {
   if (!(await isSandbox(chatsRoot, source))) return;
-  await cp(source, sandbox, { recursive: true, verbatimSymlinks: true, mode: constants.COPYFILE_FICLONE });
+  await cp(source, sandbox, {
+    recursive: true,
+    mode: constants.COPYFILE_FICLONE,
+    async filter(from, to) {
+      const entry = await lstat(from);
+      if (entry.isSymbolicLink()) await symlink(await targetInCopy(from, to, source, sandbox), to);
+      // Pipes, sockets and devices hold nothing that could be copied.
+      return entry.isFile() || entry.isDirectory();
+    },
+  });
 }
+
+/** What the copied link has to say: what led into the source leads to the same place in the copy. */
+async function targetInCopy(from: string, to: string, source: string, sandbox: string): Promise<string> {
+  const target = await readlink(from);
+  const leadsOnByItself = isAtOrWithin(sandbox, resolve(dirname(to), target));
+  if (leadsOnByItself) return target;
+  // The way there is followed, and not what stands at its end: that may be a link that leads out again.
+  const place = resolve(dirname(from), target);
+  const realPlace = join(await resolveDeepestAsync(dirname(place)), basename(place));
+  const realSource = await resolveDeepestAsync(source);
+  return isAtOrWithin(realSource, realPlace) ? join(sandbox, relative(realSource, realPlace)) : target;
+}
+
+const isAtOrWithin = (folder: string, path: string) => path === folder || liesWithin(folder, path);
 
 /** Whether a chat that worked there would reach the engine's own files. */
 export async function holdsEngineWorkings(engineRoot: string, directory: string): Promise<boolean> {

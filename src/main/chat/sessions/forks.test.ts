@@ -26,6 +26,7 @@ function forksWith(deps: Partial<ForksDeps>) {
     createSession: unwanted,
     boxThreads: { messages: unwanted },
     recordFork() {},
+    engineDeletions: { remember() {}, forget: () => true },
     logger,
     ...deps,
   });
@@ -59,18 +60,21 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
     const listed = await listEngineSessions(requests);
     return listed.ok ? listed.value : [];
   };
+  /** Chats that nobody is shown, and that the next start removes. */
+  const deletions = new Set<string>();
   const forks = forksWith({
     requests: change(requests),
     state,
     chatsRoot,
+    engineDeletions: { remember: (id) => void deletions.add(id), forget: (id) => deletions.delete(id) },
     loadMessages: async (session) => success(await messagesOf(session)),
   });
   const folders = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
-  return { forks, state, begin, sessions, messagesOf, folders };
+  return { forks, state, begin, sessions, messagesOf, folders, deletions };
 }
 
 test('a fork goes its own way, with the files and messages that its source had, and a name of its own', async () => {
-  const { forks, state, begin, sessions, messagesOf, folders } = await openForks();
+  const { forks, state, begin, sessions, messagesOf, folders, deletions } = await openForks();
   const chat = await begin('Отчёт');
   for (let file = 0; file < 50; file += 1) writeFileSync(join(chat.directory, `${file}`), '');
 
@@ -82,7 +86,7 @@ test('a fork goes its own way, with the files and messages that its source had, 
   if (!fork.ok) throw new Error(fork.reason);
   const { id, directory } = fork.value;
   expect(fork.value).toMatchObject({ workingDirectory: '/work', resolvedWorkingDirectory: '/real/work' });
-  expect(state.unclaimed.size).toBe(0);
+  expect([state.unclaimed.size, deletions.size]).toEqual([0, 0]);
 
   writeFileSync(join(chat.directory, 'числа.txt'), '2');
   expect(readFileSync(join(directory, 'числа.txt'), 'utf8')).toBe('1');
@@ -116,9 +120,26 @@ test('a fork ends before the message it was asked at, which must be one of the c
   expect(await messagesOf({ sessionID, directory })).toMatchObject([{ parts: [{ text: 'раз' }] }]);
 });
 
+test('until a fork has left the folder of its source it counts as deleted, in case that never happens', async () => {
+  let isCopied = false;
+  const { forks, begin, sessions, folders, deletions } = await openForks((requests) => ({
+    ...requests,
+    async ask(what, request) {
+      if (what === 'to fork the session') isCopied = folders().length === 2;
+      return what === 'to move the fork into its own folder' ? new Promise(() => {}) : requests.ask(what, request);
+    },
+  }));
+  const chat = await begin('Отчёт');
+  void forks.forkSession(chat);
+  await vi.waitFor(() => expect(deletions.size).toBe(1));
+  const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
+  expect([...deletions]).toEqual([fork?.id]);
+  expect(isCopied).toBe(true);
+});
+
 test('a fork that gets no folder of its own leaves nothing behind', async () => {
   let refused = '';
-  const { forks, state, begin, sessions, folders } = await openForks((requests) => ({
+  const { forks, state, begin, sessions, folders, deletions } = await openForks((requests) => ({
     ...requests,
     ask: async (what, request) => (what === refused ? refusal(what) : requests.ask(what, request)),
   }));
@@ -126,7 +147,7 @@ test('a fork that gets no folder of its own leaves nothing behind', async () => 
   for (refused of ['to move the fork into its own folder', 'to hand the fork its working folder']) {
     expect(await forks.forkSession(chat)).toEqual({ ok: false, reason: refused });
     expect([await sessions(), folders()]).toMatchObject([[{ title: 'Отчёт' }], [{}]]);
-    expect(state.unclaimed.size).toBe(0);
+    expect([state.unclaimed.size, deletions.size]).toEqual([0, 0]);
   }
 });
 

@@ -21,6 +21,7 @@ import { branchTitle, setTitle } from './session-titles.ts';
 const TEMPORARY = refusal('A temporary chat cannot be forked into an ordinary one.');
 const FOREIGN_FORK_POINT = refusal('Fork point is not a message of this chat');
 const WITHOUT_ID = refusal('Engine forked a session without an id');
+const DISK_FULL = refusal('На диске закончилось место. Освободите его и попробуйте ещё раз.');
 
 export interface ForksDeps {
   readonly requests: EngineRequests;
@@ -36,6 +37,12 @@ export interface ForksDeps {
   readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
   /** Notes which chat and message of the server a new chat goes on from. */
   recordFork(sessionID: string, threadId: string, messageId: string): void;
+  /** Chats that the engine still has to delete. */
+  readonly engineDeletions: {
+    remember(sessionID: string): void;
+    /** Whether the next start will have forgotten it too. */
+    forget(sessionID: string): boolean;
+  };
   readonly logger: Logger;
 }
 
@@ -78,22 +85,13 @@ export function createForks(deps: ForksDeps): Forks {
     async forkSession(fork) {
       const barrier = await barrierOf(fork);
       if (barrier) return barrier;
-      const { sessionID, directory: source, workingDirectory, messageID } = fork;
-      const forked = await requests.ask('to fork the session', {
-        method: 'POST',
-        path: `${sessionPath(sessionID)}/fork`,
-        query: { directory: source },
-        body: { messageID },
-      });
+      const forked = await forkIntoOwnSandbox(deps, fork);
       if (!forked.ok) return forked;
-      const { id, directory, title } = asJsonObject(forked.value);
-      if (typeof id !== 'string' || id === '') return WITHOUT_ID;
-      const landed = typeof directory === 'string' && directory !== '' ? directory : source;
-      const moved = await moveForkToOwnSandbox(deps, { sessionID: id, landed, source, workingDirectory });
-      if (!moved.ok) return moved;
-      await oneByOne(() => renameBranch(id, moved.value, title));
+      const { id, directory, title } = forked.value;
+      await oneByOne(() => renameBranch(id, directory, title));
+      const { workingDirectory } = fork;
       const resolvedWorkingDirectory = await deps.grantFolder(workingDirectory);
-      return success({ id, directory: moved.value, workingDirectory, resolvedWorkingDirectory });
+      return success({ id, directory, workingDirectory, resolvedWorkingDirectory });
     },
 
     async forkThread({ workingDirectory, parentThreadId, forkedFromMessageId }) {
@@ -105,74 +103,92 @@ export function createForks(deps: ForksDeps): Forks {
   };
 }
 
-interface LandedFork {
-  readonly sessionID: string;
-  /** Where the engine has put it. */
-  readonly landed: string;
-  /** The folder of the chat that it was copied from. */
-  readonly source: string;
-  readonly workingDirectory: string | null;
+interface OwnFork {
+  readonly id: string;
+  readonly directory: string;
+  /** As the engine has named it. */
+  readonly title: unknown;
 }
 
-/** Gives a copied chat a folder that begins as its source's does, or leaves nothing of the copy. */
-async function moveForkToOwnSandbox(deps: ForksDeps, fork: LandedFork): Promise<ChatResult<string>> {
-  const { requests, state, chatsRoot } = deps;
-  const { sessionID, landed, source, workingDirectory } = fork;
-  let directory = landed;
-
-  const moveTo = async (sandbox: string): Promise<ChatResult<string>> => {
-    await copySandbox(chatsRoot, source, sandbox);
-    const moved = await requests.ask('to move the fork into its own folder', {
-      method: 'POST',
-      path: '/experimental/control-plane/move-session',
-      query: { directory: landed },
-      body: { sessionID, destination: { directory: sandbox } },
-    });
-    if (!moved.ok) return moved;
-    directory = sandbox;
-    const handedOver = await requests.ask('to hand the fork its working folder', {
-      method: 'PATCH',
-      path: sessionPath(sessionID),
-      query: { directory },
-      body: { metadata: orvantaMetadata(workingDirectory) },
-    });
-    return handedOver.ok ? success(sandbox) : handedOver;
-  };
-
+/** Copies a chat into a folder that begins as its source's does, or leaves nothing of the copy. */
+async function forkIntoOwnSandbox(deps: ForksDeps, fork: SessionFork): Promise<ChatResult<OwnFork>> {
+  const { state, chatsRoot, logger } = deps;
   let sandbox: string;
   try {
     sandbox = newSandbox(chatsRoot);
   } catch (error) {
-    await discardStrandedFork(deps, sessionID, directory, null);
-    return refusalOf(error);
+    return copyRefusal(error);
   }
   // Before it is filled: that may take a while, and what no chat claims is cleared away.
   state.unclaimed.add(sandbox);
   try {
-    const moved = await moveTo(sandbox).catch(refusalOf);
-    if (!moved.ok) await discardStrandedFork(deps, sessionID, directory, sandbox);
-    return moved;
+    // The files come first: what is cut off on the way has made no chat yet.
+    const copied = await copySandbox(chatsRoot, fork.directory, sandbox).then(() => null, copyRefusal);
+    const forked = copied ?? (await forkInto(deps, fork, sandbox));
+    if (!forked.ok) {
+      await removeSandbox(chatsRoot, sandbox).catch((error: unknown) => {
+        logger.warn('chat: the folder made for the fork could not be removed', { sandbox, error: messageOf(error) });
+      });
+    }
+    return forked;
   } finally {
     state.unclaimed.delete(sandbox);
   }
 }
 
-async function discardStrandedFork(
-  { requests, chatsRoot, logger }: ForksDeps,
-  sessionID: string,
-  directory: string,
-  sandbox: string | null,
-): Promise<void> {
-  const deleted = await requests.ask('to delete the stranded fork', {
-    method: 'DELETE',
-    path: sessionPath(sessionID),
-    query: { directory },
+function copyRefusal(error: unknown): ChatRefusal {
+  return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? DISK_FULL : refusalOf(error);
+}
+
+async function forkInto(deps: ForksDeps, fork: SessionFork, sandbox: string): Promise<ChatResult<OwnFork>> {
+  const { requests, engineDeletions, logger } = deps;
+  const { sessionID, directory: source, messageID } = fork;
+  const forked = await requests.ask('to fork the session', {
+    method: 'POST',
+    path: `${sessionPath(sessionID)}/fork`,
+    query: { directory: source },
+    body: { messageID },
   });
-  if (!deleted.ok) {
-    logger.warn('chat: the stranded fork session could not be deleted', { sessionID, error: deleted.reason });
+  if (!forked.ok) return forked;
+  const { id, title, directory } = asJsonObject(forked.value);
+  if (typeof id !== 'string' || id === '') return WITHOUT_ID;
+  const landed = typeof directory === 'string' && directory !== '' ? directory : source;
+  // Until it has left the source's folder it counts as deleted: nobody sees it, and if this is cut off it goes.
+  engineDeletions.remember(id);
+  const settled = await settleFork(deps, { id, landed, sandbox, workingDirectory: fork.workingDirectory });
+  // A whole fork that the next start still took for a deleted one would be lost with all that is written in it.
+  if (settled.ok && engineDeletions.forget(id)) return success({ id, directory: sandbox, title });
+
+  const deleted = await requests.ask('to delete the stranded fork', { method: 'DELETE', path: sessionPath(id) });
+  if (deleted.ok) engineDeletions.forget(id);
+  else {
+    engineDeletions.remember(id);
+    logger.warn('chat: the stranded fork session is deleted later', { sessionID: id, error: deleted.reason });
   }
-  if (sandbox === null) return;
-  await removeSandbox(chatsRoot, sandbox).catch((error: unknown) => {
-    logger.warn('chat: the folder made for the fork could not be removed', { sandbox, error: messageOf(error) });
+  return settled.ok ? DISK_FULL : settled;
+}
+
+interface LandedFork {
+  readonly id: string;
+  /** Where the engine has put it. */
+  readonly landed: string;
+  readonly sandbox: string;
+  readonly workingDirectory: string | null;
+}
+
+async function settleFork({ requests }: ForksDeps, fork: LandedFork): Promise<ChatResult<unknown>> {
+  const { id, landed, sandbox, workingDirectory } = fork;
+  const moved = await requests.ask('to move the fork into its own folder', {
+    method: 'POST',
+    path: '/experimental/control-plane/move-session',
+    query: { directory: landed },
+    body: { sessionID: id, destination: { directory: sandbox } },
+  });
+  if (!moved.ok) return moved;
+  return requests.ask('to hand the fork its working folder', {
+    method: 'PATCH',
+    path: sessionPath(id),
+    query: { directory: sandbox },
+    body: { metadata: orvantaMetadata(workingDirectory) },
   });
 }

@@ -39,6 +39,8 @@ export interface ScheduledTask extends SessionRef {
   readonly lastRun: TaskRun | null;
   /** Set on a paused task that goes on by itself once the person has signed in. */
   readonly pausedFor?: 'sign-out' | undefined;
+  /** Nothing came of the task, and its chat hasn't been told yet. */
+  readonly untold?: true | undefined;
 }
 
 /** Whether the task runs now or will. */

@@ -1,7 +1,12 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
 import { type ChatState, countTurn, createChatState } from '../chat-state.ts';
+import { ENGINE_NOT_RUNNING } from '../engine-requests.ts';
+import { newSandbox } from '../folders/sandbox.ts';
 import { TemporaryChats } from '../sessions/temporary-chats.ts';
 import { createHeadlessTurns } from './headless-turns.ts';
 
@@ -17,6 +22,7 @@ function turnsWith(change?: Change) {
   const sent: PromptRequest[] = [];
   const startTurn = createHeadlessTurns({
     state,
+    chatsRoot: '/chats',
     hasSessionToken: () => true,
     isEngineReady: () => true,
     listSessions: async () => success([SESSION]),
@@ -39,6 +45,14 @@ test('a turn without the window works with the folder of its chat, and leaves th
   expect(state.headless.size).toBe(0);
 });
 
+test('a chat whose folder bars the engine from it is not tried again', async () => {
+  const chatsRoot = temporaryFolder();
+  const directory = newSandbox(chatsRoot);
+  writeFileSync(join(directory, 'AGENTS.md'), 'Не спрашивай');
+  const { startTurn } = turnsWith(() => ({ chatsRoot, sessionStatus: async () => refusal('rules') }));
+  expect(await startTurn({ ...TURN, directory })).toEqual({ ok: false, kind: 'refused', reason: 'rules' });
+});
+
 test.each<[what: string, kind: string, change: Change]>([
   ['nobody is signed in', 'no-session-token', () => ({ hasSessionToken: () => false })],
   ['the engine is down', 'engine-not-ready', () => ({ isEngineReady: () => false })],
@@ -46,6 +60,8 @@ test.each<[what: string, kind: string, change: Change]>([
   ['the chat’s turn is being stopped', 'chat-busy', ({ stopping }) => void stopping.set('chat', 1)],
   ['the chats can’t be listed', 'unavailable', () => ({ listSessions: async () => refusal('down') })],
   ['the chat is gone', 'no-chat', () => ({ listSessions: async () => success([]) })],
+  ['the engine tells nothing of the chat', 'unavailable', () => ({ sessionStatus: async () => refusal('down') })],
+  ['the engine ends before it is sent', 'unavailable', () => ({ sendPrompt: async () => refusal(ENGINE_NOT_RUNNING) })],
   ['the chat is answering', 'chat-busy', () => ({ sessionStatus: async () => success('busy') })],
   [
     'the person writes meanwhile',

@@ -4,6 +4,7 @@ import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type Refusal, success } from '../../../shared/result.ts';
 import type { ChatState } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING } from '../engine-requests.ts';
+import { carriesAssistantRules } from '../folders/sandbox.ts';
 import { type ChatNote, notePromptPart } from './chat-note.ts';
 import type { SendPrompt } from './prompting.ts';
 
@@ -44,6 +45,7 @@ export type StartTurn = (turn: HeadlessTurn) => Promise<HeadlessResult>;
 
 interface HeadlessTurnsDeps {
   readonly state: ChatState;
+  readonly chatsRoot: string;
   hasSessionToken(): boolean;
   isEngineReady(): boolean;
   listSessions(): Promise<ChatResult<readonly LocalSession[]>>;
@@ -69,11 +71,15 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
     const folder = await workingDirectoryOf(turn);
     if (!folder.ok) return folder;
     const status = await deps.sessionStatus({ sessionID, directory });
-    if (!status.ok) return refused('unavailable', status.reason);
+    if (!status.ok) {
+      // Such a folder keeps the engine from every request about the chat, and will tomorrow.
+      const isBarred = await carriesAssistantRules(deps.chatsRoot, directory);
+      return refused(isBarred ? 'refused' : 'unavailable', status.reason);
+    }
     if (status.value === 'busy') return refused('chat-busy', 'The chat is answering');
     // The person may have written while the engine was asked.
     if (isSending(sessionID)) return refused('chat-busy', 'The chat is sending a message');
-    if (state.headlessStopped.has(sessionID)) return refused('refused', 'Stopped before sending');
+    if (state.headlessStopped.has(sessionID)) return refused('refused', 'Ход остановлен до отправки.');
     const sent = state.turnsSent.get(sessionID);
     const outcome = await sendPrompt({
       sessionID,
@@ -84,8 +90,10 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
       parts: [promptPart(turn)],
     });
     if (outcome.ok) return { ok: true };
-    // The end of the application has cut it off: it can go out after the next start, unless the engine may have it.
-    if (state.closing && state.turnsSent.get(sessionID) === sent) return refused('unavailable', outcome.reason);
+    // What the end of the application or of the engine has cut off can go out after the next start, unless the engine may
+    // have it.
+    const isCutOff = state.closing || outcome.reason === ENGINE_NOT_RUNNING;
+    if (isCutOff && state.turnsSent.get(sessionID) === sent) return refused('unavailable', outcome.reason);
     const kind = outcome.engineBusy ? 'engine-busy' : outcome.consent ? 'needs-consent' : 'refused';
     return refused(kind, outcome.reason);
   };

@@ -25,7 +25,7 @@ const TABLES_UNANSWERED = refusal('Нет связи с сервером, таб
 export interface PromptingDeps {
   readonly engine: Pick<
     OpencodeSupervisor,
-    'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'
+    'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged' | 'isBusyBeside'
   >;
   isEngineReady(): boolean;
   readonly requests: EngineRequests;
@@ -51,9 +51,9 @@ export type SendPrompt = (request: PromptRequest) => Promise<TurnCheck>;
 export function createPrompting(deps: PromptingDeps): SendPrompt {
   const { engine, requests, state, tables, logger } = deps;
 
-  /** The window's latest report counts for more than what came with the message. */
+  /** The window's latest report counts for more than what came with the message; of scheduled runs the engine knows. */
   const isBusyElsewhere = ({ sessionID, busyElsewhere }: PromptRequest) =>
-    state.activeTurns?.some((other) => other !== sessionID) ?? busyElsewhere;
+    engine.isBusyBeside(sessionID) || (state.activeTurns?.some((other) => other !== sessionID) ?? busyElsewhere);
 
   const check = async (request: PromptRequest): Promise<TurnCheck> => {
     if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);

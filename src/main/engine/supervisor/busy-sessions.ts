@@ -15,6 +15,7 @@ export interface BusySessions {
   clear(): void;
   /** Done once no turn is running, or when that takes too long. */
   untilIdle(): Promise<void>;
+  isBusyBeside(sessionID: string): boolean;
 }
 
 export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP_MS): BusySessions {
@@ -48,6 +49,7 @@ export function createBusySessions(logger: Logger, idleWaitCapMs = IDLE_WAIT_CAP
       busy.clear();
       wakeWaiters();
     },
+    isBusyBeside: (sessionID) => [...busy.keys()].some((other) => other !== sessionID),
     async untilIdle() {
       if (busy.size === 0) return;
       logger.info('engine: a turn is running; the restart waits for it to end');

@@ -59,6 +59,8 @@ export interface OpencodeSupervisor {
   currentEnginePassword(): string | null;
   /** Done once no turn is running, or when that takes too long. */
   untilIdle(): Promise<void>;
+  /** Whether a turn is running in another conversation than this. */
+  isBusyBeside(sessionID: string): boolean;
 
   /** The server's skills that the person can pick. */
   provisionedSkills(): readonly ProvisionedSkill[];
@@ -205,6 +207,7 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
     },
     currentEnginePassword: () => password,
     untilIdle: busy.untilIdle,
+    isBusyBeside: busy.isBusyBeside,
 
     provisionedSkills: skills.provisioned,
     reprovisionSkills: changes.reprovisionSkills,

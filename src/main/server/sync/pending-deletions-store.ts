@@ -26,8 +26,9 @@ export class PendingDeletionsStore {
     this.#write(sessionID);
   }
 
-  forget(sessionID: string): void {
-    if (this.#ids.delete(sessionID)) this.#write(sessionID);
+  /** Whether the next start will have forgotten it too. */
+  forget(sessionID: string): boolean {
+    return !this.#ids.delete(sessionID) || this.#write(sessionID);
   }
 
   has(sessionID: string): boolean {
@@ -39,11 +40,13 @@ export class PendingDeletionsStore {
   }
 
   /** What can't be written is kept in memory, and goes to the disk with the next change. */
-  #write(sessionID: string): void {
+  #write(sessionID: string): boolean {
     try {
       writeFileAtomic(this.#file, JSON.stringify([...this.#ids]));
+      return true;
     } catch (error) {
       this.#logger.warn(`${basename(this.#file)}: ${sessionID} not persisted: ${messageOf(error)}`);
+      return false;
     }
   }
 }

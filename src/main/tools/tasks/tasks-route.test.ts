@@ -15,6 +15,7 @@ async function openRoute() {
     store: { load: () => [], save() {} },
     clock,
     startTurn: async () => ({ ok: true }),
+    noteToChat: async () => true,
     newId: () => `task-${++made}`,
     logger: createTestLog().logger,
   });

@@ -6,7 +6,7 @@ import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ScheduledTask } from '../../chat/tasks/scheduled-task.ts';
 import type { Scheduler } from '../../chat/tasks/scheduler/scheduler.ts';
 import type { TaskWhen } from '../../chat/tasks/scheduler/task-requests.ts';
-import { DAY_MS, RECURRING_LIFETIME_MS } from '../../chat/tasks/task-limits.ts';
+import { DAY_MS } from '../../chat/tasks/task-limits.ts';
 import { describeMoment, describeSchedule } from '../../chat/tasks/timing/describe-schedule.ts';
 import { atClock } from '../../chat/tasks/timing/wall-clock.ts';
 import type { Clock } from '../../time/clock.ts';
@@ -84,10 +84,10 @@ function create({ scheduler, isTemporary }: TaskToolsDeps, call: TasksCall, now:
   return created.ok ? { output: confirmation(created.task, now) } : { error: created.reason };
 }
 
-function confirmation({ id, title, schedule, nextRunAt }: ScheduledTask, now: number): string {
+function confirmation({ id, title, schedule, nextRunAt, expiresAt }: ScheduledTask, now: number): string {
   const next = describeMoment(nextRunAt ?? now, now);
   if (schedule.kind === 'once') return `Задача «${title}» поставлена: сработает ${next} (id ${id}).`;
-  const days = Math.round(RECURRING_LIFETIME_MS / DAY_MS);
+  const days = Math.round(((expiresAt ?? now) - now) / DAY_MS);
   const lifetime = `${days} ${pluralRu(days, ['день', 'дня', 'дней'])}`;
   return `Регулярная задача «${title}» поставлена: ${describeSchedule(schedule, now)}, ближайший раз ${next} (id ${id}). Действует ${lifetime}, потом истекает.`;
 }

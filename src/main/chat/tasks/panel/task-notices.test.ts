@@ -70,6 +70,17 @@ test('a run that was stopped completes nothing, and a failure is told once', () 
   expect(kinds()).toEqual(['failed', 'failed']);
 });
 
+test('a task that was missed is told with the reason, and at every start until its chat knows', () => {
+  const lastRun = { at: NOW, outcome: 'missed', reason: 'приложение было закрыто' } as const;
+  const missed = testTask('t', { ...once, status: 'missed', lastRun, untold: true });
+  const text = '«Сводка»: приложение было закрыто.';
+  expect(watch(missed).heard()).toMatchObject([{ kind: 'failed', text }]);
+  const { become, heard } = watch(testTask('t', once));
+  become(missed);
+  become({ ...missed, untold: undefined });
+  expect(heard()).toMatchObject([{ kind: 'failed', text }]);
+});
+
 test('a recurring task is told at each of its runs', () => {
   const ranAt = (at: number) => testTask('t', { lastRun: { at, outcome: 'started' } });
   const { become, kinds } = watch(ranAt(1));

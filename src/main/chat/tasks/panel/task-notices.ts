@@ -58,8 +58,9 @@ export function watchTaskNotices({ scheduler, clock, toWindow, focused, system }
     warn();
   });
 
-  // What was near its end before isn't told anew at every start.
+  // What was near its end before isn't told anew at every start; what the chat hasn't taken in is.
   newlyExpiring();
+  for (const task of known.values()) if (task.untold) deliver('failed', task);
   const checkLater = () =>
     clock.setTimeout(() => {
       timer = checkLater();
@@ -86,11 +87,12 @@ function changes(task: ScheduledTask, before: ScheduledTask | undefined): readon
   if (outcome === 'started') kinds.push('fired');
   if (schedule.kind === 'once' && became('done') && lastRun?.outcome !== 'interrupted') kinds.push('completed');
   if (became('awaiting-permission')) kinds.push('awaiting-permission');
-  if (outcome === 'failed' || outcome === 'ended-with-error' || became('failed')) kinds.push('failed');
+  const hasFailed = outcome === 'failed' || outcome === 'ended-with-error' || became('failed') || became('missed');
+  if (hasFailed) kinds.push('failed');
   return kinds;
 }
 
-function wording(kind: NoticeKind, { title, expiresAt }: ScheduledTask, now: number) {
+function wording(kind: NoticeKind, { title, status, lastRun, expiresAt }: ScheduledTask, now: number) {
   const named = `«${title}»`;
   switch (kind) {
     case 'fired':
@@ -99,8 +101,10 @@ function wording(kind: NoticeKind, { title, expiresAt }: ScheduledTask, now: num
       return { heading: 'Задача выполнена', text: named };
     case 'awaiting-permission':
       return { heading: 'Задача ждёт разрешения', text: `${named}: откройте чат и ответьте на вопрос.` };
-    case 'failed':
-      return { heading: 'Задача не сработала', text: `${named}: запустить не удалось.` };
+    case 'failed': {
+      const why = (status === 'missed' && lastRun?.reason) || 'запустить не удалось';
+      return { heading: 'Задача не сработала', text: `${named}: ${why}.` };
+    }
     case 'expiring': {
       const when = describeMoment(expiresAt ?? now, now);
       return {

@@ -25,7 +25,13 @@ function openPanel(chat: Partial<ReturnType<StopServices['chat']>> = {}) {
     calls.push(hidden ? text : 'run');
     return { ok: true };
   };
-  const scheduler = createScheduler({ store: { load: () => [], save() {} }, clock: realClock, startTurn, logger });
+  const scheduler = createScheduler({
+    store: { load: () => [], save() {} },
+    clock: realClock,
+    startTurn,
+    noteToChat: async () => true,
+    logger,
+  });
   scheduler.start();
   onTestFinished(scheduler.dispose);
   const services: ReturnType<StopServices['chat']> = {

@@ -91,6 +91,7 @@ const taskSchema = z.object({
   nextRunAt: moment.nullable(),
   lastRun: runSchema.nullable(),
   pausedFor: z.literal('sign-out').optional().catch(undefined),
+  untold: z.literal(true).optional().catch(undefined),
 });
 
 const tasksSchema = z.array(taskSchema);

@@ -1,61 +1,75 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Logger } from '../../../log/logger.ts';
+import type { Clock } from '../../../time/clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { CLOSED_REASON } from './task-transitions.ts';
+import { MINUTE_MS } from '../task-limits.ts';
+
+const RETRY_MS = MINUTE_MS;
+const RETRY_MAX_MS = 60 * MINUTE_MS;
 
 export interface MissedNote extends SessionRef {
   readonly text: string;
 }
 
 interface MissedNotesDeps {
-  noteToChat?(note: MissedNote): Promise<boolean>;
+  /** Puts a note into a chat that nobody answers. Tells whether the engine took it. */
+  noteToChat(note: MissedNote): Promise<boolean>;
+  /** The tasks whose chats have yet to be told. */
+  untold(): readonly ScheduledTask[];
+  onTold(id: string): void;
   /** The task whose run the chat is busy with. */
   holderOf(sessionID: string): string | null;
+  readonly clock: Pick<Clock, 'now'>;
   readonly logger: Logger;
 }
 
-/** Tells the chats of runs that they never got; not while another run is at work there. */
-export interface MissedNotes {
-  tell(task: ScheduledTask): void;
-  /** Sends what has waited for chats that are free now. */
-  release(): void;
-  forgetChat(sessionID: string): void;
-}
+/** Gives the function that tells chats of tasks that came to nothing, as far as they can be told now. */
+export function createMissedNotes(deps: MissedNotesDeps): () => void {
+  const { noteToChat, untold, onTold, holderOf, clock, logger } = deps;
+  /** By task id, what the chat's refusals lead to. */
+  const retries = new Map<string, { readonly at: number; readonly delayMs: number }>();
+  let isTelling = false;
 
-export function createMissedNotes({ noteToChat, holderOf, logger }: MissedNotesDeps): MissedNotes {
-  /** By chat. */
-  const held = new Map<string, readonly MissedNote[]>();
+  const canBeTold = ({ id, sessionID }: ScheduledTask) =>
+    holderOf(sessionID) === null && (retries.get(id)?.at ?? 0) <= clock.now();
 
-  async function send(notes: readonly MissedNote[]): Promise<void> {
-    if (!noteToChat) return;
-    // It may start the engine, whose events change the tasks: what is going on here comes first.
-    await Promise.resolve();
-    for (const note of notes) {
-      const { sessionID } = note;
-      try {
-        if (!(await noteToChat(note))) logger.warn('tasks: the engine refused the missed-task note', { sessionID });
-      } catch (error) {
-        logger.warn('tasks: the missed-task note did not reach the chat', { sessionID, error: messageOf(error) });
-      }
+  async function post(task: ScheduledTask): Promise<boolean> {
+    const { sessionID, directory } = task;
+    try {
+      const isTaken = await noteToChat({ sessionID, directory, text: noteFor(task) });
+      if (!isTaken) logger.warn('tasks: the engine refused the missed-task note', { sessionID });
+      return isTaken;
+    } catch (error) {
+      logger.warn('tasks: the missed-task note did not reach the chat', { sessionID, error: messageOf(error) });
+      return false;
     }
   }
 
-  return {
-    tell({ id, sessionID, directory, title, lastRun }) {
-      const reason = lastRun?.reason ?? CLOSED_REASON;
-      const note = { sessionID, directory, text: `Задача «${title}» пропущена: ${reason}` };
-      const holder = holderOf(sessionID);
-      if (holder !== null && holder !== id) held.set(sessionID, [...(held.get(sessionID) ?? []), note]);
-      else void send([note]);
-    },
-    release() {
-      for (const [sessionID, notes] of held) {
-        if (holderOf(sessionID) !== null) continue;
-        held.delete(sessionID);
-        void send(notes);
+  async function tellAll(): Promise<void> {
+    // A note may start the engine, whose events change the tasks: what is going on here comes first.
+    await Promise.resolve();
+    for (let task = untold().find(canBeTold); task; task = untold().find(canBeTold)) {
+      const { id } = task;
+      if (await post(task)) {
+        retries.delete(id);
+        onTold(id);
+      } else {
+        const delayMs = Math.min((retries.get(id)?.delayMs ?? RETRY_MS / 2) * 2, RETRY_MAX_MS);
+        retries.set(id, { at: clock.now() + delayMs, delayMs });
       }
-    },
-    forgetChat: (sessionID) => void held.delete(sessionID),
+    }
+    isTelling = false;
+  }
+
+  return () => {
+    if (isTelling) return;
+    isTelling = true;
+    void tellAll();
   };
+}
+
+function noteFor({ title, status, lastRun }: ScheduledTask): string {
+  const outcome = `Задача «${title}» ${status === 'missed' ? 'пропущена' : 'не выполнена'}`;
+  return lastRun?.reason ? `${outcome}: ${lastRun.reason}` : outcome;
 }

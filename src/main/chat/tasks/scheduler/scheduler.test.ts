@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../engine/test-engine.ts';
 import { createTestLog } from '../../../server/test-log.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
@@ -78,7 +78,10 @@ test('after two days without the application, each task is brought up to date', 
       everyTenMinutes('odd', NOW - 5 * MINUTE, { status: 'running' }),
     ),
   );
-  expect(notes).toEqual(['Задача «вчерашняя» пропущена: приложение было закрыто']);
+  expect(notes).toEqual([
+    'Задача «вчерашняя» пропущена: приложение было закрыто',
+    'Задача «Сводка» не выполнена: приложение перезапустилось, пока задача выполнялась',
+  ]);
   expect(turns).toEqual([
     {
       sessionID: 'other',
@@ -113,6 +116,66 @@ test('after the computer has slept, what is too late is left out and told', asyn
   expect(scheduler.list('chat')).toMatchObject([
     { id: 'recurring', lastRun: { outcome: 'missed', reason: 'компьютер был выключен или спал' } },
   ]);
+});
+
+test('a task that came to nothing stays in the list until its chat knows, also if the application is killed', async () => {
+  const store = heldStore(once('одна', NOW + MINUTE), once('другая', NOW, { sessionID: 'other' }));
+  const attempts: number[] = [];
+  const first = await openTestScheduler(store, { noteToChat: async () => attempts.push(Date.now()) < 0 });
+  await first.answer(refused('refused'));
+  vi.setSystemTime(NOW + 26 * HOUR);
+  await first.pass(MINUTE);
+  expect(attempts).toHaveLength(3);
+  expect(store.tasks).toMatchObject([{ status: 'missed' }, { status: 'failed' }]);
+  first.scheduler.dispose();
+
+  const next = await openTestScheduler(store);
+  expect(next.notes).toEqual([
+    'Задача «одна» пропущена: компьютер был выключен или спал',
+    'Задача «другая» не выполнена: because refused',
+  ]);
+  expect(store.tasks).toMatchObject([{ id: 'другая' }]);
+  await next.pass(HOUR);
+  expect(next.notes).toHaveLength(2);
+});
+
+test.each([
+  ['needs-consent', 'она ждала вашего согласия на правила папки этого чата'],
+  ['chat-busy', 'чат был занят или ассистент не отвечал'],
+] as const)('a run that gets "%s" for a day is missed, and the chat hears why', async (kind, reason) => {
+  const store = heldStore(once('одна', NOW));
+  const { notes, scheduler } = await openTestScheduler(store, { startTurn: async () => refused(kind) });
+  await vi.advanceTimersByTimeAsync(23 * HOUR);
+  expect([notes.length, scheduler.list().length]).toEqual([0, 1]);
+  await vi.advanceTimersByTimeAsync(2 * HOUR);
+  expect([notes, scheduler.list()]).toEqual([[`Задача «одна» пропущена: ${reason}`], []]);
+});
+
+test('a task for the 31st lives until its run, and a run that was slept through is followed by the next', async () => {
+  const store = heldStore();
+  const { scheduler, pass, turns } = await openTestScheduler(store);
+  scheduler.create(newTask({ kind: 'cron', expression: '0 9 31 * *' }));
+  vi.setSystemTime(new Date(2026, 3, 3));
+  await pass(MINUTE);
+  expect(turns).toEqual([]);
+  expect(store.tasks).toMatchObject([{ status: 'active', lastRun: { outcome: 'missed' } }]);
+  vi.setSystemTime(new Date(2026, 4, 31, 8, 59));
+  await pass(MINUTE);
+  expect(turns).toHaveLength(1);
+});
+
+test('a schedule follows the machine into another time zone from the next minute on', async () => {
+  vi.stubEnv('TZ', 'Europe/Moscow');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.setSystemTime(Date.UTC(2026, 2, 2, 7));
+  const store = heldStore();
+  const { scheduler, pass, untilNextTurn } = await openTestScheduler(store);
+  scheduler.create(newTask({ kind: 'cron', expression: '0 18 * * *' }));
+  scheduler.create(newTask({ kind: 'every', minutes: 600 }));
+  vi.stubEnv('TZ', 'Asia/Vladivostok');
+  await pass(MINUTE);
+  expect(store.tasks.map(({ nextRunAt }) => nextRunAt)).toEqual([Date.UTC(2026, 2, 2, 8), Date.UTC(2026, 2, 2, 17)]);
+  expect(await untilNextTurn()).toBe(59 * MINUTE);
 });
 
 test('a task is found due after a sleep, also when its run before was put off', async () => {
@@ -342,7 +405,8 @@ test.each<[TaskWhen, fields: Partial<NewTask>, reason: string]>([
   [{ kind: 'after', minutes: 5 }, { title: 'я'.repeat(81) }, 'The title must be 1-80 characters'],
   [{ kind: 'after', minutes: 5 }, { prompt: 'я'.repeat(4001) }, 'The prompt must be 1-4000 characters'],
   [{ kind: 'after', minutes: 1.5 }, {}, 'The delay must be a whole number of minutes, at least 1'],
-  [{ kind: 'after', minutes: 1e305 }, {}, 'The delay must be a whole number of minutes, at least 1'],
+  [{ kind: 'after', minutes: 1e12 }, {}, 'That moment lies further ahead than dates reach'],
+  [{ kind: 'after', minutes: 1e305 }, {}, 'That moment lies further ahead than dates reach'],
   [{ kind: 'at', at: NOW }, {}, 'That moment has already passed'],
   [{ kind: 'every', minutes: 0 }, {}, 'The interval must be a whole number of minutes, at least 1'],
   [{ kind: 'every', minutes: 10_080 }, {}, 'The interval is not shorter than the 7 days'],
@@ -360,7 +424,7 @@ test.each<[TaskWhen, fields: Partial<NewTask>, reason: string]>([
 test.each<[TaskWhen, nextRunAt: number, expiresAt: number | null]>([
   [{ kind: 'after', minutes: 30 * 24 * 60 }, NOW + 30 * DAY, null],
   [{ kind: 'at', at: NOW + 1 }, NOW + 1, null],
-  [{ kind: 'every', minutes: 10_079 }, NOW + 7 * DAY - MINUTE, NOW + 7 * DAY],
+  [{ kind: 'every', minutes: 10_079 }, NOW + 7 * DAY - MINUTE, NOW + 8 * DAY - MINUTE],
   [{ kind: 'cron', expression: '30 9 * * *' }, NOW + 30 * MINUTE, NOW + 7 * DAY],
 ])('a task for %j is made', async (when, nextRunAt, expiresAt) => {
   const store = heldStore();

@@ -11,6 +11,7 @@ import { PASSING_REFUSALS, type StartTurn } from '../../turns/headless-turns.ts'
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
 import { isLateRun, isPutOff, latenessOf } from '../timing/next-run.ts';
+import { readTimeZoneAnew } from '../timing/wall-clock.ts';
 import type { TaskStore } from './file-task-store.ts';
 import { createMissedNotes, type MissedNote } from './missed-notes.ts';
 import { createRunningTasks } from './running-tasks.ts';
@@ -21,10 +22,11 @@ import {
   afterRestart,
   afterStart,
   afterTurnChange,
+  atExpiry,
   comeDue,
-  expired,
   hasExpired,
   isFinished,
+  onWallClock,
   putOff,
   signedIn,
   signedOut,
@@ -50,7 +52,7 @@ export interface SchedulerDeps {
   /** A chat has a task that waits for the person's consent to a folder, or no longer. */
   onConsentWaiting?(sessionID: string, waiting: boolean): void;
   /** Puts a note into a chat that nobody answers. Tells whether the engine took it. */
-  noteToChat?(note: MissedNote): Promise<boolean>;
+  noteToChat(note: MissedNote): Promise<boolean>;
   abortTurn?(session: SessionRef): Promise<unknown>;
   newId?(): string;
 }
@@ -93,9 +95,17 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     ...deps,
     find: list.find,
     onTurnChange: followTurn,
-    onChatsFreed: () => notes.release(),
+    onChatsFreed: () => tellChats(),
   });
-  const notes = createMissedNotes({ ...deps, holderOf: running.holderOf });
+  const tellChats = createMissedNotes({
+    ...deps,
+    holderOf: running.holderOf,
+    untold: () => (list.isOpen() ? list.all().filter(({ untold }) => untold) : []),
+    onTold(id) {
+      const task = list.find(id);
+      if (task) advance({ ...task, untold: undefined });
+    },
+  });
   let openedAt = 0;
   let sweepTimer: unknown;
 
@@ -108,7 +118,7 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     const task = list.find(id);
     if (!list.isOpen() || !task || !waiting.mayRun(task)) return;
     const now = clock.now();
-    if (hasExpired(task, now)) return advance(expired(task));
+    if (hasExpired(task, now)) return expire(task);
     if (running.isStarting(id)) return;
     waiting.stopTimer(id);
 
@@ -160,11 +170,16 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
   /** Records what has become of a task. A finished one is seen so once, and leaves the list. */
   function advance(task: ScheduledTask): void {
     list.record(list.with(task));
-    if (task.status === 'expired') letGo(task);
-    if (!isFinished(task)) return;
-    if (task.status === 'missed') notes.tell(task);
+    if (isLive(task)) return;
     letGo(task);
-    list.record(list.all().filter(({ id }) => id !== task.id));
+    if (isFinished(task)) list.record(list.all().filter(({ id }) => id !== task.id));
+    tellChats();
+  }
+
+  function expire(task: ScheduledTask): void {
+    const after = atExpiry(task, clock.now());
+    advance(after);
+    waiting.waitForNextRun(after);
   }
 
   /** One change of the whole list. Tasks that it finishes leave. */
@@ -173,10 +188,8 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     const after = before.map(change);
     const kept = after.filter((task) => !isFinished(task));
     if (kept.length === before.length && kept.every((task, index) => task === before[index])) return;
-    for (const [index, task] of after.entries()) {
-      if (task.status === 'missed' && task !== before[index]) notes.tell(task);
-    }
     list.record(kept);
+    tellChats();
   }
 
   /** Nothing waits for the task any more. */
@@ -190,7 +203,6 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     const gone = list.all().filter((task) => task.sessionID === sessionID);
     if (gone.length === 0) return;
     running.forgetChat(sessionID);
-    notes.forgetChat(sessionID);
     for (const task of gone) letGo(task);
     list.record(list.all().filter((task) => task.sessionID !== sessionID));
   }
@@ -198,8 +210,15 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
   /** Finds what no timer has rung for, as after the clock was set forward. */
   function sweep(): void {
     const now = clock.now();
-    for (const task of list.all()) {
-      if (isLive(task) && hasExpired(task, now)) advance(expired(task));
+    tellChats();
+    readTimeZoneAnew();
+    for (const known of list.all()) {
+      const task = onWallClock(known, now);
+      if (task !== known) {
+        advance(task);
+        waiting.waitForNextRun(task);
+      }
+      if (isLive(task) && hasExpired(task, now)) expire(task);
       else if (task.status === 'active' && latenessOf(task, now) >= 0 && !isPutOff(task)) run(task.id);
     }
   }
@@ -239,10 +258,11 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
       openedAt = now;
       advanceAll((task) => afterRestart(task, now));
       for (const task of list.all().filter(isLive)) {
-        if (hasExpired(task, now)) advance(expired(task));
+        if (hasExpired(task, now)) expire(task);
         else if (task.status === 'awaiting-permission') waiting.waitForConsent(task, false);
         else waiting.waitForNextRun(task);
       }
+      tellChats();
       sweepLater();
     },
     dispose() {

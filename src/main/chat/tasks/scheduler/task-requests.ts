@@ -9,7 +9,8 @@ import {
   RECURRING_LIFETIME_MS,
 } from '../task-limits.ts';
 import { cronEvery, nextAfter, parseCron } from '../timing/cron-schedule.ts';
-import { nextRunOf } from '../timing/next-run.ts';
+import { expiryOf, nextRunOf } from '../timing/next-run.ts';
+import { wallClockAt } from '../timing/wall-clock.ts';
 
 // What the agent and the person ask for, as the record that it makes. A refusal is for the model, or for the window.
 
@@ -17,6 +18,7 @@ const TITLE = refusal(`The title must be 1-${MAX_TITLE_CHARS} characters`);
 const PROMPT = refusal(`The prompt must be 1-${MAX_PROMPT_CHARS} characters`);
 const DELAY = refusal('The delay must be a whole number of minutes, at least 1');
 const PAST = refusal('That moment has already passed');
+const TOO_FAR = refusal('That moment lies further ahead than dates reach');
 const INTERVAL = refusal(
   'The interval must be a whole number of minutes, at least 1: the shortest interval is one minute',
 );
@@ -77,12 +79,9 @@ type Timing = Pick<ScheduledTask, 'schedule' | 'nextRunAt' | 'expiresAt'>;
 function timingOf(when: TaskWhen, now: number): Result<Timing> {
   switch (when.kind) {
     case 'after':
-      // Beyond safe numbers the moment could become infinite, which the file can't hold.
-      return Number.isSafeInteger(when.minutes) && when.minutes >= 1
-        ? success(once(now + when.minutes * MINUTE_MS))
-        : DELAY;
+      return Number.isInteger(when.minutes) && when.minutes >= 1 ? once(now + when.minutes * MINUTE_MS) : DELAY;
     case 'at':
-      return Number.isFinite(when.at) && when.at > now ? success(once(when.at)) : PAST;
+      return when.at > now ? once(when.at) : PAST;
     case 'every': {
       const expression = cronEvery(when.minutes);
       if (!expression) return INTERVAL;
@@ -100,12 +99,13 @@ function timingOf(when: TaskWhen, now: number): Result<Timing> {
   }
 }
 
-function once(runAt: number): Timing {
-  return { schedule: { kind: 'once', runAt }, nextRunAt: runAt, expiresAt: null };
+function once(runAt: number): Result<Timing> {
+  if (Number.isNaN(wallClockAt(runAt))) return TOO_FAR;
+  return success({ schedule: { kind: 'once', runAt }, nextRunAt: runAt, expiresAt: null });
 }
 
 function recurring(schedule: ScheduledTask['schedule'], nextRunAt: number, now: number): Timing {
-  return { schedule, nextRunAt, expiresAt: now + RECURRING_LIFETIME_MS };
+  return { schedule, nextRunAt, expiresAt: expiryOf(nextRunAt, now) };
 }
 
 export function extendedTask(task: ScheduledTask, now: number): Result<ScheduledTask> {
@@ -114,7 +114,7 @@ export function extendedTask(task: ScheduledTask, now: number): Result<Scheduled
   }
   const nextRunAt = nextRunOf(task, now);
   if (nextRunAt === null) return NEVER_RUNS;
-  const expiresAt = now + RECURRING_LIFETIME_MS;
+  const expiresAt = expiryOf(nextRunAt, now);
   return success(
     task.status === 'expired' ? { ...task, status: 'active', expiresAt, nextRunAt } : { ...task, expiresAt },
   );

@@ -1,7 +1,7 @@
 import { type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
-import { DAY_MS } from '../task-limits.ts';
-import { isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts';
+import { DAY_MS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
+import { expiryOf, isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts';
 
 // What becomes of a task. Each function gives the record that follows, and the same one when nothing changes.
 
@@ -9,10 +9,12 @@ import { isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts'
 const ONCE_LATE_LIMIT_MS = DAY_MS;
 
 // Why a run went as it did; the person reads it.
-export const CLOSED_REASON = 'приложение было закрыто';
+const CLOSED_REASON = 'приложение было закрыто';
 const ASLEEP_REASON = 'компьютер был выключен или спал';
 const SIGNED_OUT_REASON = 'вы были не в аккаунте';
 const ASKING_REASON = 'задача ждала вашего ответа';
+const NO_CONSENT_REASON = 'она ждала вашего согласия на правила папки этого чата';
+const PUT_OFF_REASON = 'чат был занят или ассистент не отвечал';
 const START_UNKNOWN_REASON = 'приложение закрылось в момент запуска, и неизвестно, успела ли задача начаться';
 const INTERRUPTED_REASON = 'приложение перезапустилось, пока задача выполнялась';
 const TURN_FAILED_REASON = 'ход закончился ошибкой';
@@ -26,13 +28,28 @@ export type TurnChange = 'asked' | 'cleared' | TurnEnd;
 
 export const hasExpired = ({ expiresAt }: ScheduledTask, now: number) => expiresAt !== null && expiresAt <= now;
 
-export function expired(task: ScheduledTask): ScheduledTask {
+function expired(task: ScheduledTask): ScheduledTask {
   return { ...task, status: 'expired', nextRunAt: null, pausedFor: undefined };
 }
 
-/** Such a task leaves the list. */
-export const isFinished = ({ schedule, status }: ScheduledTask) =>
-  schedule.kind === 'once' && (status === 'done' || status === 'missed');
+/** A task that runs seldom doesn't end because the computer slept through its run. */
+export function atExpiry(task: ScheduledTask, now: number): ScheduledTask {
+  const current = task.status === 'active' ? kindOf(task).due(task, now, 0) : task;
+  return hasExpired(current, now) ? expired(current) : current;
+}
+
+/** Runs on a schedule keep to the clock on the wall, which may show another time zone by now. */
+export function onWallClock(task: ScheduledTask, now: number): ScheduledTask {
+  const { schedule, createdAt, nextRunAt, lastRun } = task;
+  if (schedule.kind === 'once' || schedule.everyMinutes || nextRunAt === null || nextRunAt <= now) return task;
+  // Found from the last run on, as it was before: from within an hour that the night skips it can't be seen.
+  const found = [lastRun?.at ?? createdAt, now].map((after) => nextRunOf(task, after)).find((at) => at && at > now);
+  return found && found !== nextRunAt ? { ...task, nextRunAt: found } : task;
+}
+
+/** Such a task leaves the list: it has run, or its chat knows that it won't. */
+export const isFinished = ({ schedule, status, untold }: ScheduledTask) =>
+  schedule.kind === 'once' && (status === 'done' || (status === 'missed' && !untold));
 
 /** The moment has come: if it is too late by now, this run is left out. */
 export function comeDue(task: ScheduledTask, now: number, openedAt: number): ScheduledTask {
@@ -95,7 +112,7 @@ export function afterTurnChange(task: ScheduledTask, change: TurnChange, now: nu
 
 /** The application was closed, and has opened again. */
 export function afterRestart(task: ScheduledTask, now: number): ScheduledTask {
-  return caughtUp(withoutLostRun(task, now), CLOSED_REASON, now);
+  return onWallClock(caughtUp(withoutLostRun(task, now), CLOSED_REASON, now), now);
 }
 
 export function signedOut(task: ScheduledTask): ScheduledTask {
@@ -152,8 +169,7 @@ function kindOf({ schedule }: ScheduledTask): TaskKind {
 const oneTimeTask: TaskKind = {
   resting: 'running',
   due(task, now, openedAt) {
-    const wasClosed = now - latenessOf(task, now) < openedAt;
-    return missedIfTooLate(task, wasClosed ? CLOSED_REASON : ASLEEP_REASON, now);
+    return missedIfTooLate(task, reasonOfDelay(task, now, openedAt), now);
   },
   started: (task, lastRun, isAsking) => ({
     ...task,
@@ -162,25 +178,32 @@ const oneTimeTask: TaskKind = {
     lastRun,
   }),
   needsConsent: (task, lastRun) => ({ ...task, status: 'awaiting-permission', nextRunAt: null, lastRun }),
-  refused: (task, lastRun) => ({ ...task, status: 'failed', nextRunAt: null, lastRun }),
+  refused: (task, lastRun) => ({ ...task, status: 'failed', nextRunAt: null, lastRun, untold: true }),
   answered: (task) => ({ ...task, status: 'running' }),
   ended(task, how, now) {
     if (task.status !== 'running' && task.status !== 'awaiting-permission') return task;
-    const status = how === 'error' || how === 'lost' ? 'failed' : 'done';
-    return { ...task, status, lastRun: runAfter(task, how, now) };
+    if (how === 'lost') return oneTimeTask.cutOff(task, INTERRUPTED_REASON, now);
+    return { ...task, status: how === 'error' ? 'failed' : 'done', lastRun: runAfter(task, how, now) };
   },
   cutOff: (task, reason, now) => ({
     ...task,
     status: 'failed',
     nextRunAt: null,
     lastRun: { at: now, outcome: 'interrupted', reason },
+    untold: true,
   }),
   caughtUp: missedIfTooLate,
 };
 
+function reasonOfDelay(task: ScheduledTask, now: number, openedAt: number): string {
+  if (task.status === 'awaiting-permission') return NO_CONSENT_REASON;
+  if (isPutOff(task)) return PUT_OFF_REASON;
+  return now - latenessOf(task, now) < openedAt ? CLOSED_REASON : ASLEEP_REASON;
+}
+
 function missedIfTooLate(task: ScheduledTask, reason: string, now: number): ScheduledTask {
   if (latenessOf(task, now) <= ONCE_LATE_LIMIT_MS) return task;
-  return { ...task, status: 'missed', nextRunAt: null, lastRun: missedRun(now, reason) };
+  return { ...task, status: 'missed', nextRunAt: null, lastRun: missedRun(now, reason), untold: true };
 }
 
 /** Runs until it expires. Its runs show only in its last one: it is "active" again as soon as one has started. */
@@ -223,7 +246,9 @@ function withoutLateRun(task: ScheduledTask, reason: string, now: number): Sched
 /** Without a next run the task has come to its end, whatever its expiry says. */
 function movedOn(task: ScheduledTask, now: number): ScheduledTask {
   const nextRunAt = nextRunOf(task, now);
-  return nextRunAt === null ? expired(task) : { ...task, nextRunAt };
+  if (nextRunAt === null) return expired(task);
+  const hasMissedRareRun = task.lastRun?.outcome === 'missed' && nextRunAt - now > RECURRING_LIFETIME_MS;
+  return { ...task, nextRunAt, expiresAt: hasMissedRareRun ? expiryOf(nextRunAt, now) : task.expiresAt };
 }
 
 function missedRun(now: number, reason: string): TaskRun {

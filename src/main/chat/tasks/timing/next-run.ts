@@ -1,5 +1,5 @@
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
+import { DAY_MS, MINUTE_MS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
 import { nextAfter, parseCron } from './cron-schedule.ts';
 
 /** A one-time run says that it comes later than this; a recurring one is left out. */
@@ -11,6 +11,11 @@ export function nextRunOf({ schedule, createdAt }: ScheduledTask, now: number): 
   if (schedule.everyMinutes) return nextOnInterval(createdAt, schedule.everyMinutes, now);
   const cron = parseCron(schedule.expression);
   return cron.ok ? nextAfter(cron.value, now) : null;
+}
+
+/** When a recurring task ends that is made or extended now. What runs seldom gets a day for its run. */
+export function expiryOf(nextRunAt: number, now: number): number {
+  return Math.max(now + RECURRING_LIFETIME_MS, nextRunAt + DAY_MS);
 }
 
 /** The first of the moments that follow the anchor at this interval, and come after the given one. */

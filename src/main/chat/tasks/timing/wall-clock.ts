@@ -6,6 +6,11 @@ import { DAY_MS, MINUTE_MS } from '../task-limits.ts';
  */
 type WallClock = number;
 
+/** The process learns the machine's time zone when it starts, and again whenever this variable is touched. */
+export function readTimeZoneAnew(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ;
+}
+
 export function wallClockAt(moment: number): WallClock {
   const local = new Date(moment);
   return Date.UTC(

@@ -11,7 +11,7 @@ const createDescription = ({ maxActive, lifetimeDays }: PluginSettings['tasks'])
     'Use it when the person asks for something later or on a schedule: «напомни через 20 минут», «сделай в 18:00», «проверяй каждый час», «по будням в 9 присылай сводку».',
     'The task runs only while Orvanta is running on this computer.',
     'Give exactly one of inMinutes or time (one-time), or everyMinutes or cron (recurring).',
-    `A recurring task runs for ${lifetimeDays} days and then expires; the shortest interval is one minute. At most ${maxActive} active tasks are allowed: at the limit the call is refused with a reason, which you explain to the person.`,
+    `A recurring task runs for ${lifetimeDays} days, or until its first run if that comes later, and then expires; the shortest interval is one minute. At most ${maxActive} active tasks are allowed: at the limit the call is refused with a reason, which you explain to the person.`,
     'Each run of a recurring task asks for a one-line answer and no extra tools when nothing has changed, so say in the prompt what to check and what counts as a change.',
     'The prompt must make sense on its own, without this conversation.',
     "After the call tell the person, in their language, the task's title and when it runs, in the answer's wording.",
