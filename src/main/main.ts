@@ -2,6 +2,8 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../platform/create-desktop.ts';
 import { messageOf } from '../shared/message-of.ts';
+import { checkDataFolder } from './data-folder/check-data-folder.ts';
+import { fileTrouble } from './data-folder/file-trouble.ts';
 import { LOCAL_MIGRATIONS } from './data-folder/local-migrations.ts';
 import { runLocalMigrations } from './data-folder/run-local-migrations.ts';
 import { announceWhenUsable } from './development/announce-when-usable.ts';
@@ -9,11 +11,13 @@ import { startEventLoopWatchdog } from './lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
 import { quitByShortcut } from './lifetime/program-end.ts';
 import { refuseDebugging } from './lifetime/refuse-debugging.ts';
-import { refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
+import { offerAnotherStart, refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
 import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';
 import { createRotatingSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import { prepare } from './prepare.ts';
+import { DEVICE_ID_FILE_NAME } from './server/device-identity.ts';
 import { type DesktopEnv, loadDesktopEnv } from './settings/desktop-env.ts';
+import { SETTINGS_FILE_NAME } from './settings/settings-store.ts';
 import { start } from './start.ts';
 import type { FatalSource } from './telemetry/fatal-reporter.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './window/platform-appearance.ts';
@@ -53,13 +57,15 @@ const { reportFatal, bugReports } = base.reporting;
 installFatalHandlers({ logger, reportFatal });
 
 try {
-  if (await application.takeSingleInstanceLock()) await migrateThenBootstrap();
-  else {
+  if (await application.takeSingleInstanceLock()) {
+    checkDataFolder(dataFolder, [SETTINGS_FILE_NAME, DEVICE_ID_FILE_NAME]);
+    await migrateThenBootstrap();
+  } else {
     logger.warn('Another Orvanta instance is already running; quitting this one');
     application.quit();
   }
 } catch (error) {
-  giveUp('startup', 'Startup failed', error);
+  await giveUp('startup', 'Startup failed', error);
 }
 
 /** Nothing else touches the data folder until it has the form that this version knows. */
@@ -93,12 +99,23 @@ async function bootstrap(): Promise<void> {
   if (announces) await announceWhenUsable(window.current(), dataFolder);
 }
 
-function giveUp(source: FatalSource, what: string, error: unknown): void {
+async function giveUp(source: FatalSource, what: string, error: unknown): Promise<void> {
   const message = `${what}: ${messageOf(error)}`;
   logger.error(message);
   // Whoever starts it from a terminal has no window to read it in.
   console.error(message);
   reportFatal(source, error);
   process.exitCode = 1;
+  const trouble = fileTrouble(error);
+  if (trouble && !headless) await askForAnotherStart(trouble);
   application.quit();
+}
+
+async function askForAnotherStart(trouble: string): Promise<void> {
+  try {
+    await application.ready();
+    if (await offerAnotherStart(dialogs, trouble, dataFolder)) application.relaunch();
+  } catch (error) {
+    logger.error(`There is no window to tell it in: ${messageOf(error)}`);
+  }
 }

@@ -110,8 +110,13 @@ export function createBugReportQueue(dir: string): BugReportQueue {
   return {
     add(report, bundle) {
       makePrivateDirectory(dir);
-      writeFileAtomic(bundleFile(report.id), bundle);
-      save(report);
+      try {
+        writeFileAtomic(bundleFile(report.id), bundle);
+        save(report);
+      } catch (error) {
+        remove(report.id);
+        throw error;
+      }
       evict(report.createdAtMs);
     },
     async addLarge(report, bundle) {
@@ -120,6 +125,9 @@ export function createBugReportQueue(dir: string): BugReportQueue {
       try {
         await writeFileAtomicAsync(bundleFile(report.id), bundle);
         save(report);
+      } catch (error) {
+        remove(report.id);
+        throw error;
       } finally {
         arriving.delete(report.id);
       }

@@ -69,7 +69,12 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
     const kind = report.reportKind ?? DEFAULT_BUG_REPORT_KIND;
     const eventId = telemetry.captureReport({ code, kind, bundleUrl, message: report.message });
     const known = { ...report, remoteId, code, sentryEventId: report.sentryEventId ?? eventId ?? undefined };
-    route.queueOf(owner).save(known);
+    try {
+      route.queueOf(owner).save(known);
+    } catch (error) {
+      // Told again and again, the server would have it many times; mostly the bundle follows at once.
+      logger.warn('The server has a bug report, which could not be noted here', { error });
+    }
     return known;
   };
 

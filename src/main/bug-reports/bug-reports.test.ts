@@ -256,6 +256,6 @@ test('a bundle is saved where the person wants it, and a failure is told', async
   expect(path).toMatch(/\/orvanta-report-\d{13}\.tar\.gz$/);
   expect(execFileSync('tar', ['tzf', path], { encoding: 'utf8' })).toBe('facts.json\nmanifest.json\n');
   state.picked = { kind: 'picked', path: join(dataFolder, 'gone') };
-  expect(await reports.saveToFile()).toEqual({ state: 'failed' });
+  expect(await reports.saveToFile()).toMatchObject({ state: 'failed', reason: expect.stringContaining('не нашлись') });
   expect(state.log.join()).toContain('Saving a bug report bundle failed');
 });

@@ -7,6 +7,7 @@ import { coalesced } from '../../shared/coalesced.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import type { FolderPick, SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 import { messageOf } from '../../shared/message-of.ts';
+import { fileTrouble } from '../data-folder/file-trouble.ts';
 import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { LOGS_DIRECTORY_NAME } from '../log/log-files.ts';
@@ -125,7 +126,7 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
       return { state: 'saved', path };
     } catch (error) {
       logger.error('Saving a bug report bundle failed', { error });
-      return { state: 'failed' };
+      return { state: 'failed', reason: fileTrouble(error) };
     }
   };
 

@@ -5,6 +5,7 @@ import { refusal } from '../../shared/result.ts';
 import type { AccountBlock } from '../account/account-block.ts';
 import { AccountUnknown } from '../account/account-seat.ts';
 import type { App } from '../app.ts';
+import { fileTrouble } from '../data-folder/file-trouble.ts';
 import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
 
 export type AnswerRequest = (payload?: unknown) => Promise<unknown>;
@@ -35,9 +36,11 @@ export function answerRequests<Key extends RequestKey>(
         return await answerRequest(app, row, payload);
       } catch (error) {
         if (error instanceof AccountUnknown) return inVain(row, whyNobody(app));
-        if (faults === 'thrown') throw error;
+        const trouble = fileTrouble(error);
+        if (faults === 'thrown' && !trouble) throw error;
         app.logger.error(`${IPC_CHANNELS[key]} failed: ${messageOf(error)}`);
-        return inVain(row, messageOf(error));
+        if (faults === 'thrown') throw new Error(trouble, { cause: error });
+        return inVain(row, trouble ?? messageOf(error));
       }
     };
     return [key, answer] as const;

@@ -100,6 +100,21 @@ test.each<[RequestKey, unknown, string]>([
   await expect(openProgram().request(key, argument)).rejects.toThrow(message);
 });
 
+test('a full disk is told in words that the person can use', async () => {
+  const full = () => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+  };
+  const { request } = openProgram({
+    logger: { error: vi.fn() },
+    theme: { set: full },
+    accounts: { ready: async () => ({ chat: { createSession: full } }) },
+  });
+  await expect(request('appSetTheme', 'dark')).rejects.toThrow('На диске закончилось место');
+  expect(await request('chatCreateSession', { workingDirectory: null })).toEqual(
+    refusal(expect.stringContaining('На диске закончилось место')),
+  );
+});
+
 test('on a system without Office and Blender, the switches say so and refuse', async () => {
   const { request, warn } = openProgram();
   const absent = (program: string) => expect.objectContaining({ message: expect.stringContaining(`${program} под`) });

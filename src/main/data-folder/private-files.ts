@@ -1,6 +1,7 @@
 import { chmodSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { chmod, mkdir, open, rename, rm, writeFile } from 'node:fs/promises';
 import { createLanes } from '../../shared/lanes.ts';
+import { checkReplaceable } from './read-if-present.ts';
 
 const PRIVATE_DIRECTORY_MODE = 0o700;
 const PRIVATE_FILE_MODE = 0o600;
@@ -29,12 +30,13 @@ export async function writePrivateFileAsync(path: string, contents: Contents): P
   }
 }
 
-/** Readers see the old content or the new, never a part. Flushed, it also outlives a power cut. */
-export function writeFileAtomic(path: string, contents: Contents, { flush = false } = {}): void {
+/** Readers see the old content or the new, never a part, also after a power cut. */
+export function writeFileAtomic(path: string, contents: Contents): void {
+  checkReplaceable(path);
   const temporary = path + TEMP_SUFFIX;
   try {
     rmSync(temporary, { force: true });
-    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush });
+    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush: true });
     renameSync(temporary, path);
   } catch (error) {
     removeQuietly(temporary);
@@ -50,10 +52,11 @@ export function writeFileAtomicAsync(path: string, contents: Contents): Promise<
 }
 
 async function replaceFile(path: string, contents: Contents): Promise<void> {
+  checkReplaceable(path);
   const temporary = path + TEMP_SUFFIX;
   try {
     await rm(temporary, { force: true });
-    await writeFile(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx' });
+    await writeFile(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush: true });
     await rename(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {});

@@ -71,8 +71,7 @@ function readVersion(dataFolder: string): number {
   throw new Error(`Local migration version file is unreadable: ${JSON.stringify(text.slice(0, QUOTED_CHARS))}`);
 }
 
-/** Flushed: a step must never count as done less surely than its own files. */
 function writeVersion(dataFolder: string, version: number): void {
   makePrivateDirectory(dataFolder);
-  writeFileAtomic(join(dataFolder, VERSION_FILE), `${JSON.stringify({ version })}\n`, { flush: true });
+  writeFileAtomic(join(dataFolder, VERSION_FILE), `${JSON.stringify({ version })}\n`);
 }

@@ -94,7 +94,10 @@ test.each<[string, 'saveThreadMarkdown' | 'saveChatImage', unknown]>([
 
 test('a failed write is told as failed, and the log keeps the person’s words out', async () => {
   desktop.dialogAnswers.push(join(folder, 'нет такой папки', 'Чат.md'));
-  expect(await fileDialogs.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({ state: 'failed' });
+  expect(await fileDialogs.saveThreadMarkdown({ title: '', markdown: 'x' })).toEqual({
+    state: 'failed',
+    reason: expect.stringContaining('не нашлись'),
+  });
   expect(JSON.parse(log[0]!)).toMatchObject({
     message: 'Saving a thread as Markdown failed',
     code: 'ENOENT',
@@ -155,7 +158,7 @@ test('the file manager shows folders, but neither files nor the engine’s worki
   });
   expect(await fileDialogs.revealPath(join(inside, 'gone'))).toMatchObject({
     ok: false,
-    reason: expect.stringContaining('ENOENT'),
+    reason: expect.stringContaining('не нашлись'),
   });
   expect(desktop.asked).toEqual([['opener.openFile', inside]]);
 });

@@ -1,4 +1,4 @@
-import { stat, writeFile } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { Desktop } from '../../platform/desktop.ts';
@@ -10,10 +10,12 @@ import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
 import { isEngineWorkings } from '../data-folder/account-paths.ts';
+import { fileTrouble } from '../data-folder/file-trouble.ts';
 import { faultKind, type Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
 import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
 import { pickFolder } from './pick-folder.ts';
+import { saveFile } from './save-file.ts';
 
 /** The system's dialogs that the interface may open, and what is saved through them. */
 export interface FileDialogs {
@@ -62,11 +64,11 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
       const proposed = join(application.paths.downloads, name);
       const path = await dialogs.save({ title, proposed, filters: [filter], ...owned() });
       if (!path) return { state: 'cancelled' };
-      await writeFile(path, contents);
+      await saveFile(path, contents);
       return { state: 'saved', path };
     } catch (error) {
       logger.error(failure, faultKind(error));
-      return { state: 'failed' };
+      return { state: 'failed', reason: fileTrouble(error) };
     }
   }
 
@@ -93,7 +95,7 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
         await opener.openFile(path);
         return success(null);
       } catch (error) {
-        return refusal(messageOf(error) || 'Folder is unreachable');
+        return refusal(fileTrouble(error) ?? (messageOf(error) || 'Folder is unreachable'));
       }
     },
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -29,6 +29,17 @@ test('a file is opened as a private copy, and again in the same place', async ()
     ['opener.openFile', opened.value],
     ['opener.showInFolder', opened.value],
   ]);
+});
+
+test('what the person has changed in a copy is still there when the file is opened again', async () => {
+  const { deps } = openLibrary('план.docx');
+  const opened = await openLibraryFile(deps, FILE_ID, 'open');
+  if (!opened.ok) throw new Error(opened.reason);
+  writeFileSync(opened.value, 'hours of work');
+  expect(await openLibraryFile(deps, FILE_ID, 'open')).toEqual(opened);
+  const folder = join(opened.value, '..');
+  const contents = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(contents.toSorted()).toEqual(['hours of work', 'text']);
 });
 
 test.each(['report.EXE', 'report.exe . ', 'a.sh'])('%j is shown, never started', async (name) => {

@@ -1,5 +1,5 @@
-import { mkdtemp } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { mkdtemp, readFile, rename } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import { fileIdSchema } from '../../contract/files.ts';
 import type { Opener } from '../../platform/services/opener.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
@@ -33,6 +33,7 @@ export async function openLibraryFile(
     const folder = join(await cacheFolder(), fileId);
     await makePrivateDirectoryAsync(folder);
     path = join(folder, name);
+    await keepEarlierCopy(path, fetched.value.bytes);
     await writeFileAtomicAsync(path, fetched.value.bytes);
   } catch (error) {
     logger.warn('A library file could not be written to this computer', faultKind(error));
@@ -45,6 +46,16 @@ export async function openLibraryFile(
     return refusal('no_app');
   }
   return success(path);
+}
+
+/** The person may have gone on working in the copy that they opened before. */
+async function keepEarlierCopy(path: string, bytes: Uint8Array): Promise<void> {
+  try {
+    const earlier = await readFile(path);
+    if (!earlier.equals(bytes)) await rename(path, join(dirname(path), `Копия ${Date.now()} ${basename(path)}`));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
 }
 
 /** What the system starts in place of showing it. */

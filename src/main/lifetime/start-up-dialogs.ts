@@ -4,6 +4,7 @@ import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 const TITLE = 'Orvanta';
 const CLOSE = 'Закрыть';
 const SAVE_REPORT = 'Сохранить отчёт об ошибке…';
+const TRY_AGAIN = 'Попробовать ещё раз';
 
 /** The data folder was written by a newer version: this one leaves it alone. */
 export async function refuseNewerData(dialogs: Dialogs): Promise<void> {
@@ -16,6 +17,19 @@ export async function refuseNewerData(dialogs: Dialogs): Promise<void> {
       'Установите последнюю версию Orvanta и запустите её снова. Ваши данные не изменены.',
     buttons: [CLOSE],
   });
+}
+
+/** The system keeps the program from its files; true when the person has seen to it and wants another start. */
+export async function offerAnotherStart(dialogs: Dialogs, trouble: string, dataFolder: string): Promise<boolean> {
+  const buttons = [TRY_AGAIN, CLOSE];
+  const chosen = await dialogs.message({
+    kind: 'error',
+    title: TITLE,
+    message: 'Orvanta не может запуститься',
+    detail: `${trouble}\n\nДанные Orvanta лежат здесь: ${dataFolder}`,
+    buttons,
+  });
+  return buttons[chosen] === TRY_AGAIN;
 }
 
 export async function reportMigrationFailure(dialogs: Dialogs, saveReport: () => Promise<SaveOutcome>): Promise<void> {
@@ -33,12 +47,12 @@ export async function reportMigrationFailure(dialogs: Dialogs, saveReport: () =>
   });
   if (buttons[chosen] !== SAVE_REPORT) return;
   const saved = await saveReport();
-  if (saved.state !== 'saved') return;
+  if (saved.state === 'cancelled') return;
   await dialogs.message({
-    kind: 'info',
     title: TITLE,
-    message: 'Отчёт об ошибке сохранён',
-    detail: saved.path,
     buttons: [CLOSE],
+    ...(saved.state === 'saved'
+      ? { kind: 'info', message: 'Отчёт об ошибке сохранён', detail: saved.path }
+      : { kind: 'error', message: 'Отчёт об ошибке не сохранился', detail: saved.reason ?? '' }),
   });
 }

@@ -51,6 +51,20 @@ test('fields that can not be read cost their record nothing but themselves', () 
   expect(records()).toEqual([expect.objectContaining({ message: 'Still said', fields_dropped: true })]);
 });
 
+test('no record is longer than a few kilobytes, and it keeps what there is room for', () => {
+  const { lines, records, logger } = recordingLogger();
+  const long = 'x'.repeat(1_000_000);
+  logger.info(long, { deep: [{ long }], short: 'kept' });
+  logger.info(long, { many: Array.from({ length: 100_000 }, () => 'x') });
+  expect(lines.every(({ length }) => length <= 8000)).toBe(true);
+  const [cut, bare] = records();
+  expect(cut.short).toBe('kept');
+  expect([cut.message, cut.deep[0].long, bare.message]).toEqual(
+    Array.from({ length: 3 }, () => `${'x'.repeat(2000)}… [truncated]`),
+  );
+  expect(bare.fields_dropped).toBe(true);
+});
+
 test.each([
   [
     { level: 'info', message: 'x'.repeat(5000) },

@@ -1,3 +1,4 @@
+import { cutText } from '../../shared/cut-text.ts';
 import type { LogFields, Logger } from './logger.ts';
 
 export type LogSink = (line: string) => void;
@@ -28,12 +29,26 @@ export function withFields(logger: Logger, fixed: LogFields): Logger {
   };
 }
 
+const MAX_LINE_CHARS = 8000;
+/** What a text keeps in a line that would be longer. */
+const KEPT_TEXT_CHARS = 2000;
+
 function logLine(record: Readonly<Record<string, string>>, fields: LogFields): string {
   try {
-    return JSON.stringify({ ...(safeValue(fields) as LogFields), ...record });
+    const whole = { ...(safeValue(fields) as LogFields), ...record };
+    const line = JSON.stringify(whole);
+    if (line.length <= MAX_LINE_CHARS) return line;
+    const shorter = JSON.stringify(whole, cutLongText);
+    if (shorter.length <= MAX_LINE_CHARS) return shorter;
   } catch {
-    return JSON.stringify({ ...record, fields_dropped: true });
+    // Fields that can't be read are dropped, as are too many.
   }
+  return JSON.stringify({ ...record, fields_dropped: true }, cutLongText);
+}
+
+function cutLongText(_: string, value: unknown): unknown {
+  if (typeof value !== 'string' || value.length <= KEPT_TEXT_CHARS) return value;
+  return `${cutText(value, KEPT_TEXT_CHARS)}… [truncated]`;
 }
 
 /** The same value in a form that JSON can write; a record or list that was met before in it becomes "[circular]". */

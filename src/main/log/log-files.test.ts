@@ -38,6 +38,16 @@ test.each(SINKS)('a log written %s keeps the newest lines in files of limited si
   expect(contents()).toEqual({ 'orvanta.log': `${a}\n` });
 });
 
+test.each(SINKS)('a line cut off by a full disk does not spoil the next one written %s', async (_, createSink) => {
+  const dir = logs();
+  mkdirSync(dir);
+  writeFileSync(join(dir, 'orvanta.log'), '{"message":"cut o');
+  const sink = createSink(dir);
+  for (const line of ['next', 'last']) sink(line);
+  await sink.idle();
+  expect(readFileSync(join(dir, 'orvanta.log'), 'utf8')).toBe('{"message":"cut o\nnext\nlast\n');
+});
+
 test.each(SINKS)(
   'lines that can not be written %s go to the console, and the next one tries again',
   async (_, createSink) => {

@@ -1,5 +1,5 @@
-import { appendFileSync, closeSync, fstatSync, openSync, renameSync, rmSync, statSync } from 'node:fs';
-import { appendFile, rename, rm, stat } from 'node:fs/promises';
+import { appendFileSync, closeSync, fstatSync, openSync, readSync, renameSync, rmSync, statSync } from 'node:fs';
+import { open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { makePrivateDirectory, makePrivateDirectoryAsync } from '../data-folder/private-files.ts';
 import type { LogSink } from './create-logger.ts';
@@ -40,23 +40,25 @@ export function createRotatingSink(place: LogPlace): LogSink {
   const { dir, maxBytes, current, files } = layoutOf(place);
 
   /** The folder is made when it turns out to be missing: looking for it at each line would cost more than the line. */
-  const open = () => {
+  const openCurrent = () => {
     try {
-      return openSync(current, 'a', 0o600);
+      return openSync(current, 'a+', 0o600);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
       makePrivateDirectory(dir);
-      return openSync(current, 'a', 0o600);
+      return openSync(current, 'a+', 0o600);
     }
   };
 
   /** False when the line has no room left in the current file. */
   const append = (payload: string) => {
-    const file = open();
+    const file = openCurrent();
+    const last = Buffer.from('\n');
     try {
       const { size } = fstatSync(file);
       if (size > 0 && size + Buffer.byteLength(payload) > maxBytes) return false;
-      appendFileSync(file, payload);
+      if (size > 0) readSync(file, last, 0, 1, size - 1);
+      appendFileSync(file, onOwnLine(last, payload));
       return true;
     } finally {
       closeSync(file);
@@ -71,6 +73,11 @@ export function createRotatingSink(place: LogPlace): LogSink {
       reportLostLines([line], error);
     }
   };
+}
+
+/** What was written last may have been cut off by a full disk or a crash: it must not spoil what follows. */
+function onOwnLine(last: Buffer, payload: string): string {
+  return last.toString() === '\n' ? payload : `\n${payload}`;
 }
 
 /** Each file takes the place of the next older one; the oldest goes. */
@@ -126,8 +133,17 @@ export function createBackgroundSink(place: LogPlace): BackgroundSink {
   return Object.assign(sink, { idle: () => written });
 }
 
-async function append(file: string, chunk: string): Promise<void> {
-  if (chunk !== '') await appendFile(file, chunk, { mode: 0o600 });
+async function append(path: string, chunk: string): Promise<void> {
+  if (chunk === '') return;
+  const file = await open(path, 'a+', 0o600);
+  try {
+    const { size } = await file.stat();
+    const last = Buffer.from('\n');
+    if (size > 0) await file.read(last, 0, 1, size - 1);
+    await file.appendFile(onOwnLine(last, chunk));
+  } finally {
+    await file.close();
+  }
 }
 
 async function rotateAsync(files: readonly string[]): Promise<void> {

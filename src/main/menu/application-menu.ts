@@ -5,6 +5,7 @@ import type { Window } from '../../platform/window.ts';
 import { isMenuCommand, type MenuCommand } from '../../shared/menu-commands.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ThemeChoice } from '../../shared/theme.ts';
+import { fileTrouble } from '../data-folder/file-trouble.ts';
 import type { Logger } from '../log/logger.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { nextZoomLevel, type ZoomAction } from '../settings/zoom-level.ts';
@@ -19,7 +20,7 @@ export interface ApplicationMenu {
 }
 
 interface ApplicationMenuDeps {
-  readonly desktop: Pick<Desktop, 'application' | 'menus' | 'theme'>;
+  readonly desktop: Pick<Desktop, 'application' | 'dialogs' | 'menus' | 'theme'>;
   readonly settings: Pick<SettingsStore, 'update'>;
   readonly logger: Logger;
   readonly theme: ThemeChoice;
@@ -58,12 +59,21 @@ export function installApplicationMenu(deps: ApplicationMenuDeps): ApplicationMe
     else if (isMenuCommand(id)) deps.deliver(id);
   };
 
+  const tellUnsaved = (detail: string) => {
+    const window = mainWindow();
+    const message = 'Настройка не сохранилась';
+    desktop.dialogs
+      .message({ kind: 'error', title: 'Orvanta', message, detail, buttons: ['Закрыть'], ...(window && { window }) })
+      .catch((error: unknown) => logger.warn(`A message was not shown: ${messageOf(error)}`));
+  };
   const rebuild = (theme: ThemeChoice) => {
     desktop.menus.setApplicationMenu(menuItems({ packaged, platform, theme }), (choice) => {
       try {
         act(choice);
       } catch (error) {
         logger.warn(`Menu item "${choice.id}" failed: ${messageOf(error)}`);
+        const trouble = fileTrouble(error);
+        if (trouble) tellUnsaved(trouble);
       }
     });
   };

@@ -19,6 +19,6 @@ export function loadDeviceIdentity(file: string, platform: string, hostName: str
 
 function createIdentifier(file: string): string {
   const id = randomUUID();
-  writeFileAtomic(file, id, { flush: true });
+  writeFileAtomic(file, id);
   return id;
 }

@@ -39,6 +39,8 @@ export interface AppSettings {
   readonly zoomLevel?: number | undefined;
 }
 
+export const SETTINGS_FILE_NAME = 'settings.json';
+
 /** The only one to write `settings.json`: whoever settles something for this device calls `update`. */
 export interface SettingsStore {
   /** Reads the file anew and changes nothing. Never throws: what can't be read counts as absent. */

@@ -126,6 +126,8 @@ export function createReporting({ desktop, settings, logger }: ReportingDeps): R
       logger.warn('The last signed-in account could not be recalled for bug reports', { error });
     }
   };
+  // A start that fails is reported too.
+  rememberLastAccount();
 
   return {
     bugReports,
@@ -134,7 +136,6 @@ export function createReporting({ desktop, settings, logger }: ReportingDeps): R
     start(known) {
       sources = known;
       deviceQueue.evict(Date.now());
-      rememberLastAccount();
       if (session()?.state().authenticated) sessionLive();
     },
     accountSeated: route.seated,

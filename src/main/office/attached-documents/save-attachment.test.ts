@@ -35,5 +35,5 @@ test('a file never takes the place of another, and what cannot be written is tol
   expect(readFileSync(`${folder}/AGENTS.md`, 'utf8')).toBe('old');
   expect(await save('', 'a.txt')).toBe('This chat has no working folder to save the file in');
   expect(await save(folder, 'a.txt', true, 'nothing')).toBe('Attachment could not be decoded');
-  expect(await save(`${folder}/missing`, 'a.txt')).toContain('ENOENT');
+  expect(await save(`${folder}/missing`, 'a.txt')).toContain('не нашлись');
 });

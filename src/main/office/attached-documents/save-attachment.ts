@@ -1,10 +1,11 @@
-import { writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isEngineInstructionFile, isEngineRuleFile } from '../../../contract/guarded-names.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { fileTrouble } from '../../data-folder/file-trouble.ts';
 import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
 
 const NAME_MAX_LENGTH = 120;
@@ -31,7 +32,10 @@ export async function saveAttachment(
       await writeFile(path, content.bytes, { flag: 'wx' });
       return success({ path });
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return refusal(messageOf(error));
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      // A full disk takes a part of it.
+      await rm(path, { force: true }).catch(() => {});
+      return refusal(fileTrouble(error) ?? messageOf(error));
     }
   }
   return refusal('Too many files with this name already in the folder');

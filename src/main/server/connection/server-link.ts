@@ -7,6 +7,7 @@ import type {
   SignInResult,
   SignInScreen,
 } from '../../../shared/session-state.ts';
+import { fileTrouble } from '../../data-folder/file-trouble.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type BrowserSignIn, startBrowserSignIn } from './browser-sign-in.ts';
 import type { HandshakeKeeper } from './handshake.ts';
@@ -124,7 +125,7 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
       deps.persist(origin);
     } catch (error) {
       logger.error(`Failed to store the server address: ${messageOf(error)}`);
-      return refused('Не удалось сохранить адрес — проверьте права на каталог.');
+      return refused(fileTrouble(error) ?? 'Не удалось сохранить адрес — проверьте права на каталог.');
     }
     browserSignIn?.cancel();
     const accountLeft = deps.leaveAccount();

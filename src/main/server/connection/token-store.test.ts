@@ -46,6 +46,18 @@ test.each([
   expect(lines).toEqual(['Stored session token could not be read; discarding it and requiring a fresh sign-in']);
 });
 
+test('a session that the keyring will not open once is there at the next start', () => {
+  const { file, store, encryption } = storeIn();
+  store.save(ORIGIN, 'token');
+  const { decrypt } = encryption;
+  encryption.decrypt = () => {
+    throw new Error('The keyring did not answer');
+  };
+  expect(store.take(ORIGIN).token).toBeNull();
+  encryption.decrypt = decrypt;
+  expect(storeIn(file).store.take(ORIGIN).token).toBe('token');
+});
+
 test('without encryption a stored session is left alone until the next sign-in, which must not bring it back', () => {
   const { file, store, keyring, lines } = storeIn();
   store.save(ORIGIN, 'of the earlier person');

@@ -1,9 +1,11 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import type { SecretStore } from '../../../platform/services/secrets.ts';
+import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../../data-folder/private-files.ts';
+import { readBytesIfPresent } from '../../data-folder/read-if-present.ts';
 import type { Logger } from '../../log/logger.ts';
 
 export const TOKEN_FILE_NAME = 'session-token.bin';
@@ -42,16 +44,22 @@ export function createTokenStore({ file, encryption, logger }: TokenStoreDeps): 
   };
 
   const loadRecord = (): StoredSession | null => {
-    const bytes = encryption.available() ? bytesOf(file) : null;
-    if (!bytes) return null;
+    if (!encryption.available()) return null;
+    let text: string;
     try {
-      return storedSessionSchema.parse(JSON.parse(encryption.decrypt(bytes)));
-    } catch {
-      // The cause may quote what was decrypted.
-      logger.error('Stored session token could not be read; discarding it and requiring a fresh sign-in');
-      clear();
+      const bytes = readBytesIfPresent(file);
+      if (!bytes) return null;
+      text = encryption.decrypt(bytes);
+    } catch (error) {
+      // The next start may find the disk and the keyring as they were when the session was stored.
+      logger.error(`Stored session token could not be opened; requiring a fresh sign-in: ${messageOf(error)}`);
       return null;
     }
+    const record = storedSessionSchema.safeParse(jsonObjectIn(text)).data;
+    if (record) return record;
+    logger.error('Stored session token could not be read; discarding it and requiring a fresh sign-in');
+    clear();
+    return null;
   };
 
   return {
@@ -72,16 +80,8 @@ export function createTokenStore({ file, encryption, logger }: TokenStoreDeps): 
         return clear();
       }
       makePrivateDirectory(dirname(file));
-      writeFileAtomic(file, encryption.encrypt(JSON.stringify({ origin, token })), { flush: true });
+      writeFileAtomic(file, encryption.encrypt(JSON.stringify({ origin, token })));
     },
     clear,
   };
-}
-
-function bytesOf(file: string): Uint8Array | null {
-  try {
-    return readFileSync(file);
-  } catch {
-    return null;
-  }
 }

@@ -12,6 +12,7 @@ function openStore(text?: string) {
   if (text !== undefined) writeFileSync(path, text);
   const { logger, lines } = createTestLog();
   return {
+    path,
     store: fileTaskStore(path, logger),
     lines,
     /** By name, what the folder holds. */
@@ -72,6 +73,15 @@ test.each([
     'scheduled-tasks.json': '{\n  "schemaVersion": 2,\n  "tasks": []\n}\n',
     'scheduled-tasks.json.unreadable': text,
   });
+});
+
+test('a second damaged file does not end the first', () => {
+  const { path, store, files } = openStore('the first');
+  store.load();
+  store.save([]);
+  writeFileSync(path, 'the second');
+  store.load();
+  expect(Object.values(files()).toSorted()).toEqual(['the first', 'the second']);
 });
 
 test('a file of a newer version is never written', () => {

@@ -1,9 +1,10 @@
-import { renameSync } from 'node:fs';
+import { existsSync, renameSync } from 'node:fs';
 import { z } from 'zod';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { TASK_STATUSES } from '../../../../shared/task-board.ts';
 import { writeFileAtomic } from '../../../data-folder/private-files.ts';
 import { readIfPresent } from '../../../data-folder/read-if-present.ts';
+import { setAside } from '../../../data-folder/stored-json.ts';
 import type { Logger } from '../../../log/logger.ts';
 import { type ScheduledTask, TASK_OUTCOMES } from '../scheduled-task.ts';
 import { parseCron } from '../timing/cron-schedule.ts';
@@ -31,7 +32,9 @@ export function fileTaskStore(path: string, logger: Logger): TaskStore {
       }
       if (tasks === 'unreadable') {
         logger.error('tasks: the store is unreadable; moving it aside', { path });
-        renameSync(path, path + UNREADABLE_SUFFIX);
+        const aside = path + UNREADABLE_SUFFIX;
+        if (existsSync(aside)) setAside(aside);
+        renameSync(path, aside);
         return [];
       }
       return tasks;
