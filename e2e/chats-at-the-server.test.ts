@@ -79,17 +79,16 @@ test('what is done to chats without the server reaches it after a restart', asyn
     async ([{ sessionID }, other]) => {
       const asked = performance.now();
       const pinned = await orvanta.chat.patchThread(sessionID, { pinned: true });
+      const deleted = await orvanta.chat.deleteSession(other);
       const tookMs = performance.now() - asked;
       await orvanta.chat.patchThread(sessionID, { read: false });
       await orvanta.chat.patchThread(sessionID, { group_id: null });
-      void orvanta.chat.deleteSession(other);
-      // Long enough for the deletion to be noted, far too short for its last attempt.
-      await new Promise((resolve) => setTimeout(resolve, 200));
-      return { pinned, tookMs };
+      return { pinned, deleted, tookMs };
     },
     [kept, dropped] as const,
   );
   expect(answers.pinned).toEqual({ ok: true, value: { state: 'queued' } });
+  expect(answers.deleted).toEqual({ ok: true, value: null });
   expect(answers.tookMs).toBeLessThan(1600);
   await app.quit();
 

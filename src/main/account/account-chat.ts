@@ -59,10 +59,10 @@ export function createAccountChat(deps: AccountChatDeps) {
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     engineDeletions: mirror.engineDeletions,
-    async deleteThread(sessionID) {
+    deleteThread(sessionID) {
       deps.removeTasks(sessionID);
       contextBreakdowns.discard(sessionID);
-      await mirror.sync.deleteThread(sessionID);
+      void mirror.sync.deleteThread(sessionID);
     },
     onTemporaryDiscarded: contextBreakdowns.discard,
     onCompactionChanged: notices.contextBreakdownChanged,
@@ -78,7 +78,8 @@ export function createAccountChat(deps: AccountChatDeps) {
   const onReady = () => {
     void chat.finishDeletions();
     void chat.releaseAbandonedLinks();
-    if (!wasReady) void chat.discardLeftOver().then(chat.sweepOrphanSandboxes);
+    const discarded = chat.discardLeftOver();
+    if (!wasReady) void discarded.then(chat.sweepOrphanSandboxes);
     wasReady = true;
   };
   const documents = createDocumentReader(gate);

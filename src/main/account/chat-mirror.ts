@@ -121,15 +121,14 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
       writer: boxThreadWriter(gate),
       queue: edits,
       presence: ledger,
-      pendingDeletions,
-      deletedElsewhere: () => sync.deletedElsewhere(),
+      pendingDeletions: { list: () => [...engineDeletions.list(), ...pendingDeletions.list()] },
     }),
     forks,
     engineDeletions,
     drainEdits: () => edits.drain(),
     saveNow() {
       edits.dispose();
-      ledger.flush();
+      for (const store of [ledger, pendingDeletions, engineDeletions]) store.flush();
     },
     unsubscribe,
   };

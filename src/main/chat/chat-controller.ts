@@ -125,8 +125,8 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     ...parts,
     abort: control.abort,
     noteDiscarded,
-    async deleteThread(sessionID) {
-      await deps.deleteThread(sessionID);
+    deleteThread(sessionID) {
+      deps.deleteThread(sessionID);
       tables.forgetThread(sessionID);
     },
   });

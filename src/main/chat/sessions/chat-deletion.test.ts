@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { EngineClient, EngineRequest } from '../../engine/connection/engine-client.ts';
+import type { EngineClient, EngineReply, EngineRequest } from '../../engine/connection/engine-client.ts';
 import { EngineNotReady } from '../../engine/supervisor/opencode-supervisor.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
@@ -23,10 +23,13 @@ function deletionOf(chats: readonly Held[]) {
   const chatsRoot = join(home, 'chats');
   const folder = (name: string) => join(chatsRoot, name);
   for (const { directory } of chats) mkdirSync(join(folder(directory), 'files'), { recursive: true });
-  const engine = { isReady: true, held: chats, fails: '', asked: [] as unknown[] };
+  /** By request, what comes instead of the engine's answer. */
+  const troubles = new Map<string, () => EngineReply | Promise<never>>();
+  const engine = { isReady: true, held: chats, troubles, asked: [] as unknown[] };
   const request = async ({ method, path, query }: EngineRequest) => {
     engine.asked.push([path, query?.directory]);
-    if (`${method} ${path}` === engine.fails) throw new Error('No answer');
+    const trouble = troubles.get(`${method} ${path}`);
+    if (trouble) return trouble();
     if (method === 'GET') {
       return { status: 200, body: engine.held.map((chat) => ({ ...chat, directory: folder(chat.directory) })) };
     }
@@ -47,27 +50,33 @@ function deletionOf(chats: readonly Held[]) {
   };
   const requests = createEngineRequests({ engine: { client }, chatsRoot, logger });
   const state = createChatState(temporary);
-  const deletion = createChatDeletion({
-    requests,
-    state,
-    chatsRoot,
-    isEngineReady: () => engine.isReady,
-    abort: createTurnControl(requests, state).abort,
-    engineDeletions: {
-      remember: (id) => void waiting.add(id),
-      forget: (id) => void waiting.delete(id),
-      list: () => [...waiting],
-    },
-    deleteThread: async (id) => told.push(`thread ${id}`),
-    noteDiscarded(id) {
-      temporary.forget(id);
-      told.push(`temporary ${id}`);
-    },
-    logger,
-  });
+  const start = () =>
+    createChatDeletion({
+      requests,
+      state,
+      chatsRoot,
+      isEngineReady: () => engine.isReady,
+      abort: createTurnControl(requests, state).abort,
+      engineDeletions: {
+        remember: (id) => void waiting.add(id),
+        forget: (id) => void waiting.delete(id),
+        has: (id) => waiting.has(id),
+        list: () => [...waiting],
+      },
+      deleteThread: (id) => void told.push(`thread ${id}`),
+      noteDiscarded(id) {
+        temporary.forget(id);
+        told.push(`temporary ${id}`);
+      },
+      logger,
+    });
+  const deletion = start();
   const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
-  return { ...deletion, engine, home, folder, waiting, told, temporary, left };
+  return { ...deletion, start, engine, home, folder, waiting, told, temporary, left };
 }
+
+const NO_ANSWER = () => Promise.reject(new Error('No answer'));
+const REFUSAL = () => ({ status: 500, body: {} });
 
 test('a chat takes its folder along, though its agent began other sessions there', async () => {
   const { deleteSession, left, engine } = deletionOf([
@@ -75,7 +84,7 @@ test('a chat takes its folder along, though its agent began other sessions there
     { id: 'subtask', directory: 'a', parentID: 'chat' },
     { id: 'other', directory: 'b' },
   ]);
-  engine.fails = 'POST /session/chat/abort';
+  engine.troubles.set('POST /session/chat/abort', NO_ANSWER);
   expect(await deleteSession({ sessionID: 'chat', directory: '' })).toEqual({ ok: true, value: null });
   expect([engine.held.map(({ id }) => id), left()]).toEqual([['other'], ['b']]);
 });
@@ -86,6 +95,44 @@ test('a turn is stopped with its chat, also where the agent has planted rules fo
   await deleteSession({ sessionID: 'chat', directory: '' });
   expect(engine.asked).toContainEqual(['/session/chat/abort', folder('a')]);
 });
+
+test.each(['GET /session', 'POST /session/chat/abort', 'DELETE /session/chat'])(
+  'a deletion that is cut off at %s is finished by the next start',
+  async (request) => {
+    const { deleteSession, start, engine, waiting, told, left } = deletionOf([{ id: 'chat', directory: 'a' }]);
+    await new Promise<void>((ended) => {
+      engine.troubles.set(request, () => {
+        ended();
+        return new Promise(() => {});
+      });
+      void deleteSession({ sessionID: 'chat', directory: '' });
+    });
+    expect([[...waiting], told]).toEqual([['chat'], []]);
+    engine.troubles.clear();
+    await start().finishDeletions();
+    expect([engine.held, left(), told, waiting.size]).toEqual([[], [], ['thread chat'], 0]);
+  },
+);
+
+test('a chat that the engine won’t delete is back, and the server keeps it too', async () => {
+  const { deleteSession, engine, waiting, told, left } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  engine.troubles.set('DELETE /session/chat', REFUSAL);
+  expect(await deleteSession({ sessionID: 'chat', directory: '' })).toMatchObject({ ok: false });
+  expect([waiting.size, told, left()]).toEqual([0, [], ['a']]);
+});
+
+test.each(['GET /session', 'DELETE /session/chat'])(
+  'a chat whose engine dies at %s is deleted everywhere else, and there once it is back',
+  async (request) => {
+    const { deleteSession, finishDeletions, engine, waiting, told } = deletionOf([{ id: 'chat', directory: 'a' }]);
+    engine.troubles.set(request, NO_ANSWER);
+    expect(await deleteSession({ sessionID: 'chat', directory: '' })).toEqual({ ok: true, value: null });
+    expect([[...waiting], told[0]]).toEqual([['chat'], 'thread chat']);
+    engine.troubles.clear();
+    await finishDeletions();
+    expect([engine.held, waiting.size]).toEqual([[], 0]);
+  },
+);
 
 test('a temporary chat is forgotten here, and the server never hears of it', async () => {
   const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);

@@ -7,7 +7,7 @@ import { success } from '../../../shared/result.ts';
 import { isSandbox, placeOf } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
-import { type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
+import { bodyOf, type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules, removeAssistantRules, removeSandbox } from '../folders/sandbox.ts';
 
 export interface ChatDeletionDeps {
@@ -15,15 +15,16 @@ export interface ChatDeletionDeps {
   readonly state: ChatState;
   readonly chatsRoot: string;
   isEngineReady(): boolean;
-  /** Chats that were deleted while the engine was down; it still holds them. */
+  /** Chats whose deletion has begun; the engine may still hold them. Nothing of them is shown or sent any more. */
   readonly engineDeletions: {
     remember(sessionID: string): void;
     forget(sessionID: string): void;
+    has(sessionID: string): boolean;
     list(): readonly string[];
   };
   abort(session: SessionRef): Promise<unknown>;
-  /** Deletes the chat wherever the account keeps it besides the engine. */
-  deleteThread(sessionID: string): Promise<unknown>;
+  /** Deletes the chat wherever the account keeps it besides the engine. What can't be done at once is noted there. */
+  deleteThread(sessionID: string): void;
   /** The same for a temporary chat, of which only this run of the program knows. */
   noteDiscarded(sessionID: string): void;
   readonly logger: Logger;
@@ -31,39 +32,49 @@ export interface ChatDeletionDeps {
 
 export interface ChatDeletion {
   deleteSession(session: SessionRef): Promise<ChatResult<null>>;
-  /** Ends in the engine what was deleted while it was down. Never fails. */
+  /** Brings to its end what an earlier run, or an engine that didn't answer, has left half deleted. Never fails. */
   finishDeletions(): Promise<void>;
 }
 
 /** By id, each with the folder that the engine names for it, if any. */
 type EngineSessions = ReadonlyMap<string, string | null>;
 
+/** The engine holds the chat no more, or can't be asked now. */
+type Dropped = 'gone' | 'later';
+
 export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
   const { requests, state, chatsRoot, engineDeletions, logger } = deps;
   /** Whoever deletes a chat a second time finds it gone, and isn't refused. */
   const inLane = createLanes();
 
-  /** Null while the engine isn't ready. */
-  const engineSessions = async (): Promise<ChatResult<EngineSessions | null>> => {
-    if (!deps.isEngineReady()) return success(null);
+  /** Null while the engine can't tell. */
+  const engineSessions = async (): Promise<EngineSessions | null> => {
+    if (!deps.isEngineReady()) return null;
     const listed = await listEngineSessions(requests);
-    if (!listed.ok) return deps.isEngineReady() ? listed : success(null);
+    if (!listed.ok) {
+      const { reason } = listed;
+      logger.warn('chat: chats deleted while the engine was down wait, the engine did not list sessions', { reason });
+      return null;
+    }
     const sessions = listed.value.flatMap(({ id, directory }): [string, string | null][] =>
       typeof id === 'string' ? [[id, typeof directory === 'string' ? directory : null]] : [],
     );
-    return success(new Map(sessions));
+    return new Map(sessions);
   };
 
-  const dropFromEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<null>> => {
+  /** Refuses only when the engine has said that it won't. */
+  const dropFromEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<Dropped>> => {
     const canBeNamed = directory !== null && (await freeOfRules(directory));
     // A turn that doesn't stop keeps no chat from being deleted.
     if (canBeNamed) await deps.abort({ sessionID, directory });
-    const deleted = await requests.ask('to delete the session', {
+    const answered = await requests.send({
       method: 'DELETE',
       path: sessionPath(sessionID),
       ...(canBeNamed && { query: { directory } }),
     });
-    return deleted.ok ? success(null) : deleted;
+    if (!answered.ok) return success('later');
+    const deleted = bodyOf('to delete the session', answered.value);
+    return deleted.ok || answered.value.status === 404 ? success('gone') : deleted;
   };
 
   const freeOfRules = async (directory: string) => {
@@ -99,24 +110,27 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     const waiting = engineDeletions.list();
     if (waiting.length === 0) return;
     const sessions = await engineSessions();
-    if (!sessions.ok) {
-      const { reason } = sessions;
-      logger.warn('chat: chats deleted while the engine was down wait, the engine did not list sessions', { reason });
-    } else if (sessions.value) for (const sessionID of waiting) await finish(sessionID, sessions.value.get(sessionID));
+    if (!sessions) return;
+    for (const sessionID of waiting) {
+      await inLane(sessionID, () => finish(sessionID, sessions.get(sessionID))).catch((error: unknown) => {
+        const reason = { sessionID, error: messageOf(error) };
+        logger.warn('chat: a chat deleted while the engine was down could not be dropped', reason);
+      });
+    }
   });
 
   const finish = async (sessionID: string, held: string | null | undefined) => {
-    try {
-      const ended = held === undefined ? success(null) : await dropFromEngine(sessionID, held);
-      if (ended.ok) {
-        await removeFreeSandbox(held ?? null);
-        return engineDeletions.forget(sessionID);
-      }
-      const { reason } = ended;
+    // Whoever was deleting it has come to the end, one way or the other.
+    if (!engineDeletions.has(sessionID)) return;
+    // The program may have ended before anybody but the engine heard of it.
+    deps.deleteThread(sessionID);
+    const dropped = held === undefined ? success('gone') : await dropFromEngine(sessionID, held);
+    if (dropped.ok && dropped.value === 'gone') {
+      await removeFreeSandbox(held ?? null);
+      engineDeletions.forget(sessionID);
+    } else {
+      const reason = dropped.ok ? 'no answer' : dropped.reason;
       logger.warn('chat: a chat deleted while the engine was down is still held by it', { sessionID, reason });
-    } catch (error) {
-      const reason = { sessionID, error: messageOf(error) };
-      logger.warn('chat: a chat deleted while the engine was down could not be dropped', reason);
     }
   };
 
@@ -124,20 +138,25 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     { sessionID, directory }: SessionRef,
     isTemporary: boolean,
   ): Promise<ChatResult<null>> => {
+    // From here on the next start finishes what this one doesn't. Temporary chats go then by themselves.
+    if (!isTemporary) engineDeletions.remember(sessionID);
     const sessions = await engineSessions();
-    if (!sessions.ok) return sessions;
-    const held = sessions.value?.get(sessionID);
-    if (!sessions.value) engineDeletions.remember(sessionID);
-    else if (held !== undefined) {
-      const ended = await dropFromEngine(sessionID, held);
-      if (!ended.ok) return ended;
+    const held = sessions?.get(sessionID);
+    let dropped: ChatResult<Dropped> = success(sessions ? 'gone' : 'later');
+    if (held !== undefined) dropped = await dropFromEngine(sessionID, held).catch(refusalOf);
+    if (!dropped.ok) {
+      engineDeletions.forget(sessionID);
+      return dropped;
     }
-    // What is left may take a while, and the application may be closed: the deletion is noted before.
-    await Promise.all([
-      isTemporary ? deps.noteDiscarded(sessionID) : deps.deleteThread(sessionID),
+    if (isTemporary) deps.noteDiscarded(sessionID);
+    else deps.deleteThread(sessionID);
+    if (dropped.value === 'gone') {
+      engineDeletions.forget(sessionID);
+      await removeFreeSandbox(held ?? directory);
+    } else {
       // The engine may have become ready while it was asked.
-      sessions.value ? removeFreeSandbox(held ?? directory) : finishDeletions(),
-    ]);
+      void finishDeletions();
+    }
     return success(null);
   };
 

@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest';
+import { existsSync } from 'node:fs';
+import { expect, test, vi } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { openTestAccount } from '../../account/test-account.ts';
+import { openTestChat, PATIENCE } from '../../account/test-chat.ts';
+import { readLockFile } from '../../engine/process/engine-lock.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createChatState } from '../chat-state.ts';
 import { createTemporaryDiscard } from './discard-temporary.ts';
@@ -34,6 +38,17 @@ test('the page and the account may end together, and each temporary chat goes on
   state.temporary.add('one');
   expect(await Promise.all([discardTemporary(), discardTemporary()])).toEqual([true, true]);
   expect([held(), lines]).toEqual([[], []]);
+});
+
+test('a temporary chat that is discarded while the engine is down goes when it is back', async () => {
+  const account = await openTestAccount();
+  const { chat } = account.block;
+  const { sessionID, directory } = await openTestChat(account, 'practice', true);
+  process.kill(readLockFile(account.lockFile)!.pid, 'SIGKILL');
+  await vi.waitFor(() => expect(chat.engineState().status).toBe('restarting'), PATIENCE);
+  expect(await chat.discardTemporary({ sessionID, directory })).toBe(true);
+  expect(existsSync(directory)).toBe(true);
+  await vi.waitFor(() => expect(existsSync(directory)).toBe(false), PATIENCE);
 });
 
 test('what the last run has left goes, and not the chat that is being opened meanwhile', async () => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -24,6 +24,18 @@ test('deletions are on the disk as soon as they are known', () => {
   for (const id of store.list()) store.forget(id);
   expect(readFileSync(file, 'utf8')).toBe('[]');
   expect(lines).toEqual([]);
+});
+
+test('what couldn’t be written at once is written at the end', () => {
+  const folder = join(newFile(), '..', 'missing');
+  const file = join(folder, 'pending-deletions.json');
+  const { logger, lines } = createTestLog();
+  const store = new PendingDeletionsStore(file, logger);
+  store.remember('a');
+  expect(lines).toEqual([expect.stringMatching(/^pending-deletions.json: a not persisted: /)]);
+  mkdirSync(folder);
+  store.flush();
+  expect(readFileSync(file, 'utf8')).toBe('["a"]');
 });
 
 test('a damaged file is told of and kept', () => {

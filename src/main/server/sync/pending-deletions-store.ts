@@ -10,6 +10,8 @@ export class PendingDeletionsStore {
   readonly #file: string;
   readonly #logger: Logger;
   readonly #ids: Set<string>;
+  /** The last chat whose change isn't on the disk. */
+  #unwritten: string | null = null;
 
   constructor(file: string, logger: Logger) {
     this.#file = file;
@@ -23,12 +25,13 @@ export class PendingDeletionsStore {
   remember(sessionID: string): void {
     if (this.#ids.has(sessionID)) return;
     this.#ids.add(sessionID);
-    this.#write(sessionID);
+    this.#changed(sessionID);
   }
 
   /** Whether the next start will have forgotten it too. */
   forget(sessionID: string): boolean {
-    return !this.#ids.delete(sessionID) || this.#write(sessionID);
+    if (this.#ids.delete(sessionID)) this.#changed(sessionID);
+    return this.#unwritten === null;
   }
 
   has(sessionID: string): boolean {
@@ -39,14 +42,19 @@ export class PendingDeletionsStore {
     return [...this.#ids];
   }
 
-  /** What can't be written is kept in memory, and goes to the disk with the next change. */
-  #write(sessionID: string): boolean {
+  /** Writes what a full disk has kept from it. Never fails: what can't be written goes with the next change, or flush. */
+  flush(): void {
+    if (this.#unwritten === null) return;
     try {
       writeFileAtomic(this.#file, JSON.stringify([...this.#ids]));
-      return true;
+      this.#unwritten = null;
     } catch (error) {
-      this.#logger.warn(`${basename(this.#file)}: ${sessionID} not persisted: ${messageOf(error)}`);
-      return false;
+      this.#logger.warn(`${basename(this.#file)}: ${this.#unwritten} not persisted: ${messageOf(error)}`);
     }
+  }
+
+  #changed(sessionID: string): void {
+    this.#unwritten = sessionID;
+    this.flush();
   }
 }

@@ -185,14 +185,13 @@ test('while a chat is being deleted nothing else of it is sent, and its deletion
   await idle('chat');
   expect(posts()).toEqual(['m1', 'deleted']);
   expect(presence.has('chat')).toBe(false);
-  expect(agent.deletedElsewhere()).toEqual([]);
 });
 
 test('a chat deleted from another device is no longer sent, and stays here', async () => {
   const { access, posts } = await openBox();
   const [here, there] = [install(access), install(access, 'desktop')];
   here.record('chat', ['m1']);
-  const { agent, turn, reconcile } = here.start();
+  const { agent, turn, reconcile, presence } = here.start();
   const deleted: string[] = [];
   agent.onThreadDeletedElsewhere(() => {
     throw new Error('broken');
@@ -206,7 +205,7 @@ test('a chat deleted from another device is no longer sent, and stays here', asy
   await reconcile();
   expect(posts()).toEqual(['m1', 'deleted', 'm1']);
   expect(deleted).toEqual(['chat']);
-  expect(agent.deletedElsewhere()).toEqual(['chat']);
+  expect(presence.deleted()).toEqual(['chat']);
   expect(here.lines).toContain('Thread-deleted listener failed: broken');
 });
 

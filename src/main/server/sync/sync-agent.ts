@@ -37,8 +37,6 @@ export class SyncAgent {
   readonly inThreadLane = createLanes();
   readonly #deps: SyncAgentDeps;
   readonly #copies = new ServerCopies();
-  /** Chats that the server has said are deleted, in this run. They stay here, and nothing of them is sent any more. */
-  readonly #deletedElsewhere = new Set<string>();
   /** Chats with an ended turn whose checkpoint hasn't begun: it takes in the turns that end until then. */
   readonly #endedTurns = new Set<string>();
   readonly #deletions: ThreadDeletions;
@@ -95,11 +93,7 @@ export class SyncAgent {
     }
     if (watermarks) {
       const ids = watermarks.map(({ thread_id }) => thread_id);
-      // The server may have been asked before it confirmed a deletion.
-      presence.replaceAll(
-        ids.filter((id) => !this.#deletions.isConfirmed(id)),
-        mark,
-      );
+      presence.replaceAll(ids, mark);
       this.#presenceLearned.tell();
       this.#reanchor(await this.#localThreads(), watermarks, askedAt);
     }
@@ -113,11 +107,6 @@ export class SyncAgent {
     // Written before anything is tried: what runs in the lane may take a minute, and the application may be closed.
     this.#deps.pendingDeletions.remember(sessionID);
     return this.inThreadLane(sessionID, () => this.#deletions.deliver(sessionID));
-  }
-
-  /** Chats that were found to be deleted on the server since the application started. */
-  deletedElsewhere(): readonly string[] {
-    return [...this.#deletedElsewhere];
   }
 
   /** The server has taken in the whole chat. */
@@ -180,10 +169,9 @@ export class SyncAgent {
 
   /** Whether the server gets nothing of the chat, or nothing more. */
   #isLeftAlone(threadID: string): boolean {
-    const { pendingDeletions, engineDeletions, isTemporary } = this.#deps;
+    const { presence, pendingDeletions, engineDeletions, isTemporary } = this.#deps;
     return (
-      this.#deletedElsewhere.has(threadID) ||
-      this.#deletions.isConfirmed(threadID) ||
+      presence.isDeleted(threadID) ||
       pendingDeletions.has(threadID) ||
       engineDeletions?.has(threadID) === true ||
       isTemporary?.(threadID) === true
@@ -191,12 +179,11 @@ export class SyncAgent {
   }
 
   #noteDeletedElsewhere(threadID: string): void {
-    if (this.#deletedElsewhere.has(threadID)) return;
-    this.#deletedElsewhere.add(threadID);
+    if (this.#deps.presence.isDeleted(threadID)) return;
     this.#copies.forget(threadID);
     this.#deps.logger.info(`Thread ${threadID} was deleted on the server; it stops syncing from here`);
     this.#deleted.tell(threadID);
-    this.#deps.presence.forget(threadID);
+    this.#deps.presence.noteDeleted(threadID);
   }
 
   #queue(threadID: string, task: () => Promise<unknown>): void {

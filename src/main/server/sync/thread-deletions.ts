@@ -18,7 +18,6 @@ export interface ThreadDeletionsDeps {
 /** Deletes chats on the server. What waits for its confirmation is on the disk. */
 export class ThreadDeletions {
   readonly #deps: ThreadDeletionsDeps;
-  readonly #confirmed = new Set<string>();
 
   constructor(deps: ThreadDeletionsDeps) {
     this.#deps = deps;
@@ -36,17 +35,9 @@ export class ThreadDeletions {
       return outcome;
     }
     if (outcome === 'terminal') logger.warn(`Tombstone of ${threadID} refused as terminal; treating as delivered`);
-    else {
-      this.#confirmed.add(threadID);
-      logger.info(`Tombstoned thread ${threadID}`);
-    }
+    else logger.info(`Tombstoned thread ${threadID}`);
+    presence.noteDeleted(threadID);
     pendingDeletions.forget(threadID);
-    presence.forget(threadID);
     return outcome;
-  }
-
-  /** Whether the server has confirmed the deletion since the application started. */
-  isConfirmed(threadID: string): boolean {
-    return this.#confirmed.has(threadID);
   }
 }

@@ -2,6 +2,12 @@ import { type ThreadPatch, threadPatchKeys } from '../../../contract/threads.ts'
 import type { ThreadEditOutcome } from '../../../shared/thread-list.ts';
 import type { ThreadLedgerStore } from './thread-ledger-store.ts';
 
+export interface SentEdit {
+  readonly patch: ThreadPatch;
+  /** The latest edit that it covers. */
+  readonly upTo: number;
+}
+
 /** The edits that wait for the server: one for each chat, and how recent each of its fields is. */
 export class PendingEdits {
   readonly #ledger: Pick<ThreadLedgerStore, 'get' | 'set'>;
@@ -22,9 +28,9 @@ export class PendingEdits {
   record(threadId: string, patch: ThreadPatch): number {
     this.#latest += 1;
     const setBy = this.#setBy.get(threadId) ?? new Map<string, number>();
-    for (const field of fieldsOf(patch)) setBy.set(field, this.#latest);
+    for (const field of [...fieldsOf(patch), ...endedBy(patch)]) setBy.set(field, this.#latest);
     this.#setBy.set(threadId, setBy);
-    this.#ledger.set(threadId, mergeThreadPatch(this.#ledger.get(threadId), patch));
+    this.#ledger.set(threadId, mergeThreadPatch(this.of(threadId) ?? {}, patch));
     return this.#latest;
   }
 
@@ -38,11 +44,12 @@ export class PendingEdits {
     return pending !== null && threadPatchKeys.every((field) => pending[field] === patch[field]);
   }
 
-  /** The server has answered for these fields, as they were at the edit of that number. What was set since stays. */
-  settle(threadId: string, fields: readonly string[], upTo: number): void {
+  /** The server has answered for these fields of what it was sent. What was set after the edit of that number stays. */
+  settle(threadId: string, { patch, upTo }: SentEdit, fields: readonly string[] = fieldsOf(patch)): void {
     const setBy = this.#setBy.get(threadId);
+    const answered = [...fields, ...endedBy(patch)];
     const open = Object.entries(this.of(threadId) ?? {}).filter(
-      ([field]) => !fields.includes(field) || (setBy?.get(field) ?? 0) > upTo,
+      ([field]) => !answered.includes(field) || (setBy?.get(field) ?? 0) > upTo,
     );
     if (open.length > 0) this.#ledger.set(threadId, Object.fromEntries(open));
     else this.drop(threadId);
@@ -108,14 +115,21 @@ export function fieldsOf(patch: ThreadPatch): readonly ThreadPatchField[] {
 }
 
 /**
- * One edit in place of two. The server ends a pin when the chat is archived or moved into a group, and takes a pinned
- * chat out of the archive: an earlier wish that the later one would have ended must not be sent beside it.
+ * What the server ends by itself, unless the edit speaks of it: a pin when the chat is archived or moved into a group,
+ * and its stay in the archive when it is pinned.
  */
-export function mergeThreadPatch(pending: ThreadPatch | null, patch: ThreadPatch): ThreadPatch {
+function endedBy({ pinned, archived, group_id }: ThreadPatch): readonly ('pinned' | 'archived')[] {
+  if (pinned) return archived === undefined ? ['archived'] : [];
+  return pinned === undefined && (archived || group_id) ? ['pinned'] : [];
+}
+
+/** One edit in place of two, after which the server has the chat as it would after both. */
+export function mergeThreadPatch(pending: ThreadPatch, patch: ThreadPatch): ThreadPatch {
   const merged = { ...pending };
-  const endsPin = patch.archived === true || typeof patch.group_id === 'string';
-  if (endsPin && merged.pinned) delete merged.pinned;
-  if (patch.pinned && merged.archived) delete merged.archived;
+  for (const field of endedBy(patch)) delete merged[field];
   for (const field of fieldsOf(patch)) Object.assign(merged, { [field]: patch[field] });
+  // What the earlier edit ends stays ended, also when the later one has taken its reason back.
+  const nowEnded = endedBy(merged);
+  for (const field of endedBy(pending)) if (!nowEnded.includes(field)) merged[field] ??= false;
   return merged;
 }

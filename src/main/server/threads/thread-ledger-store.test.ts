@@ -47,7 +47,7 @@ test('an unchanged ledger is not written', async () => {
   rmSync(file);
   ledger.confirm('a');
   ledger.set('a', null);
-  ledger.forget('c');
+  ledger.noteDeleted('c');
   ledger.replaceAll(['b', 'a'], ledger.mark());
   await endOfRun();
   ledger.flush();
@@ -55,13 +55,14 @@ test('an unchanged ledger is not written', async () => {
   expect(ledger.list()).toEqual(['b', 'a']);
 });
 
-test('a chat confirmed while the server was asked for its list stays', () => {
+test('what the server says of a chat while it is asked for its list counts more than the list', () => {
   const ledger = openFolder().open();
   for (const id of ['a', 'b', 'gone']) ledger.confirm(id);
   const mark = ledger.mark();
   ledger.confirm('new');
   ledger.confirm('a');
-  ledger.replaceAll(['b', 'elsewhere'], mark);
+  ledger.noteDeleted('deleted');
+  ledger.replaceAll(['b', 'deleted', 'elsewhere'], mark);
   expect(ledger.list()).toEqual(['b', 'elsewhere', 'a', 'new']);
 });
 

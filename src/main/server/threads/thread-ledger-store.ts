@@ -28,8 +28,11 @@ export interface ThreadPresence {
   mark(): number;
   /** Takes the server's list; chats confirmed after the mark stay. */
   replaceAll(threadIds: readonly string[], since: number): void;
-  /** The chat is gone, and so is every edit that waits for it. */
-  forget(threadId: string): void;
+  /** The server has deleted the chat: every edit that waits for it is gone, and the server hears no more of it. */
+  noteDeleted(threadId: string): void;
+  isDeleted(threadId: string): boolean;
+  /** Chats that the server has said are deleted, in this run. */
+  deleted(): readonly string[];
 }
 
 /** Remembers over restarts which chats the server holds, and which edits it hasn't taken yet: one for each chat. */
@@ -39,6 +42,8 @@ export class ThreadLedgerStore implements ThreadPresence {
   /** Each chat with the confirmation that it last had in this run, or 0. */
   #onServer = new Map<string, number>();
   readonly #patches = new Map<string, ThreadPatch>();
+  /** Not stored: for a chat that is sent after a restart, the server says it again. */
+  readonly #deleted = new Set<string>();
   #confirmations = 0;
   #unwritten = false;
   #writeIsComing = false;
@@ -71,15 +76,26 @@ export class ThreadLedgerStore implements ThreadPresence {
   replaceAll(threadIds: readonly string[], since: number): void {
     const before = this.#onServer;
     const confirmedSince = [...before].filter(([, confirmation]) => confirmation > since);
-    this.#onServer = new Map([...threadIds.map((id) => [id, 0] as const), ...confirmedSince]);
-    const isSame = this.#onServer.size === before.size && threadIds.every((id) => before.has(id));
+    // The server may have been asked before it deleted a chat.
+    const listed = threadIds.filter((id) => !this.#deleted.has(id));
+    this.#onServer = new Map([...listed.map((id) => [id, 0] as const), ...confirmedSince]);
+    const isSame = this.#onServer.size === before.size && listed.every((id) => before.has(id));
     if (!isSame) this.#changed();
   }
 
-  forget(threadId: string): void {
+  noteDeleted(threadId: string): void {
+    this.#deleted.add(threadId);
     const wasHeld = this.#onServer.delete(threadId);
     const wasEdited = this.#patches.delete(threadId);
     if (wasHeld || wasEdited) this.#changed();
+  }
+
+  isDeleted(threadId: string): boolean {
+    return this.#deleted.has(threadId);
+  }
+
+  deleted(): readonly string[] {
+    return [...this.#deleted];
   }
 
   pending(): readonly StoredEdit[] {

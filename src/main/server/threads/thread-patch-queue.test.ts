@@ -321,7 +321,7 @@ test('a chat deleted on another device loses its edits; a later one is refused b
   });
   await queue.patch('a', { pinned: true });
   queue.forgetDeleted('a');
-  ledger.forget('a');
+  ledger.noteDeleted('a');
   expect(world.notices).toEqual([['a', 'thread_deleted', ['pinned']]]);
   world.box.fail('PATCH /v1/threads/{id}', { status: 410 });
   expect(await queue.patch('a', { read: true })).toEqual(refused('thread_deleted'));

@@ -7,7 +7,7 @@ import type { Logger } from '../../log/logger.ts';
 import { BackOff } from './back-off.ts';
 import { type DeliveryVerdict, readBulkDelivery, readDelivery, type ThreadWriter } from './box-threads.ts';
 import { holdLanes } from './hold-lanes.ts';
-import { type AskedEdit, EditAnswers, fieldsOf, PendingEdits, QUEUED } from './pending-edits.ts';
+import { type AskedEdit, EditAnswers, fieldsOf, PendingEdits, QUEUED, type SentEdit } from './pending-edits.ts';
 import type { ThreadLedgerStore, ThreadPresence } from './thread-ledger-store.ts';
 
 const APPLIED: ThreadEditOutcome = { state: 'applied' };
@@ -29,7 +29,7 @@ const DEFAULT_TIMING = {
 export interface ThreadPatchQueueDeps {
   /** Keeps the edits that wait. */
   readonly ledger: Pick<ThreadLedgerStore, 'get' | 'set' | 'pending'>;
-  readonly presence: Pick<ThreadPresence, 'has' | 'confirm'>;
+  readonly presence: Pick<ThreadPresence, 'has' | 'confirm' | 'isDeleted'>;
   readonly lane: InLane;
   readonly sender: Pick<ThreadWriter, 'patch' | 'patchMany'>;
   /** Temporary chats never reach the server. */
@@ -41,12 +41,6 @@ export interface ThreadPatchQueueDeps {
   readonly logger: Logger;
   readonly timing?: Partial<typeof DEFAULT_TIMING>;
   readonly concurrency?: number;
-}
-
-interface SentEdit {
-  readonly fields: readonly string[];
-  /** The latest edit that it covers. */
-  readonly upTo: number;
 }
 
 /**
@@ -63,8 +57,6 @@ export class ThreadPatchQueue {
   readonly #limited: Limited;
   /** Chats whose delivery has its place in their lane and hasn't begun. */
   readonly #due = new Set<string>();
-  /** Chats that another device has deleted: only the server can say what becomes of an edit made since. */
-  readonly #deletedOnServer = new Set<string>();
   #isDisposed = false;
 
   constructor(deps: ThreadPatchQueueDeps) {
@@ -111,7 +103,6 @@ export class ThreadPatchQueue {
 
   /** Another device has deleted the chat. */
   forgetDeleted(threadId: string): void {
-    this.#deletedOnServer.add(threadId);
     this.#drop(threadId, 'thread_deleted');
   }
 
@@ -168,7 +159,7 @@ export class ThreadPatchQueue {
     const patch = this.#edits.of(threadId);
     // An earlier request carried it, and who made it has heard; or it went with its deleted chat, and they hear now.
     if (!patch) return this.#answers.give(threadId, NOT_FOUND);
-    const sent = { fields: fieldsOf(patch), upTo: this.#edits.latest };
+    const sent = { patch, upTo: this.#edits.latest };
     const answer = await this.#deps.sender.patch(threadId, patch);
     this.#conclude(threadId, sent, readDelivery(threadId, answer, this.#deps.logger));
   }
@@ -176,7 +167,8 @@ export class ThreadPatchQueue {
   /** Where the chat is. One that nobody here knows may still be at the server: its answer decides. */
   async #placeOf(threadId: string): Promise<'server' | 'device' | 'unknown'> {
     const { presence } = this.#deps;
-    if (presence.has(threadId) || this.#deletedOnServer.has(threadId)) return 'server';
+    // Only the server can say what becomes of an edit made since it deleted the chat.
+    if (presence.has(threadId) || presence.isDeleted(threadId)) return 'server';
     try {
       const isLocal = (await this.#localThreads.get()).has(threadId);
       // The server may have told of the chat in the meantime.
@@ -193,7 +185,7 @@ export class ThreadPatchQueue {
     const send = async (held: readonly string[]) => {
       carried = held.filter((id) => this.#edits.isJust(id, patch));
       if (carried.length === 0) return;
-      const sent = { fields: fieldsOf(patch), upTo: this.#edits.latest };
+      const sent = { patch, upTo: this.#edits.latest };
       const verdictOn = readBulkDelivery(await sender.patchMany(carried, patch), logger);
       for (const id of carried) this.#conclude(id, sent, verdictOn(id));
     };
@@ -213,23 +205,24 @@ export class ThreadPatchQueue {
     else this.#refused(threadId, sent, verdict.code);
   }
 
-  #delivered(threadId: string, { fields, upTo }: SentEdit): void {
-    this.#edits.settle(threadId, fields, upTo);
+  #delivered(threadId: string, sent: SentEdit): void {
+    this.#edits.settle(threadId, sent);
     this.#deps.presence.confirm(threadId);
     this.#backOff.succeeded();
-    this.#answers.give(threadId, APPLIED, ({ number }) => number <= upTo);
+    this.#answers.give(threadId, APPLIED, ({ number }) => number <= sent.upTo);
     this.#deps.onApplied(threadId);
   }
 
-  #refused(threadId: string, { fields, upTo }: SentEdit, code: ThreadMutationRefusalCode): void {
+  #refused(threadId: string, sent: SentEdit, code: ThreadMutationRefusalCode): void {
+    const fields: readonly string[] = fieldsOf(sent.patch);
     this.#deps.logger.warn(`Thread edit of ${threadId} refused: ${code}`);
     // A missing group says nothing against the rest. But something must be refused, or it would be sent for ever.
     const refused = code === 'group_not_found' && fields.includes('group_id') ? ['group_id'] : fields;
-    this.#edits.settle(threadId, refused, upTo);
+    this.#edits.settle(threadId, sent, refused);
     // An edit of which nothing was sent had been ended by a later one, and shares its fate.
     const isRefused = (edit: AskedEdit) =>
       edit.fields.some((field) => refused.includes(field)) || !edit.fields.some((field) => fields.includes(field));
-    this.#answers.give(threadId, { state: 'refused', code }, (edit) => edit.number <= upTo && isRefused(edit));
+    this.#answers.give(threadId, { state: 'refused', code }, (edit) => edit.number <= sent.upTo && isRefused(edit));
     this.#deps.onRefused(threadId, code, refused);
     if (this.#edits.of(threadId)) this.#deliver(threadId);
   }

@@ -37,14 +37,14 @@ async function openSidebar(mirrored: readonly string[] = []) {
     queue,
     presence: ledger,
     pendingDeletions: { list: () => [...deletions] },
-    deletedElsewhere: () => new Set(['deleted-there']),
   });
   const asked = () => box.requests().slice(mirrored.length + 1);
-  return { access, box, sidebar, reader, asked, deletions };
+  return { access, box, sidebar, reader, asked, deletions, ledger };
 }
 
 test('a page of chats comes with what only this device knows of them', async () => {
-  const { sidebar, asked } = await openSidebar(['a', 'b', 'c']);
+  const { sidebar, asked, ledger } = await openSidebar(['a', 'b', 'c']);
+  ledger.noteDeleted('deleted-there');
   expect(await sidebar.patchThread({ id: 'new', patch: { pinned: true } })).toEqual(ok({ state: 'queued' }));
   expect(await sidebar.patchThreads({ ids: ['a', 'b'], archived: true })).toMatchObject({
     value: { results: [{ id: 'a', state: 'applied' }, { id: 'b' }] },
@@ -68,13 +68,14 @@ test('a page of chats comes with what only this device knows of them', async () 
 });
 
 test('a chat whose deletion goes through while the server is asked does not come back', async () => {
-  const { sidebar, deletions } = await openSidebar(['a']);
+  const { sidebar, deletions, ledger } = await openSidebar(['a']);
   deletions.push('a');
   const page = sidebar.listThreads();
   deletions.pop();
+  ledger.noteDeleted('a');
   deletions.push('b');
   expect(await page).toMatchObject({
-    value: { items: [{ id: 'a' }], deleting: ['deleted-here', 'a', 'b', 'deleted-there'] },
+    value: { items: [{ id: 'a' }], deleting: ['deleted-here', 'b', 'a'] },
   });
 });
 

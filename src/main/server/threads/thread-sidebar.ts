@@ -40,10 +40,9 @@ export interface ThreadSidebarDeps {
   readonly reader: Pick<ThreadsReader, 'list' | 'thread'>;
   readonly writer: Pick<ThreadWriter, 'send'>;
   readonly queue: Pick<ThreadPatchQueue, 'patch' | 'patchMany' | 'parked'>;
-  readonly presence: Pick<ThreadPresence, 'list'>;
-  /** Deletions that the server hasn't acknowledged. */
+  readonly presence: Pick<ThreadPresence, 'list' | 'deleted'>;
+  /** Deletions that have begun and that the server hasn't acknowledged. */
   readonly pendingDeletions: { list(): readonly string[] };
-  deletedElsewhere?(): Iterable<string>;
 }
 
 /** What the window's list of chats asks for. Whatever the window sends is checked here; no operation fails. */
@@ -55,16 +54,15 @@ export class ThreadSidebar {
   }
 
   async listThreads(input?: unknown): Promise<Result<ThreadListPage>> {
-    const { reader, presence, pendingDeletions, deletedElsewhere, queue } = this.#deps;
+    const { reader, presence, pendingDeletions, queue } = this.#deps;
     const query = threadListQuerySchema.safeParse(input ?? {});
     if (!query.success) return refusal('invalid_query');
     // Taken before the request: what it names and the page lacks is elsewhere on the server, and no new chat.
     const onServer = presence.list();
-    // The page may still show a chat whose deletion goes through in the meantime.
-    const deletingBefore = pendingDeletions.list();
     const page = await reader.list(query.data);
     if (!page.ok) return page;
-    const deleting = new Set([...deletingBefore, ...pendingDeletions.list(), ...(deletedElsewhere?.() ?? [])]);
+    // The page may still show a chat whose deletion has gone through in the meantime.
+    const deleting = new Set([...pendingDeletions.list(), ...presence.deleted()]);
     return success({ ...page.value, onServer, deleting: [...deleting], parked: queue.parked() });
   }
 
