@@ -100,6 +100,27 @@ test('what is done to chats without the server reaches it after a restart', asyn
   expect(edits.map(({ body }) => body)).toEqual([{ pinned: true, read: false, group_id: null }]);
 });
 
+test('what is done to chats during a short outage reaches the server without another message', async () => {
+  const kept = await writeChat('Привет');
+  const dropped = await writeChat('Спасибо');
+  await server.stop();
+  await app.page.evaluate(
+    async ([chat, other]) => {
+      await orvanta.chat.setTitle({ ...chat, title: 'Отчёт' });
+      await orvanta.chat.deleteSession(other);
+    },
+    [kept, dropped] as const,
+  );
+  await server.start();
+  const titles = () =>
+    app.page.evaluate(async () => {
+      const page = await orvanta.chat.listThreads({});
+      return page.ok ? Object.fromEntries(page.value.items.map(({ id, info }) => [id, info.title])) : {};
+    });
+  await expect.poll(titles).toMatchObject({ [kept.sessionID]: 'Отчёт' });
+  await expect.poll(titles).not.toHaveProperty(dropped.sessionID);
+});
+
 test('a person who writes learns that the server is away, and that it is back', async () => {
   const session = await writeChat('Привет');
   const noticeAfterMessage = () =>

@@ -1,5 +1,6 @@
+import { createListeners, type Dispose, throwApart } from '../../platform/listeners.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
-import type { BoxAccess } from '../server/box-fetch.ts';
+import { type BoxAccess, isPassingRefusal } from '../server/box-fetch.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 
 type Doors = Pick<ServerSession, 'request' | 'postForm' | 'get' | 'postBytes'>;
@@ -14,15 +15,28 @@ export interface AccountGate extends BoxAccess, Doors {
   close(): void;
   /** Closes it for good: another one may serve the same person's files by the time of a late answer. */
   end(): void;
+  /** The server has answered again, after a request of the account that it didn't answer. */
+  onServerBack(listener: () => void): Dispose;
 }
 
 export function createAccountGate(session: ServerSession): AccountGate {
   let isOpen = true;
   const over = new AbortController();
+  const serverBack = createListeners(throwApart);
+  let isAway = false;
+  const noteAnswer: BoxAccess['noteAnswer'] = ({ outcome, status = 0 }) => {
+    const wasAway = isAway;
+    isAway = outcome !== 'response' || isPassingRefusal(status);
+    if (wasAway && !isAway) serverBack.tell();
+  };
   const ifOpen =
     <Given extends unknown[]>(door: (...given: Given) => Promise<BoxReply>) =>
-    (...given: Given): Promise<BoxReply> =>
-      isOpen ? door(...given) : Promise.resolve({ outcome: 'no_session' });
+    async (...given: Given): Promise<BoxReply> => {
+      if (!isOpen) return { outcome: 'no_session' };
+      const reply = await door(...given);
+      noteAnswer(reply);
+      return reply;
+    };
 
   return {
     open() {
@@ -37,6 +51,8 @@ export function createAccountGate(session: ServerSession): AccountGate {
       isOpen = false;
       over.abort();
     },
+    onServerBack: serverBack.add,
+    noteAnswer,
     over: over.signal,
     address: session.address(),
     getToken: () => (isOpen ? session.getToken() : null),

@@ -10,6 +10,7 @@ import { boxCheckpointPoster } from '../server/sync/checkpoint-delivery.ts';
 import { ForkStore } from '../server/sync/fork-store.ts';
 import { PendingDeletionsStore } from '../server/sync/pending-deletions-store.ts';
 import { SyncAgent } from '../server/sync/sync-agent.ts';
+import { TooLargeMessages } from '../server/sync/too-large-messages.ts';
 import { boxThreadsReader, boxThreadWriter } from '../server/threads/box-threads.ts';
 import { ThreadLedgerStore } from '../server/threads/thread-ledger-store.ts';
 import { ThreadPatchQueue } from '../server/threads/thread-patch-queue.ts';
@@ -70,6 +71,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     forkLink: (sessionID) => forks.get(sessionID),
     pendingDeletions,
     engineDeletions,
+    tooLarge: new TooLargeMessages(paths.tooLargeMessages, logger),
     presence: ledger,
     isTemporary,
     coversRecord: (session) => temporary.covers(session),
@@ -111,6 +113,11 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     engine.onGap(() => void sync.reconcile()),
     // Turns may have ended unheard in between.
     engine.onResumed(() => void sync.reconcile()),
+    gate.onServerBack(() => {
+      sync.noteServerBack();
+      edits.drain();
+    }),
+    () => sync.dispose(),
   ];
   edits.drain();
 

@@ -11,6 +11,7 @@ export interface AccountPaths {
   readonly forks: string;
   readonly pendingDeletions: string;
   readonly engineDeletions: string;
+  readonly tooLargeMessages: string;
   readonly tableChoices: string;
   readonly threadLedger: string;
   readonly skillPrefs: string;
@@ -37,6 +38,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     forks: join(root, 'forks.json'),
     pendingDeletions: join(root, 'pending-deletions.json'),
     engineDeletions: join(root, 'engine-deletions.json'),
+    tooLargeMessages: join(root, 'too-large-messages.json'),
     tableChoices: join(root, 'table-choices.json'),
     threadLedger: join(root, 'thread-ledger.json'),
     skillPrefs: join(root, 'skill-prefs.json'),

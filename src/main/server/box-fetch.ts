@@ -30,6 +30,8 @@ export interface BoxAccess {
   getToken(): string | null;
   /** Once it is over, nobody hears of an answer any more. */
   readonly over?: AbortSignal;
+  /** Hears of every request that was made. */
+  noteAnswer?(answer: { readonly outcome: string; readonly status?: number }): void;
 }
 
 /** Takes what the caller needs from the answer; what it leaves unread is given up. */
@@ -44,7 +46,7 @@ export type BoxAnswer<Body> =
  * outcome; an address outside the server is a fault of the caller, and told as one even when nobody is signed in.
  */
 export async function boxFetch<Body>(
-  { address, getToken, over }: BoxAccess,
+  { address, getToken, over, noteAnswer }: BoxAccess,
   request: BoxRequest,
   read: AnswerReader<Body>,
 ): Promise<BoxAnswer<Body> | { readonly outcome: 'no_session' }> {
@@ -54,7 +56,9 @@ export async function boxFetch<Body>(
   // Whatever the caller names, and however it is spelt, the session's own token is sent.
   const headers = new Headers(request.headers);
   headers.set(AUTHORIZATION_HEADER, bearer(token));
-  return exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read, over);
+  const answer = await exchange(url, request, { headers, redirect: REDIRECTS_REFUSED }, read, over);
+  noteAnswer?.(answer);
+  return answer;
 }
 
 export type BoxJsonAnswer = BoxAnswer<unknown> | { readonly outcome: 'no_session' };

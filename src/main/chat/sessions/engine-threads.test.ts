@@ -29,13 +29,15 @@ function open(answers: Readonly<Record<string, unknown>>) {
   return { threads, asked, unsyncable, chatsRoot };
 }
 
-test('a chat is read whole or not at all', async () => {
+test('a chat is read whole or not at all, and one that is gone is no fault', async () => {
   const path = '/session/chat';
   const { threads, asked } = open({ [path]: CHAT, [`${path}/message`]: [MESSAGE, { parts: null }] });
   expect(await threads.read('chat', '/work')).toEqual({ session: CHAT, messages: [MESSAGE, { info: {}, parts: [] }] });
   expect(asked).toEqual([`${path} in /work`, `${path}/message in /work`]);
-  for (const damaged of [{ [path]: CHAT }, { [path]: CHAT, [`${path}/message`]: { error: 'busy' } }]) {
-    expect(await open(damaged).threads.read('chat', '/work')).toBeNull();
+  const damaged = open({ [path]: CHAT, [`${path}/message`]: { error: 'busy' } });
+  await expect(damaged.threads.read('chat', '/work')).rejects.toThrow('no whole chat');
+  for (const gone of [{}, { [path]: CHAT }]) {
+    expect(await open(gone).threads.read('chat', '/work')).toBeNull();
   }
 });
 
@@ -83,6 +85,6 @@ test('the engine is never led into a folder that brings rules of its own', async
 
 test('an engine that can not list its chats is no engine without chats', async () => {
   const { threads } = open({});
-  expect(await threads.list()).toEqual([]);
+  await expect(threads.list()).rejects.toThrow('Engine could not list sessions');
   await expect(threads.ids()).rejects.toThrow('Engine could not list sessions');
 });

@@ -6,11 +6,11 @@ import { sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folders/sandbox.ts';
 import type { TemporaryChats } from './temporary-chats.ts';
 
-/** The engine's chats, as far as the server may hold them too. Operations fail while the engine isn't ready. */
+/** The engine's chats, as far as the server may hold them too. Operations fail while the engine can't answer. */
 export interface EngineThreads {
   list(): Promise<readonly ThreadRef[]>;
   ids(): Promise<ReadonlySet<string>>;
-  /** Null for what stays on this device, and for what the engine couldn't give whole. */
+  /** Null for what stays on this device, and for a chat that is gone. */
   read(sessionID: string, directory: string): Promise<EngineThread | null>;
 }
 
@@ -26,16 +26,17 @@ interface EngineThreadsDeps {
 export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
   const { engine, chatsRoot, temporary, onUnsyncable, logger } = deps;
 
-  /** The body of an answer 200, else null. */
+  /** The answer's body; null for what the engine doesn't have. */
   const get = async (path: string, directory = '') => {
     const query = directory === '' ? {} : { query: { directory } };
     const { status, body } = await engine.client().request({ method: 'GET', path, ...query });
+    if (status !== 200 && status !== 404) throw new Error(`Engine answered ${status}`);
     return status === 200 ? body : null;
   };
 
   const listSessions = async () => {
     const sessions = await get('/session');
-    if (!Array.isArray(sessions)) return null;
+    if (!Array.isArray(sessions)) throw new Error('Engine could not list sessions');
     temporary.noteListing(sessions);
     return sessions.filter(isJsonObject);
   };
@@ -59,7 +60,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
 
   return {
     async list() {
-      return ((await listSessions()) ?? []).flatMap((session) => {
+      return (await listSessions()).flatMap((session) => {
         const { id, directory, parentID } = session;
         if (typeof id !== 'string' || typeof directory !== 'string') return [];
         const parent = typeof parentID === 'string' ? parentID : null;
@@ -69,7 +70,6 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
 
     async ids() {
       const sessions = await listSessions();
-      if (!sessions) throw new Error('Engine could not list sessions');
       return new Set(sessions.flatMap(({ id }) => (typeof id === 'string' ? [id] : [])));
     },
 
@@ -83,8 +83,9 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
       const path = sessionPath(sessionID);
       const session = await get(path, directory);
       const messages = await get(`${path}/message`, directory);
+      if (session === null || messages === null) return null;
       // An answer without a list is no chat without messages: the server would forget all that it holds.
-      if (!isJsonObject(session) || !Array.isArray(messages)) return null;
+      if (!isJsonObject(session) || !Array.isArray(messages)) throw new Error('Engine gave no whole chat');
       if (await inTemporaryLine(session)) return null;
       return {
         session,

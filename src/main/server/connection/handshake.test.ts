@@ -22,7 +22,7 @@ test.each<[unknown, string, number | null]>([
   expect(await checkServer(address)).toEqual({ reachable: true, verdict, notice });
 });
 
-test('a verdict is kept for five minutes, and longer while the server does not answer', async () => {
+test('a verdict is kept for five minutes, whatever is done to the clock, and longer while the server does not answer', async () => {
   let time = 0;
   let status = 503;
   const { address, seen } = await serve(() => ({ status, body: { contract: CONTRACT_VERSION } }));
@@ -41,6 +41,10 @@ test('a verdict is kept for five minutes, and longer while the server does not a
   time = 6 * 60_000;
   expect(await keeper.read()).toMatchObject({ verdict: 'match' });
   expect(seen).toHaveLength(4);
+
+  time = -60 * 60_000;
+  await keeper.read();
+  expect(seen).toHaveLength(5);
 });
 
 test.each<[TestAnswer, string]>([

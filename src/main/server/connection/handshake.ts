@@ -53,10 +53,13 @@ export function createHandshakeKeeper(address: ServerAddress, now = Date.now): H
     return running;
   };
 
+  /** An answer from the future was taken before the clock was set back: how old it is can't be told. */
+  const isFresh = () => last !== null && last.takenAt <= now() && now() <= last.takenAt + STALE_AFTER_MS;
+
   return {
     current: () => last?.record ?? null,
     async read() {
-      if (!last || now() - last.takenAt > STALE_AFTER_MS) await refresh();
+      if (!isFresh()) await refresh();
       return last?.record ?? null;
     },
     refresh,

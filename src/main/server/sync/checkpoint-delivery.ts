@@ -8,6 +8,7 @@ import type { Logger } from '../../log/logger.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
 import { sliceByMessages } from './checkpoint-envelope.ts';
 import { jsonBlob } from './json-blob.ts';
+import type { TooLargeMessages } from './too-large-messages.ts';
 
 const MAX_RETRIES = 3;
 const BASE_BACKOFF_MS = 500;
@@ -41,14 +42,17 @@ export type DeliverCheckpoint = (envelope: CheckpointEnvelope) => Promise<Checkp
 
 export interface CheckpointDeliveryDeps {
   readonly poster: CheckpointPoster;
+  readonly tooLarge: TooLargeMessages;
   onUnauthorized(): void;
   readonly logger: Logger;
   /** The wait before another try. */
   readonly pause?: (ms: number) => Promise<void>;
 }
 
+export const quietPause = (ms: number): Promise<void> => setTimeout(ms, undefined, { ref: false });
+
 export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverCheckpoint {
-  const { poster, onUnauthorized, logger, pause = (ms) => setTimeout(ms, undefined, { ref: false }) } = deps;
+  const { poster, onUnauthorized, tooLarge, logger, pause = quietPause } = deps;
 
   const deliver: DeliverCheckpoint = async (envelope) => {
     const { id } = envelope.thread.raw;
@@ -82,10 +86,7 @@ export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverC
   const deliverHalves: DeliverCheckpoint = async (envelope) => {
     const { id } = envelope.thread.raw;
     const halves = sliceByMessages(envelope);
-    if (halves.length === 1) {
-      logger.warn(`Checkpoint of ${id} is too large even at one message`);
-      return 'terminal';
-    }
+    if (halves.length === 1) return deliverWithoutMessage(envelope);
     logger.info(`Checkpoint of ${id} too large; splitting into ${halves.length}`);
     let whole: CheckpointOutcome = 'ok';
     for (const half of halves) {
@@ -94,6 +95,19 @@ export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverC
       if (outcome !== 'ok') whole = outcome;
     }
     return whole;
+  };
+
+  /** The server is to know the chat even if it holds nothing else. */
+  const deliverWithoutMessage: DeliverCheckpoint = async (envelope) => {
+    const { id } = envelope.thread.raw;
+    const [message] = envelope.messages;
+    if (!message) {
+      logger.warn(`Checkpoint of ${id} is too large even without messages`);
+      return 'terminal';
+    }
+    logger.warn(`Message ${message.raw.id} of ${id} is too large for the server and stays on this device`);
+    tooLarge.add(id, { info: message.raw, parts: envelope.parts.map(({ raw }) => raw) });
+    return deliver({ ...envelope, files: [], messages: [], parts: [] });
   };
 
   return deliver;
@@ -117,7 +131,8 @@ export interface CheckpointPosterOptions extends BoxAccess {
 }
 
 export function boxCheckpointPoster(options: CheckpointPosterOptions): CheckpointPoster {
-  const { clientVersion } = options;
+  // What becomes of a long upload doesn't tell whether the server is there.
+  const { clientVersion, noteAnswer: _, ...access } = options;
   return {
     async post(envelope, idempotencyKey) {
       if (options.getToken() === null) return NO_SESSION;
@@ -133,7 +148,7 @@ export function boxCheckpointPoster(options: CheckpointPosterOptions): Checkpoin
         body,
         timeoutMs: REQUEST_TIMEOUT_MS + Math.ceil(body.size / SLOWEST_UPLOAD_BYTES_A_MS),
       };
-      const answer = await askBox(options, request);
+      const answer = await askBox(access, request);
       if (answer.outcome === 'no_session') return NO_SESSION;
       if (answer.outcome === 'unreachable') throw new Error(answer.reason);
       return { status: answer.status, body: answer.body };

@@ -45,5 +45,5 @@ test('a chat shows the folder that the person gave it', async () => {
   expect((await mirroredThread(chat({}), chatsRoot)).session).toEqual({ id: 'chat' });
 
   const own = chat({ directory: '/home/anna/docs' });
-  expect(await mirroredThread(own, chatsRoot)).toBe(own);
+  expect(await mirroredThread(own, chatsRoot)).toEqual(own);
 });

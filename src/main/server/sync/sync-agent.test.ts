@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { CheckpointEnvelope } from '../../../contract/checkpoint.ts';
 import { threadMessagesViewSchema } from '../../../contract/threads.ts';
 import type { BoxAccess } from '../box-fetch.ts';
@@ -14,9 +14,11 @@ import type { EngineThread } from './engine-thread.ts';
 import { PendingDeletionsStore } from './pending-deletions-store.ts';
 import { SyncAgent, type SyncAgentDeps } from './sync-agent.ts';
 import { type RecordedChat, recordedChat } from './test-recorded-chat.ts';
+import { TooLargeMessages } from './too-large-messages.ts';
 
 const CHECKPOINT = 'POST /v1/ingest/checkpoint';
 const PICTURE = 'data:image/png;base64,iVBORw0KGgo=';
+const NEVER = { drainBaseMs: 600_000, drainMaxMs: 600_000 };
 
 /** One installation: its engine's chats and its files stay when its agent is started anew. */
 function install(access: BoxAccess, deviceId = 'laptop') {
@@ -37,29 +39,35 @@ function install(access: BoxAccess, deviceId = 'laptop') {
       mirror: boxMirrorReader(access),
       reader: { read: async (id) => (chats.get(id) as unknown as EngineThread | undefined) ?? null },
       listThreads: async () =>
-        [...chats.values()].map(({ session: { id, directory } }) => ({
+        [...chats.values()].map(({ session: { id, directory, parentID = null } }) => ({
           sessionID: id,
           directory,
-          parentID: null,
+          parentID,
           temporary: false,
         })),
       forkLink: () => null,
       pendingDeletions,
+      tooLarge: new TooLargeMessages(join(folder, 'too-large-messages.json'), logger),
       presence,
       onUnauthorized: () => {},
       logger,
       pause: async (ms) => void pauses.push(ms),
+      retryTiming: NEVER,
       ...changes,
     });
+    onTestFinished(() => agent.dispose());
+    const tell = (type: string, sessionID: string, properties = {}) =>
+      agent.handleEvent({ type, sessionID, directory: '', properties });
     const idle = (id: string) => agent.inThreadLane(id, async () => {});
     return {
       agent,
       pauses,
       presence,
       pendingDeletions,
+      tell,
       idle,
       async turn(id: string) {
-        agent.handleEvent({ type: 'session.idle', sessionID: id, directory: '' });
+        tell('session.idle', id);
         await idle(id);
       },
       async reconcile() {
@@ -169,13 +177,13 @@ test('while a chat is being deleted nothing else of it is sent, and its deletion
   const { access, posts } = await openBox();
   const { record, start } = install(access);
   record('chat', ['m1']);
-  const { agent, turn, idle, presence } = start();
+  const { agent, turn, tell, idle, presence } = start();
   await turn('chat');
 
   record('chat', ['m1', 'm2']);
   let free = () => {};
   void agent.inThreadLane('chat', () => new Promise<void>((resolve) => (free = resolve)));
-  agent.handleEvent({ type: 'session.idle', sessionID: 'chat', directory: '' });
+  tell('session.idle', 'chat');
   const deletions = [agent.deleteThread('chat'), agent.deleteThread('chat')];
   await agent.reconcile();
   free();
@@ -207,6 +215,132 @@ test('a chat deleted from another device is no longer sent, and stays here', asy
   expect(deleted).toEqual(['chat']);
   expect(presence.deleted()).toEqual(['chat']);
   expect(here.lines).toContain('Thread-deleted listener failed: broken');
+});
+
+test('what happened without the server reaches it as soon as it answers', async () => {
+  const { box, access, messageIds } = await openBox();
+  const { chats, record, start } = install(access);
+  record('kept', ['m1']);
+  record('dropped', ['m1']);
+  const { agent, turn } = start();
+  await turn('kept');
+  await turn('dropped');
+
+  const mend = box.fail('* /v1/*', { status: 502 });
+  record('kept', ['m1', 'm2']);
+  record('begun', ['m1']);
+  record('subtask', ['m1'], { parentID: 'begun' });
+  for (const id of ['kept', 'subtask', 'begun']) await turn(id);
+  chats.delete('dropped');
+  expect(await agent.deleteThread('dropped')).toBe('failed');
+  mend();
+
+  agent.noteServerBack();
+  await expect.poll(() => messageIds('begun')).toEqual(['m1']);
+  await expect.poll(() => messageIds('kept')).toEqual(['m1', 'm2']);
+  await expect.poll(() => messageIds('subtask')).toEqual(['m1']);
+  await expect.poll(() => messageIds('dropped')).toBeNull();
+});
+
+test('a server that goes again and again is found by itself, and then left in peace', async () => {
+  const { box, access, messageIds, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1']);
+  const { turn } = start({ retryTiming: { drainBaseMs: 1, drainMaxMs: 20 } });
+  box.fail('GET /v1/reconcile/watermarks', { status: 502 }, 2);
+  box.fail(CHECKPOINT, 'break', 8);
+  await turn('chat');
+  await expect.poll(() => messageIds('chat')).toEqual(['m1']);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(posts()).toHaveLength(9);
+});
+
+test('a deletion that the server refuses is tried again', async () => {
+  const { box, access, messageIds } = await openBox();
+  const { chats, record, start } = install(access);
+  record('chat', ['m1']);
+  const { agent, turn, reconcile } = start();
+  await turn('chat');
+  box.fail(CHECKPOINT, { status: 400 }, 1);
+  chats.delete('chat');
+  await agent.deleteThread('chat');
+  expect(await messageIds('chat')).toEqual(['m1']);
+  await reconcile();
+  expect(await messageIds('chat')).toBeNull();
+});
+
+test('a chat renamed, taken back or branched off between two turns is sent, and not while a turn runs', async () => {
+  const { access, messageIds, posts } = await openBox();
+  const { record, start } = install(access);
+  const { tell, turn, idle } = start();
+  const change = async (id: string) => {
+    tell('session.updated', id);
+    await new Promise(setImmediate);
+    await idle(id);
+  };
+  record('chat', ['m1', 'm2']);
+  await turn('chat');
+  record('chat', ['m1']);
+  await change('chat');
+  expect(await messageIds('chat')).toEqual(['m1']);
+
+  record('empty', []);
+  await change('empty');
+  record('branch', ['m1']);
+  await change('branch');
+  expect(posts()).toEqual(['m1 m2', 'm1 -m2', 'm1']);
+
+  tell('session.status', 'chat', { status: { type: 'busy' } });
+  await change('chat');
+  expect(posts()).toHaveLength(3);
+});
+
+test('a chat changed after the clock was set back is sent', async () => {
+  const { access, messages, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['old'], { updated: 5000 });
+  await start().reconcile();
+  record('chat', [['old', { type: 'text', text: 'new' }]], { updated: 4000 });
+  await start().reconcile();
+  expect((await messages('chat'))[0]!.parts).toMatchObject([{ text: 'new' }]);
+  await start().reconcile();
+  expect(posts()).toHaveLength(2);
+});
+
+test('a message that the server can not store as it is arrives with a sign in place of each such character', async () => {
+  const { access, messages, posts } = await openBox();
+  const { record, start } = install(access);
+  record('chat', [['m1', { type: 'text', text: 'a\0b \ud83d 😀', metadata: { 'k\0': '\ude00' } }]]);
+  await start().turn('chat');
+  expect((await messages('chat'))[0]!.parts).toMatchObject([{ text: 'a�b � 😀', metadata: { 'k�': '�' } }]);
+  await start().reconcile();
+  expect(posts()).toHaveLength(1);
+});
+
+test('a message too large for the server is left out, and everything else of its chat arrives', async () => {
+  const { access, messageIds, posts } = await openBox({ settings: { checkpointLimitBytes: 3000 } });
+  const { record, start, lines } = install(access);
+  const withText = (length: number) => ['m2', { type: 'text', text: 'x'.repeat(length) }] as const;
+  record('chat', ['m1', withText(4000), 'm3']);
+  const { turn, reconcile, presence } = start();
+  await turn('chat');
+  expect(await messageIds('chat')).toEqual(['m1', 'm3']);
+  expect(lines).toContain('Message m2 of chat is too large for the server and stays on this device');
+
+  const sent = posts().length;
+  record('chat', ['m1', withText(4000), 'm3', 'm4']);
+  await turn('chat');
+  await reconcile();
+  await start().reconcile();
+  expect(posts().slice(sent)).toEqual(['m1 m3 m4']);
+
+  record('chat', ['m1', withText(10), 'm3', 'm4']);
+  await turn('chat');
+  expect(await messageIds('chat')).toEqual(['m1', 'm2', 'm3', 'm4']);
+
+  record('single', [withText(4000)]);
+  await turn('single');
+  expect(presence.has('single')).toBe(true);
 });
 
 test('a checkpoint that is too large goes in halves', async () => {
@@ -258,12 +392,12 @@ test('turns that end while a checkpoint is under way are sent together', async (
   const { access, posts } = await openBox();
   const { record, start } = install(access);
   const poster = boxCheckpointPoster(access);
-  const { agent, turn } = start({
+  const { tell, turn } = start({
     poster: {
       post(envelope, key) {
         for (const last of posts().length === 0 ? ['m2', 'm3', 'm4'] : []) {
           record('chat', ['m1', last]);
-          agent.handleEvent({ type: 'session.idle', sessionID: 'chat', directory: '' });
+          tell('session.idle', 'chat');
         }
         return poster.post(envelope, key);
       },
@@ -389,18 +523,21 @@ test('one chat that can not be read keeps nothing else from the server', async (
   const { access, posts } = await openBox();
   const { record, start, lines, chats } = install(access);
   record('chat', ['m1']);
+  record('other', ['n1']);
   let isBroken = true;
-  const { turn } = start({
+  const { turn, reconcile } = start({
     reader: {
       async read(id) {
-        if (isBroken) throw new Error('engine away');
+        if (isBroken && id === 'chat') throw new Error('engine away');
         return chats.get(id) as unknown as EngineThread;
       },
     },
   });
   await turn('chat');
+  await reconcile();
+  expect(posts()).toEqual(['n1']);
   isBroken = false;
   await turn('chat');
-  expect(posts()).toEqual(['m1']);
+  expect(posts()).toEqual(['n1', 'm1']);
   expect(lines).toContain('Sync could not read thread chat: engine away');
 });

@@ -4,20 +4,26 @@ import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { BackOff, type BackOffTiming } from '../threads/back-off.ts';
 import type { ThreadPresence } from '../threads/thread-ledger-store.ts';
+import { ChatChanges } from './chat-changes.ts';
 import {
   type CheckpointDeliveryDeps,
   type CheckpointOutcome,
   createCheckpointDelivery,
+  quietPause,
 } from './checkpoint-delivery.ts';
 import type { ThreadRef } from './engine-thread.ts';
 import type { PendingDeletionsStore } from './pending-deletions-store.ts';
 import { ServerCopies } from './server-copies.ts';
-import { ThreadCheckpoints, type ThreadCheckpointsDeps } from './thread-checkpoints.ts';
+import { type SendingOutcome, ThreadCheckpoints, type ThreadCheckpointsDeps } from './thread-checkpoints.ts';
 import { ThreadDeletions } from './thread-deletions.ts';
 
 /** So many chats are sent at once when all of them are looked through, and so many read. */
 const BACKFILL_CONCURRENCY = 4;
+/** After these the chat may well get through later. */
+const WAITS: ReadonlySet<SendingOutcome> = new Set(['failed', 'unauthorized', 'unread']);
+const RETRY_TIMING: BackOffTiming = { drainBaseMs: 1000, drainMaxMs: 300_000 };
 
 export interface SyncAgentDeps
   extends CheckpointDeliveryDeps,
@@ -29,7 +35,10 @@ export interface SyncAgentDeps
   /** Deletions that wait for the engine. */
   readonly engineDeletions?: Pick<PendingDeletionsStore, 'has'>;
   readonly isTemporary?: (sessionID: string) => boolean;
+  readonly retryTiming?: BackOffTiming;
 }
+
+type Place = Pick<ThreadRef, 'sessionID' | 'directory'>;
 
 /** Keeps the server's copies of the account's chats like the engine's own. */
 export class SyncAgent {
@@ -39,6 +48,14 @@ export class SyncAgent {
   readonly #copies = new ServerCopies();
   /** Chats with an ended turn whose checkpoint hasn't begun: it takes in the turns that end until then. */
   readonly #endedTurns = new Set<string>();
+  readonly #changes: ChatChanges;
+  /** Chats that the server couldn't take. */
+  readonly #owed = new Set<string>();
+  /** Since all chats were last compared with the server's copies, something may have been missed. */
+  #owesAll = false;
+  /** Looks and sendings that aren't over: what comes of them is waited for before anything is tried again. */
+  #underWay = 0;
+  readonly #backOff: BackOff;
   readonly #deletions: ThreadDeletions;
   readonly #checkpoints: ThreadCheckpoints;
   /** Limits of their own: a chat that the server has whole, and its edits, needn't wait for long uploads of others. */
@@ -51,7 +68,13 @@ export class SyncAgent {
 
   constructor(deps: SyncAgentDeps) {
     this.#deps = deps;
-    const { presence } = deps;
+    const { presence, pause = quietPause, retryTiming = RETRY_TIMING } = deps;
+    this.#changes = new ChatChanges({
+      onTurnEnded: (place) => this.#sendAfterTurn(place),
+      onChanged: (place, changedAt) => this.#sendAfterChange(place, changedAt),
+      pause,
+    });
+    this.#backOff = new BackOff(retryTiming, () => void this.#attempt(() => this.#bringInLine('owed')));
     const shared = { ...deps, copies: this.#copies, deliver: createCheckpointDelivery(deps) };
     this.#deletions = new ThreadDeletions(shared);
     this.#checkpoints = new ThreadCheckpoints({
@@ -66,21 +89,51 @@ export class SyncAgent {
     });
   }
 
-  /** Sends a chat when its turn is over. */
-  handleEvent({ type, sessionID, directory }: Pick<EngineEvent, 'type' | 'sessionID' | 'directory'>): void {
-    if (type !== 'session.idle' || !sessionID || this.#isLeftAlone(sessionID)) return;
-    if (this.#endedTurns.has(sessionID)) return;
+  /** Sends a chat when its turn is over, and when it was changed between two turns: renamed, taken back, branched off. */
+  handleEvent(event: Pick<EngineEvent, 'type' | 'sessionID' | 'directory' | 'properties'>): void {
+    this.#changes.handle(event);
+  }
+
+  /** Brings the server in line after anything may have been missed. Done when all of it is queued. Never fails. */
+  reconcile(): Promise<void> {
+    this.#owesAll = true;
+    this.#changes.forgetTurns();
+    return this.#attempt(() => this.#bringInLine('all'));
+  }
+
+  /** Tries at once what waits: the server answers again. */
+  noteServerBack(): void {
+    this.#backOff.hurry();
+  }
+
+  /** What is under way runs to its end; nothing is tried again. */
+  dispose(): void {
+    this.#backOff.dispose();
+  }
+
+  #sendAfterTurn(place: Place): void {
+    const { sessionID } = place;
+    if (this.#endedTurns.has(sessionID) || this.#isLeftAlone(sessionID)) return;
     this.#endedTurns.add(sessionID);
-    const place = { sessionID, directory: directory ?? '' };
     this.#queue(sessionID, async () => {
       this.#endedTurns.delete(sessionID);
       const outcome = await this.#checkpoints.afterTurn(place);
       if (outcome === 'terminal') this.#queue(sessionID, () => this.#checkpoints.sendAnew(place));
+      return outcome;
     });
   }
 
-  /** Brings the server in line after anything may have been missed. Done when all of it is queued. Never fails. */
-  async reconcile(): Promise<void> {
+  #sendAfterChange(place: Place, changedAt: number): void {
+    const { presence } = this.#deps;
+    const { sessionID } = place;
+    this.#queue(sessionID, async () => {
+      if (this.#copies.agreesSince(sessionID, changedAt)) return null;
+      if (presence.has(sessionID)) return this.#checkpoints.afterTurn(place);
+      return this.#checkpoints.sendFirst(place, () => presence.has(sessionID));
+    });
+  }
+
+  async #bringInLine(what: 'all' | 'owed'): Promise<void> {
     const { mirror, presence, pendingDeletions, logger } = this.#deps;
     const askedAt = performance.now();
     const mark = presence.mark();
@@ -95,8 +148,10 @@ export class SyncAgent {
       const ids = watermarks.map(({ thread_id }) => thread_id);
       presence.replaceAll(ids, mark);
       this.#presenceLearned.tell();
-      this.#reanchor(await this.#localThreads(), watermarks, askedAt);
+      this.#reanchor(await this.#dueThreads(what), watermarks, askedAt);
     }
+    // Without a session, each try would ask the person to sign in.
+    if (!watermarks && what === 'owed') return;
     for (const threadID of pendingDeletions.list()) {
       this.#queue(threadID, () => this.#deletions.deliver(threadID));
     }
@@ -106,7 +161,7 @@ export class SyncAgent {
   deleteThread(sessionID: string): Promise<CheckpointOutcome> {
     // Written before anything is tried: what runs in the lane may take a minute, and the application may be closed.
     this.#deps.pendingDeletions.remember(sessionID);
-    return this.inThreadLane(sessionID, () => this.#deletions.deliver(sessionID));
+    return this.#attempt(() => this.inThreadLane(sessionID, () => this.#deletions.deliver(sessionID)));
   }
 
   /** The server has taken in the whole chat. */
@@ -136,18 +191,20 @@ export class SyncAgent {
     let isStopped = false;
     for (const thread of threads) {
       const { sessionID, parentID, temporary } = thread;
-      if (temporary || this.#isLeftAlone(sessionID)) continue;
+      // What belongs to a deleted chat goes with it.
+      if (temporary || this.#isLeftAlone(sessionID) || (parentID !== null && this.#isLeftAlone(parentID))) continue;
       const watermark = held.get(sessionID);
       if (watermark) {
         this.#queue(sessionID, async () => {
           const hasDiverged = await this.#comparing(() => checkpoints.hasDiverged(thread, watermark, askedAt));
-          if (hasDiverged) await this.#sending(() => checkpoints.sendAnew(thread));
+          return hasDiverged ? this.#sending(() => checkpoints.sendAnew(thread)) : null;
         });
-      } else if (parentID === null) {
+      } else {
         const isNeedless = () => isStopped || presence.has(sessionID);
         const send = async () => {
           const outcome = await checkpoints.sendFirst(thread, isNeedless);
-          if (outcome === 'unauthorized' || outcome === 'failed') isStopped = true;
+          if (outcome === 'failed' || outcome === 'unauthorized') isStopped = true;
+          return outcome ?? (isStopped ? 'failed' : null);
         };
         this.#queue(sessionID, () => this.#sending(send));
       }
@@ -155,10 +212,14 @@ export class SyncAgent {
   }
 
   /** Chats that the server didn't take before come last: one that it never takes must not keep it from the others. */
-  async #localThreads(): Promise<readonly ThreadRef[]> {
+  async #dueThreads(what: 'all' | 'owed'): Promise<readonly ThreadRef[]> {
     const { listThreads, logger } = this.#deps;
     try {
-      const threads = await listThreads();
+      const listed = await listThreads();
+      const isAll = this.#owesAll || what === 'all';
+      const threads = isAll ? listed : listed.filter(({ sessionID }) => this.#owed.has(sessionID));
+      this.#owesAll = false;
+      this.#owed.clear();
       const inDoubt = ({ sessionID }: ThreadRef) => this.#copies.isInDoubt(sessionID);
       return [...threads.filter((thread) => !inDoubt(thread)), ...threads.filter(inDoubt)];
     } catch (error) {
@@ -186,10 +247,30 @@ export class SyncAgent {
     this.#deps.presence.noteDeleted(threadID);
   }
 
-  #queue(threadID: string, task: () => Promise<unknown>): void {
-    this.inThreadLane(threadID, task).catch((error: unknown) => {
+  #queue(threadID: string, task: () => Promise<SendingOutcome>): void {
+    const send = async () => {
+      const outcome = await this.inThreadLane(threadID, task);
+      if (WAITS.has(outcome)) this.#owed.add(threadID);
+      else this.#owed.delete(threadID);
+    };
+    this.#attempt(send).catch((error: unknown) => {
       this.#deps.logger.error(`Sync of thread ${threadID} failed: ${messageOf(error)}`);
     });
+  }
+
+  /** Once nothing is under way any more, what the server still hasn't got is tried again later. */
+  async #attempt<Result>(task: () => Promise<Result>): Promise<Result> {
+    this.#underWay += 1;
+    try {
+      return await task();
+    } finally {
+      this.#underWay -= 1;
+      if (this.#underWay === 0) {
+        const isAllThere = !this.#owesAll && this.#owed.size === 0 && this.#deps.pendingDeletions.list().length === 0;
+        if (isAllThere) this.#backOff.succeeded();
+        else this.#backOff.schedule();
+      }
+    }
   }
 
   #listeners<Event = void>(name: string) {

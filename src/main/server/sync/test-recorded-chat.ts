@@ -9,17 +9,19 @@ interface ChatOptions {
   readonly directory?: string;
   readonly metadata?: Session['metadata'];
   readonly updated?: number;
+  readonly parentID?: string;
 }
 
 /** A chat in the engine's records: for each name a message with these parts, or with its name as its text. */
 export function recordedChat(
   id: string,
   messages: readonly (string | readonly [name: string, ...parts: PartContent[]])[],
-  { directory = '/home/anna/work', metadata = {}, updated = 1000 + messages.length }: ChatOptions = {},
+  { directory = '/home/anna/work', metadata = {}, updated = 1000 + messages.length, ...origin }: ChatOptions = {},
 ): RecordedChat {
   return {
     session: {
       id,
+      ...origin,
       projectID: 'global',
       directory,
       title: 'Отчёт',

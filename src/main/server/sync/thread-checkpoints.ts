@@ -10,6 +10,7 @@ import type { EngineThread, ThreadRef } from './engine-thread.ts';
 import type { ForkLink } from './fork-store.ts';
 import { mirroredThread } from './mirrored-thread.ts';
 import type { ServerCopies } from './server-copies.ts';
+import type { TooLargeMessages } from './too-large-messages.ts';
 
 export interface ThreadCheckpointsDeps {
   readonly device: CheckpointDevice;
@@ -23,6 +24,7 @@ export interface ThreadCheckpointsDeps {
   isLeftAlone(threadID: string): boolean;
   readonly deliver: DeliverCheckpoint;
   readonly copies: ServerCopies;
+  readonly tooLarge: TooLargeMessages;
   onSynced(threadID: string): void;
   onDeletedElsewhere(threadID: string): void;
   /** The server refuses the chat, and asking again won't help. */
@@ -36,7 +38,12 @@ type Done = 'Mirrored' | 'Reconciled' | 'Backfilled';
 interface ReadThread extends EngineThread {
   readonly id: string;
   readonly readAt: number;
+  /** Messages that the chat has and the server won't take. */
+  readonly leftOut: ReadonlySet<unknown>;
 }
+
+/** Null when there was nothing to send, "unread" when the engine couldn't give the chat now. */
+export type SendingOutcome = CheckpointOutcome | 'unread' | null;
 
 /** Sends whole chats to the server. Each operation runs in the chat's lane; none fails. */
 export class ThreadCheckpoints {
@@ -46,9 +53,10 @@ export class ThreadCheckpoints {
     this.#deps = deps;
   }
 
-  async afterTurn(place: Place): Promise<CheckpointOutcome | null> {
+  async afterTurn(place: Place): Promise<SendingOutcome> {
     const thread = await this.#read(place);
-    return thread && this.#send(thread, this.#deps.copies.messageIds(thread.id), 'Mirrored');
+    if (!thread || thread === 'unread') return thread;
+    return this.#send(thread, this.#deps.copies.messageIds(thread.id), 'Mirrored');
   }
 
   /** Whether the server's copy is another one than the chat; its watermark was asked for at that moment. */
@@ -58,55 +66,79 @@ export class ThreadCheckpoints {
     if (copies.agreesSince(place.sessionID, askedAt)) return false;
     const thread = await this.#read(place);
     if (!thread) return false;
-    if (differs(thread, watermark)) return true;
+    if (thread === 'unread' || differs(thread, watermark) || (await this.#hasOtherTime(thread, watermark))) return true;
     copies.agree(thread.id, messageIdsOf(thread), thread.readAt);
     return false;
   }
 
   /** Makes the server's copy like the chat, whatever the server has. */
-  async sendAnew(place: Place): Promise<void> {
+  async sendAnew(place: Place): Promise<SendingOutcome> {
     const { mirror, onUnsyncable, logger } = this.#deps;
     const thread = await this.#read(place);
-    if (!thread) return;
+    if (!thread || thread === 'unread') return thread;
     let heldIds: readonly string[];
     try {
       heldIds = (await mirror.manifest(thread.id))?.messages.map(({ id }) => id) ?? [];
     } catch (error) {
       logger.warn(`Reconcile could not read manifest of ${thread.id}: ${messageOf(error)}`);
-      return;
+      return 'failed';
     }
-    if ((await this.#send(thread, heldIds, 'Reconciled')) === 'terminal') onUnsyncable(thread.id);
+    const outcome = await this.#send(thread, heldIds, 'Reconciled');
+    if (outcome === 'terminal') onUnsyncable(thread.id);
+    return outcome;
   }
 
   /** Sends a chat that the server has never had, unless that has become needless by the time the chat is read. */
-  async sendFirst(place: Place, isNeedless: () => boolean): Promise<CheckpointOutcome | null> {
+  async sendFirst(place: Place, isNeedless: () => boolean): Promise<SendingOutcome> {
     if (isNeedless()) return null;
     const thread = await this.#read(place);
+    if (thread === 'unread') return thread;
     if (!thread || thread.messages.length === 0 || isNeedless()) return null;
     const outcome = await this.#send(thread, [], 'Backfilled');
     if (outcome === 'terminal') this.#deps.onUnsyncable(thread.id);
     return outcome;
   }
 
-  async #read({ sessionID: id, directory }: Place): Promise<ReadThread | null> {
-    const { reader, chatsRoot, coversRecord, isLeftAlone, logger } = this.#deps;
+  /**
+   * A chat changed after the clock was set back seems older than the server's copy. So may every chat, where the server
+   * goes by a clock of its own: only the record that it has can tell.
+   */
+  async #hasOtherTime({ id, session }: ReadThread, { updated_ms }: ThreadWatermark): Promise<boolean> {
+    const updated = updatedAt(session);
+    if (updated === null || updated === updated_ms) return false;
+    const held = await this.#deps.mirror.session(id).catch(() => null);
+    return held === null || updatedAt(held) !== updated;
+  }
+
+  async #read({ sessionID: id, directory }: Place): Promise<ReadThread | 'unread' | null> {
+    const { reader, chatsRoot, coversRecord, isLeftAlone, tooLarge, logger } = this.#deps;
     if (isLeftAlone(id)) return null;
     const readAt = performance.now();
     try {
       const thread = await reader.read(id, directory);
       if (!thread || plantedTemporary(thread.session.metadata) || coversRecord?.(thread.session)) return null;
-      return { ...(await mirroredThread(thread, chatsRoot)), id, readAt };
+      const { session, messages } = await mirroredThread(thread, chatsRoot);
+      const leftOut = messages.filter((message) => tooLarge.has(id, message));
+      return {
+        id,
+        session,
+        messages: messages.filter((message) => !leftOut.includes(message)),
+        leftOut: new Set(leftOut.map(({ info }) => info.id)),
+        readAt,
+      };
     } catch (error) {
       logger.warn(`Sync could not read thread ${id}: ${messageOf(error)}`);
-      return null;
+      return 'unread';
     }
   }
 
   async #send(thread: ReadThread, heldIds: readonly string[], done: Done): Promise<CheckpointOutcome> {
     const { device, forkLink, deliver, copies, onSynced, onDeletedElsewhere, logger } = this.#deps;
-    const { id, readAt } = thread;
+    const { id, readAt, leftOut } = thread;
     const envelope = await buildEnvelope(thread, device, forkLink(id));
-    const outcome = await deliver(withMessageTombstones(envelope, heldIds));
+    // What the server still has of an earlier form of such a message stays there.
+    const compared = heldIds.filter((messageID) => !leftOut.has(messageID));
+    const outcome = await deliver(withMessageTombstones(envelope, compared));
     if (outcome === 'ok') {
       copies.agree(id, messageIdsOf(thread), readAt);
       logger.info(`${done} thread ${id}`);
@@ -122,10 +154,14 @@ function messageIdsOf({ messages }: Pick<EngineThread, 'messages'>): readonly st
 }
 
 function differs({ session, messages }: EngineThread, watermark: ThreadWatermark): boolean {
-  const { updated } = asJsonObject(session.time);
   return (
     messages.length !== watermark.message_count ||
     messages.reduce((count, { parts }) => count + parts.length, 0) !== watermark.part_count ||
-    (typeof updated === 'number' && updated > watermark.updated_ms)
+    (updatedAt(session) ?? 0) > watermark.updated_ms
   );
+}
+
+function updatedAt(session: JsonObject): number | null {
+  const { updated } = asJsonObject(session.time);
+  return typeof updated === 'number' ? updated : null;
 }

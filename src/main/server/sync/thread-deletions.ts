@@ -30,12 +30,12 @@ export class ThreadDeletions {
     if (!pendingDeletions.has(threadID)) return 'ok';
     const outcome = await deliver(await buildTombstone(threadID, device));
     copies.forget(threadID);
-    if (outcome === 'unauthorized' || outcome === 'failed') {
+    // Also after a refusal the server still has the chat, and would show it on the person's other devices.
+    if (outcome !== 'ok' && outcome !== 'deleted') {
       logger.warn(`Tombstone of ${threadID} undelivered (${outcome}); queued for retry`);
       return outcome;
     }
-    if (outcome === 'terminal') logger.warn(`Tombstone of ${threadID} refused as terminal; treating as delivered`);
-    else logger.info(`Tombstoned thread ${threadID}`);
+    logger.info(`Tombstoned thread ${threadID}`);
     presence.noteDeleted(threadID);
     pendingDeletions.forget(threadID);
     return outcome;

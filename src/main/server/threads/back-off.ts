@@ -27,6 +27,14 @@ export class BackOff {
     this.#waits += 1;
   }
 
+  /** Does at once what waits for its time. */
+  hurry(): void {
+    if (!this.#timer) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    this.#retry();
+  }
+
   succeeded(): void {
     this.#waits = 0;
   }

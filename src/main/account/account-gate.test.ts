@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest';
+import { askBox } from '../server/box-fetch.ts';
+import { startTestBox, testSession } from '../server/test-box.ts';
+import { createAccountGate } from './account-gate.ts';
+
+test('the return of the server is noticed by whichever request comes first', async () => {
+  const { box, signIn } = await startTestBox();
+  const gate = createAccountGate(testSession(await signIn()));
+  const onBack = vi.fn<() => void>();
+  gate.onServerBack(onBack);
+  const byDoor = () => gate.request('me');
+  const byAccess = () => askBox(gate, { path: '/v1/me' });
+  await byDoor();
+  for (const [lost, back] of [
+    [byDoor, byAccess],
+    [byAccess, byDoor],
+  ] as const) {
+    onBack.mockClear();
+    const mend = box.fail('GET /v1/me', { status: 502 });
+    await lost();
+    await back();
+    expect(onBack).not.toHaveBeenCalled();
+    mend();
+    await back();
+    await lost();
+    expect(onBack).toHaveBeenCalledOnce();
+  }
+});
