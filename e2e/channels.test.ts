@@ -25,7 +25,7 @@ test('the bridge has its groups and methods, and the page can neither add nor re
       replaced: Reflect.set(globalThis, 'orvanta', {}),
     };
   });
-  expect(bridge).toEqual({ groups: 16, methods: 168, changed: [false, false, false], replaced: false });
+  expect(bridge).toEqual({ groups: 16, methods: 172, changed: [false, false, false], replaced: false });
 });
 
 test('signed out, every request is answered or refused, and none waits for ever', async () => {
@@ -34,7 +34,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
     // Whatever a method reads of its argument is there, though nothing of it makes sense.
     const argument = { sites: [], ids: [], images: [], options: {} };
     const special: Record<string, unknown> = { existingFolders: [], reorderThreadGroups: [] };
-    const unanswered = /^on[A-Z]|^popup$|^reportTurns$|^record$/;
+    const unanswered = /^(on|note)[A-Z]|^popup$|^reportTurns$|^record$/;
     const calls = Object.entries(orvanta).flatMap(([group, methods]) =>
       Object.entries(methods as unknown as Record<string, (argument: unknown) => Promise<unknown>>)
         .filter(([name]) => !unanswered.test(name))
@@ -56,7 +56,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   const all = await answers;
-  expect(Object.keys(all)).toHaveLength(143);
+  expect(Object.keys(all)).toHaveLength(145);
   expect(Object.values(all).filter((answer) => String(answer).includes('Nobody answers'))).toEqual([]);
   expect(all).toMatchObject({
     'files.list': { ok: false, reason: 'unreachable' },

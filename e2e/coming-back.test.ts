@@ -14,7 +14,7 @@ const start = async () => {
   await app.signIn();
   await messageField(app.page).waitFor();
 };
-const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
+const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const answer = (page: Page) => page.getByRole('article', { name: 'Ассистент' }).last();
 const ask = async (page: Page, text: string) => {
   await messageField(page).fill(text);
@@ -54,4 +54,25 @@ test('after a crash in the middle of an answer the same chat opens, with what wa
   await page.getByRole('article', { name: 'Вы' }).getByText('Длинно 500').waitFor();
   expect(await answer(page).textContent()).toContain(written);
   expect(await messageField(page).isEnabled()).toBe(true);
+});
+
+test('what is being written is there after a crash and after quitting, also in an earlier message', async () => {
+  const edited = () => app.page.getByRole('textbox', { name: 'Изменить сообщение' });
+  const written = () => messageField(app.page);
+  await written().fill('Черновик');
+  await app.page.getByRole('article', { name: 'Вы' }).last().hover();
+  await app.page.getByRole('button', { name: 'Изменить' }).last().click();
+  await app.page.keyboard.type(' точнее');
+  await app.page.waitForTimeout(1000);
+  app.kill('main');
+  await app.ended();
+  await start();
+  await expect.poll(() => edited().inputValue()).toBe('Длинно 500 точнее');
+  expect(await written().inputValue()).toBe('Черновик');
+
+  await written().fill('Черновик дальше');
+  await app.page.keyboard.press('Control+Q');
+  await app.ended();
+  await start();
+  await expect.poll(() => written().inputValue()).toBe('Черновик дальше');
 });

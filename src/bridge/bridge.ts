@@ -28,6 +28,8 @@ export function createBridge(transport: PageTransport) {
       setServerAddress: request('authSetServerAddress', text),
       checkServer: request('authCheckServer'),
       recentServers: request('authRecentServers'),
+      notedEmail: request('authNotedEmail'),
+      noteEmail: send('authNoteEmail', text),
       onStateChanged: subscription('authStateChanged'),
     },
     api: { request: request('apiRequest', text) },

@@ -113,6 +113,7 @@ import type {
   ThreadRefused,
   ThreadSynced,
 } from '../shared/thread-list.ts';
+import type { UnsentNote, UnsentText } from '../shared/unsent-text.ts';
 import type { UpdateOutcome, UpdateState } from '../shared/update-state.ts';
 
 interface Request<Argument, Answer> {
@@ -155,6 +156,8 @@ export const IPC_CHANNELS = {
   authSetServerAddress: request<string, ServerSwitch>('orvanta:auth:set-server-address'),
   authCheckServer: request<void, ServerCheck>('orvanta:auth:check-server'),
   authRecentServers: request<void, readonly string[]>('orvanta:auth:recent-servers'),
+  authNotedEmail: request<void, string>('orvanta:auth:noted-email'),
+  authNoteEmail: send<string>('orvanta:auth:note-email'),
   authStateChanged: push<SessionState>('orvanta:auth:state-changed'),
 
   apiRequest: request<BridgeOperation, BoxReply>('orvanta:api:request'),
@@ -180,6 +183,8 @@ export const IPC_CHANNELS = {
   chatLoadMessages: request<SessionRef, ChatResult<readonly EngineMessage[]>>('orvanta:chat:load-messages'),
   chatSavedPermissions: request<string, ChatResult<readonly SavedPermission[]>>('orvanta:chat:saved-permissions'),
   chatDeleteSavedPermission: request<string, ChatResult<null>>('orvanta:chat:delete-saved-permission'),
+  chatUnsentTexts: request<void, ChatResult<Readonly<Record<string, UnsentText>>>>('orvanta:chat:unsent-texts'),
+  chatNoteUnsentText: send<UnsentNote>('orvanta:chat:note-unsent-text'),
   chatPrompt: request<PromptRequest, ChatResult<null>>('orvanta:chat:prompt'),
   chatSetTitle: request<SessionRef & { readonly title: string }, ChatResult<null>>('orvanta:chat:set-title'),
   chatDeleteSession: request<SessionRef, ChatResult<null>>('orvanta:chat:delete-session'),

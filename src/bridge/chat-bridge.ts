@@ -3,7 +3,7 @@ import type { ChannelMethods } from './channel-methods.ts';
 import type { Argument } from './channels.ts';
 import { each, ifGiven, number, onlyTrue, orNull, record, text, unchanged } from './coercions.ts';
 
-export function createChatBridge({ request, subscription, signal }: ChannelMethods) {
+export function createChatBridge({ request, send, subscription, signal }: ChannelMethods) {
   const createSession = request(
     'chatCreateSession',
     record({ workingDirectory: orNull(text), temporary: onlyTrue, preset: unchanged }),
@@ -49,6 +49,9 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
         browserRead: (read) => (read === true ? true : undefined),
       }),
     ),
+
+    unsentTexts: request('chatUnsentTexts'),
+    noteUnsentText: send('chatNoteUnsentText', unchanged),
 
     prompt: request('chatPrompt', unchanged),
     sessionStatus: request('chatSessionStatus', unchanged),

@@ -26,6 +26,15 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
   expect(await threads.listThreads({})).toMatchObject({ ok: true, value: { items: [] } });
 });
 
+test('what was being written in a chat is kept when the account ends, and goes with the chat', async () => {
+  const { block, paths } = await openTestAccount();
+  const unsent = { text: 'Черновик', edits: {}, outgoing: [] };
+  for (const place of ['left', 'deleted']) block.unsentTexts.note({ place, unsent });
+  await block.chat.deleteSession({ sessionID: 'deleted', directory: '' });
+  await block.dispose();
+  expect(JSON.parse(readFileSync(paths.unsentTexts, 'utf8'))).toEqual({ left: unsent });
+});
+
 test('with every message, the server is looked at', async () => {
   const account = await openTestAccount();
   const chat = await openTestChat(account);

@@ -7,6 +7,7 @@ import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
+import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../data-folder/private-files.ts';
 import type { EngineEventRelay } from '../engine/events/engine-event-relay.ts';
@@ -45,6 +46,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly paths: AccountPaths;
   readonly engine: OpencodeSupervisor;
   readonly chat: AccountChat;
+  readonly unsentTexts: UnsentTextsStore;
   readonly tasks: TaskPanel;
   readonly contextBreakdowns: ContextBreakdownStore;
   readonly threads: ThreadSidebar;
@@ -104,6 +106,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const gate = createAccountGate(session);
   const directories = engineDirectories(paths.engine);
   const temporary = new TemporaryChats();
+  const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger);
 
   const skills = createAccountSkills({
     gate,
@@ -163,11 +166,18 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     mirror,
     contextBreakdowns,
     removeTasks: tasks.scheduler.removeSession,
+    unsentTexts,
     onTurnFolder: window.noteFolder,
     notices,
     logger,
   });
-  const unsubscribe = [...window.unsubscribe, ...untilTasksEnd, ...mirror.unsubscribe, ...untilChatsEnd];
+  const unsubscribe = [
+    ...window.unsubscribe,
+    ...untilTasksEnd,
+    ...mirror.unsubscribe,
+    mirror.sync.onThreadDeletedElsewhere((threadId) => unsentTexts.forget(threadId)),
+    ...untilChatsEnd,
+  ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
     announce(notice) {
@@ -179,6 +189,10 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     },
   });
 
+  const saveNow = () => {
+    unsentTexts.saveNow();
+    mirror.saveNow();
+  };
   const dispose = () => {
     logger.info('Account block: disposing');
     return takeApart([
@@ -188,7 +202,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       () => Promise.race([chat.discardTemporary(), pause(DISCARD_PATIENCE_MS, null, { ref: false })]),
       gate.end,
       tasks.scheduler.dispose,
-      mirror.saveNow,
+      saveNow,
       ...unsubscribe,
       async () => {
         await engine.dispose();
@@ -205,6 +219,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     paths,
     engine,
     chat,
+    unsentTexts,
     bugReports: inputs.bugReports,
     threads: mirror.sidebar,
     skills: skills.settings,
@@ -226,7 +241,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       void engine.resyncGateway();
       mirror.drainEdits();
     },
-    saveNow: mirror.saveNow,
+    saveNow,
     dispose() {
       disposing ??= dispose();
       return disposing;

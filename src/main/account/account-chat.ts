@@ -3,6 +3,7 @@ import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
 import { createDictation } from '../chat/dictation.ts';
 import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
+import type { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
@@ -29,6 +30,7 @@ interface AccountChatDeps {
   readonly contextBreakdowns: ContextBreakdownStore;
   /** The chat's scheduled prompts go with it. */
   removeTasks(sessionID: string): void;
+  readonly unsentTexts: Pick<UnsentTextsStore, 'forget'>;
   onTurnFolder(directory: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
@@ -61,6 +63,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     engineDeletions: mirror.engineDeletions,
     deleteThread(sessionID) {
       deps.removeTasks(sessionID);
+      deps.unsentTexts.forget(sessionID);
       contextBreakdowns.discard(sessionID);
       void mirror.sync.deleteThread(sessionID);
     },

@@ -115,6 +115,7 @@ export const chatRows = {
   chatDeleteThreadGroup: { run: ({ threads }, id) => threads.deleteGroup(id) },
   chatSearchTranscripts: { run: ({ threads }, query) => threads.searchTranscripts(query) },
 
+  chatUnsentTexts: { run: ({ unsentTexts }) => success(unsentTexts.list()) },
   chatPrompt: {
     takes: promptRequestSchema,
     otherwise: refusal('Invalid prompt'),

@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import type { SendKey } from '../../bridge/channels.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
+import { messageOf } from '../../shared/message-of.ts';
 import { success } from '../../shared/result.ts';
 import { THEME_CHOICES } from '../../shared/theme.ts';
+import { unsentNoteSchema } from '../../shared/unsent-text.ts';
 import type { App } from '../app.ts';
 import { PINNED_OPENCODE_VERSION } from '../engine/engine-version.ts';
 import { createLogger } from '../log/create-logger.ts';
@@ -56,6 +58,18 @@ export const programRows: GroupRows<'app' | 'update' | 'bugReport'> = {
 export const sendRows: { readonly [Key in SendKey]: (app: App, payload: unknown) => void } = {
   updateTurns({ updates }, count) {
     if (typeof count === 'number' && Number.isFinite(count)) updates.setTurns(count);
+  },
+  authNoteEmail({ settings, logger }, email) {
+    try {
+      settings.update({ signInEmail: typeof email === 'string' && email !== '' ? email : undefined });
+    } catch (error) {
+      logger.warn(`What is typed at the sign-in could not be kept: ${messageOf(error)}`);
+    }
+  },
+  chatNoteUnsentText({ accounts }, payload) {
+    const note = unsentNoteSchema.safeParse(payload);
+    // It belongs to whoever sits there now, not to the next one whom a request would wait for.
+    if (note.success) accounts.current()?.unsentTexts.note(note.data);
   },
   logRecord({ reporting }, payload) {
     const written = recordFromRenderer(payload, createLogger('renderer'));

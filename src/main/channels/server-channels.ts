@@ -21,6 +21,7 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
       }
     },
   },
+  authNotedEmail: { answer: ({ settings }) => settings.read().signInEmail ?? '' },
   authState: { answer: ({ serverLink }) => serverLink.session().state() },
   authSetServerAddress: { answer: ({ serverLink }, address: unknown) => serverLink.switchTo(String(address)) },
   authCheckServer: { answer: ({ serverLink }) => checkServer(serverLink.session().address()) },

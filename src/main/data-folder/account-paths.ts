@@ -13,6 +13,7 @@ export interface AccountPaths {
   readonly engineDeletions: string;
   readonly tooLargeMessages: string;
   readonly tableChoices: string;
+  readonly unsentTexts: string;
   readonly threadLedger: string;
   readonly skillPrefs: string;
   readonly releaseSeen: string;
@@ -40,6 +41,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     engineDeletions: join(root, 'engine-deletions.json'),
     tooLargeMessages: join(root, 'too-large-messages.json'),
     tableChoices: join(root, 'table-choices.json'),
+    unsentTexts: join(root, 'unsent-texts.json'),
     threadLedger: join(root, 'thread-ledger.json'),
     skillPrefs: join(root, 'skill-prefs.json'),
     releaseSeen: join(root, 'release-seen.json'),

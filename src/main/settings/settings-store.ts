@@ -33,6 +33,8 @@ export interface AppSettings {
   /** The account whose stores lie directly in the data folder. */
   readonly sharedLayoutOwner?: string | undefined;
   readonly lastAccount?: string | undefined;
+  /** As far as it was typed by somebody who hasn't signed in yet. */
+  readonly signInEmail?: string | undefined;
   readonly theme?: ThemeChoice | undefined;
   readonly backgroundHintShown?: true | undefined;
   readonly blender?: BlenderSettings | undefined;
@@ -83,6 +85,7 @@ const READERS: { readonly [Name in keyof AppSettings]-?: (value: unknown) => App
   telemetry: readTelemetry,
   sharedLayoutOwner: (value) => accountIdSchema.safeParse(value).data,
   lastAccount: (value) => accountIdSchema.safeParse(value).data,
+  signInEmail: (value) => (isText(value) ? value : undefined),
   theme: (value) => (value === undefined ? undefined : readThemeChoice(value)),
   backgroundHintShown: (value) => (value === true ? value : undefined),
   blender: (value) =>

@@ -1,6 +1,7 @@
 import { type ComponentProps, useId } from 'react';
 import { mergeClasses } from './merge-classes.ts';
 
+/** Its ring isn't of the accent's colour, in which an empty field would look like a mistake. */
 export function TextField({ label, className, ...props }: ComponentProps<'input'> & { label: string }) {
   const id = useId();
   return (
@@ -11,7 +12,7 @@ export function TextField({ label, className, ...props }: ComponentProps<'input'
       <input
         id={id}
         className={mergeClasses(
-          'h-10 rounded-control border border-field-border bg-card px-3 -outline-offset-1 transition-colors',
+          'h-10 rounded-control border border-field-border bg-card px-3 -outline-offset-1 outline-muted-foreground transition-colors',
           className,
         )}
         {...props}

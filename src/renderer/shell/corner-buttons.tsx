@@ -19,6 +19,8 @@ export function AppMenuButton() {
       // The main process looks for it when Alt is tapped.
       data-app-menu-button
       aria-haspopup="menu"
+      // What is chosen there acts on the field that has the focus, where the person then goes on typing.
+      onMouseDown={(press) => press.preventDefault()}
       onClick={openMenu}
     >
       <Menu size={18} />

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { SessionState } from '../../../shared/session-state.ts';
+import type { Credentials, SessionState } from '../../../shared/session-state.ts';
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { AppMenuButton } from '../corner-buttons.tsx';
@@ -16,7 +16,7 @@ export function LoginForm({ state }: { state: SessionState }) {
   const { serverOrigin: origin, serverAddressLocked: locked, persistenceEnabled } = state;
   const server = useServerCheck(origin);
   const method = useSignInScreen(origin, server.status === 'down');
-  const [credentials, setCredentials] = useState({ email: '', password: '' });
+  const [credentials, setCredentials] = useCredentials();
   const [signingIn, setSigningIn] = useState(false);
 
   return (
@@ -56,6 +56,25 @@ export function LoginForm({ state }: { state: SessionState }) {
       </main>
     </div>
   );
+}
+
+/** The e-mail outlives a restart in the middle of the sign-in; the password is kept nowhere. */
+function useCredentials(): [Credentials, (changed: Credentials) => void] {
+  const [credentials, setCredentials] = useState<Credentials>({ email: '', password: '' });
+  useEffect(() => {
+    const { auth } = bridge();
+    auth.notedEmail().then(
+      (email) => setCredentials((typed) => (typed.email === '' ? { ...typed, email } : typed)),
+      () => {},
+    );
+    // The screen goes when the person has signed in.
+    return () => auth.noteEmail('');
+  }, []);
+  const change = (changed: Credentials) => {
+    setCredentials(changed);
+    if (changed.email !== credentials.email) bridge().auth.noteEmail(changed.email);
+  };
+  return [credentials, change];
 }
 
 const SIGN_IN_SCREEN_RETRY_MS = 10_000;

@@ -39,6 +39,18 @@ test('a wrong password is told where nothing moves, and only the password has to
   expect(main.credentials).toEqual({ email: 'anna@example.org', password: 'right' });
 });
 
+test('the e-mail outlives a restart until the person has signed in, the password doesn’t', async () => {
+  await openApp({ answers: { authNotedEmail: () => 'anna@' } });
+  await expect.element(email).toHaveValue('anna@');
+  await userEvent.keyboard('{End}example.org{Tab}right');
+  const told = () => main.received('authNoteEmail');
+  await expect.poll(() => told().at(-1)).toBe('anna@example.org');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(messageField).toBeVisible();
+  expect(told().at(-1)).toBe('');
+  expect(told().join()).not.toContain('right');
+});
+
 test('a server that is down is named, and asked again until it answers', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   await openApp({ server: { reachable: false }, signIn: { ok: false, code: 'server_unreachable' } });

@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
@@ -33,12 +34,14 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   const questions = createQuestions();
   const skills = createSkillList();
   const connectors = createConnectorList();
+  const unsent = createUnsentTexts();
   const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
   const actions = createChatActions({
     ...deps,
     open,
     chosenModel: modelOfNextMessage,
     ask: questions.ask,
+    focusComposer,
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
   });
   const start = createWorkspaceStart({
@@ -47,10 +50,9 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     readSessions,
     onReady() {
       // What can't be read anew stays as it was.
-      for (const refresh of [skills.refresh, connectors.reread]) refresh().catch(() => {});
+      for (const refresh of [skills.refresh, connectors.reread, unsent.load]) refresh().catch(() => {});
     },
   });
-  const unsent = createUnsentTexts();
   return { open, actions, start, skills, connectors, questions, unsent, chosenModel: modelOfNextMessage };
 }
 

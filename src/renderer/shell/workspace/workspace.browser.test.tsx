@@ -267,3 +267,46 @@ test('what is being written outlives an engine that gives up', async () => {
   await userEvent.click(button('Повторить'));
   await expect.element(messageField).toHaveFocus();
 });
+
+test('after a folder was chosen, and where the open chat is pressed once more, one can go on writing', async () => {
+  let choose = () => {};
+  const folder = { workingDirectory: '/work', resolvedWorkingDirectory: '/work' };
+  await openApp({
+    signedIn: true,
+    answers: {
+      chatListSessions,
+      chatSetWorkingDirectory: () => success(folder),
+      chatPickFolder: () =>
+        new Promise((resolve) => {
+          choose = () => resolve({ kind: 'picked', path: '/work' });
+        }),
+    },
+    sessionStatus: success('idle'),
+  });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.click(button(/^Скрыть боковую панель/));
+  await userEvent.click(button(/^Показать боковую панель/));
+  await expect.element(messageField).not.toHaveFocus();
+  main.push('menuCommand', 'open-folder');
+  await expect.poll(() => main.received('chatPickFolder').length).toBe(1);
+  choose();
+  await expect.element(messageField).toHaveFocus();
+
+  await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(messageField).toHaveFocus();
+});
+
+test('selecting all outside of fields takes the conversation, and nothing around it', async () => {
+  await openApp({
+    signedIn: true,
+    history: [question, written('Хорошо', { created: 1, completed: 2 })],
+    answers: { chatListSessions },
+    sessionStatus: success('idle'),
+  });
+  await userEvent.click(answer);
+  await userEvent.keyboard('{Control>}a{/Control}');
+  const selected = String(getSelection());
+  expect(selected).toContain('Как дела?');
+  expect(selected).toContain('Хорошо');
+  expect(selected).not.toMatch(/Отчёт|Письмо|Новый чат/);
+});

@@ -14,6 +14,7 @@ import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/l
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { useSelected } from '../../state/observable.ts';
+import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
 import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
 import { AccountMenu } from '../account-menu.tsx';
 import { EngineStallBanner } from '../engine/engine-trouble.tsx';
@@ -63,7 +64,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
-  const { open, actions, start, questions } = useWorkspace();
+  const { open, actions, start, questions, unsent } = useWorkspace();
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening ?? sidebarActiveId(chat));
@@ -77,6 +78,8 @@ function Workspace({ state }: { state: SessionState }) {
       for (const end of ends) end();
     };
   }, [start]);
+  useEffect(() => unsent.dispose, [unsent]);
+  useSelectConversation();
   const runningTurns = useLive(countRunningTurns);
   // An update that waits is installed once no turn runs.
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);

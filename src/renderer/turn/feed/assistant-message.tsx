@@ -22,7 +22,7 @@ export function AssistantMessage(context: TurnContext) {
       <AssistantParts key={id} {...context} />
       {/* As under a question, the picker stands at the message's edge. */}
       <div className="-mx-2 flex">
-        {!running && <BranchPicker />}
+        <BranchPicker />
         <ActionBar className="group-last/row:group-last/stretch:opacity-100 group-data-running/feed:invisible">
           {!running && <AssistantMessageActions />}
         </ActionBar>

@@ -23,6 +23,17 @@ test('a changed question is answered anew, and the old one stays in the picker w
   await expect.element(questions.first()).toHaveTextContent(/^Раз.*1 \/ 2$/);
 });
 
+test('while an earlier answer is written anew, the picker tells already where the later messages are', async () => {
+  await openThread(CHAT, {
+    async *run() {
+      yield { content: [text('Новый')], status: { type: 'running' } };
+      await new Promise(() => {});
+    },
+  });
+  await userEvent.click(answers.first().getByRole('button', { name: 'Сгенерировать заново' }));
+  await expect.element(answers).toHaveTextContent(/Новый.*2 \/ 2$/);
+});
+
 test('the buttons of the picker keep their place and the focus, whatever the variants bring', async () => {
   await openThread([asked('Раз'), answered([text('Строка\n\n'.repeat(60))])]);
   await userEvent.click(button('Изменить'));

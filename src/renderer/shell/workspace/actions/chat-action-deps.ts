@@ -13,6 +13,8 @@ export interface ChatActionDeps {
   /** What a new chat is called for as long as it has the title it was born with. */
   rememberFirstWords(sessionID: string, birth: string, words: string): void;
   ask(question: Question): Promise<boolean>;
+  /** Puts the person back where they write. */
+  focusComposer(): void;
   /** Tells the person that something they wanted did not happen. */
   tellFailure(title: string, reason: string): void;
 }

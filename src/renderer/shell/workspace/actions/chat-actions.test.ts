@@ -34,6 +34,7 @@ function openWorkspace(answers: Answers = {}) {
       person.asked.push(question);
       return person.confirms;
     },
+    focusComposer: () => {},
     tellFailure: (title, reason) => person.told.push(`${title}: ${reason}`),
   });
   const texts = () =>

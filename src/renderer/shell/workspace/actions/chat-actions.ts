@@ -19,7 +19,7 @@ export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenAc
 }
 
 export function createChatActions(deps: ChatActionDeps): ChatActions {
-  const { open } = deps;
+  const { open, focusComposer } = deps;
   const temporaryChat = createTemporaryChat(deps);
   const { openRemote, ...openActions } = createOpenActions(deps);
   const draftActions = createDraftActions(deps, temporaryChat);
@@ -31,6 +31,7 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
       return target.kind === 'local' ? openActions.openSession(target.session) : openRemote(target);
     }
     open.stay();
+    focusComposer();
     if (open.state.chat?.unread) await openActions.reopenActive();
   };
 

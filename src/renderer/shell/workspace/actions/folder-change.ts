@@ -12,7 +12,8 @@ const STOP_FOR_FOLDER = {
 };
 
 /** Has the person choose the folder that the open chat works in. */
-export function createFolderChange({ open, ask, refreshSessions, tellFailure }: ChatActionDeps): () => Promise<void> {
+export function createFolderChange(deps: ChatActionDeps): () => Promise<void> {
+  const { open, ask, focusComposer, refreshSessions, tellFailure } = deps;
   /** Null when the open chat isn't the one for which the folder was chosen. */
   const stillOpen = ({ id, viewKey }: ActiveChat) => {
     const { chat } = open.state;
@@ -25,6 +26,7 @@ export function createFolderChange({ open, ask, refreshSessions, tellFailure }: 
     const { running } = open.thread;
     if (running && !(await ask(STOP_FOR_FOLDER))) return;
     const picked = await bridge().chat.pickFolder();
+    focusComposer();
     const chat = stillOpen(before);
     if (picked.kind !== 'picked' || !chat) return;
     const { path } = picked;

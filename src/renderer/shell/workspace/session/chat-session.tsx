@@ -33,6 +33,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(() => () => rememberShown(sessionIdOf(latest.current), runtime.thread.state.messages), [runtime]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
+  useLayoutEffect(() => unsent.chatChanged(chat), [unsent, chat]);
 
   useResumedTurn(runtime, chat.unfinished);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);

@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { success } from '../../../../shared/result.ts';
+import type { UnsentText } from '../../../../shared/unsent-text.ts';
+import { main } from '../../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { createUnsentTexts } from './unsent-texts.ts';
+
+beforeEach(() => main.reset());
 
 function openWindow() {
   const unsent = createUnsentTexts();
@@ -10,11 +15,36 @@ function openWindow() {
     unsent,
     open(chat: ActiveChat) {
       leave();
-      const runtime = createThreadRuntime({ adapter: { run: async function* () {} } });
+      const runtime = createThreadRuntime({
+        adapter: { run: async function* () {} },
+        initialMessages: chat.initial,
+        edits: unsent.editsOf(chat),
+      });
       leave = unsent.hold(runtime, () => chat);
-      return runtime.composer;
+      unsent.chatChanged(chat);
+      return Object.assign(runtime.composer, { edits: runtime.edits, thread: runtime.thread });
     },
   };
+}
+
+const chat = (id: string, more: Partial<ActiveChat> = {}): ActiveChat => ({
+  ...draftSession(),
+  draft: false,
+  id,
+  ...more,
+});
+
+/** What the main process has been told last of each chat. */
+async function told(): Promise<Readonly<Record<string, UnsentText>>> {
+  await Promise.resolve();
+  return Object.fromEntries(main.received('chatNoteUnsentText').map(({ place, unsent }) => [place, unsent]));
+}
+
+/** The window of the program's next run, before it has heard what was left. */
+async function openNextWindow() {
+  const left = await told();
+  main.answers.chatUnsentTexts = () => success(left);
+  return openWindow();
 }
 
 test('new chats share one place, in which nothing replaces what waits there', () => {
@@ -25,7 +55,7 @@ test('new chats share one place, in which nothing replaces what waits there', ()
   expect(next.state.text).toBe('Сначала');
   unsent.bringBack(left, 'Не ушло');
   expect(next.state.text).toBe('Сначала');
-  expect(open({ ...draftSession(), draft: false, id: 'chat' }).state.text).toBe('');
+  expect(open(chat('chat')).state.text).toBe('');
   expect(open(draftSession()).state.text).toBe('Не ушло\n\nСначала');
 });
 
@@ -44,4 +74,94 @@ test('of a temporary chat that was never made nothing stays', () => {
   open(temporary).setText('Секрет');
   unsent.bringBack(temporary, 'Секрет');
   for (const chat of [draftSession(), draftSession({ temporary: true })]) expect(open(chat).state.text).toBe('');
+});
+
+test('what was written in a chat and changed in its messages is there after a restart', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(chat('a')).setText('Начало');
+  open(chat('b')).edits.set('0 Вопрос', 'Вопрос точнее');
+  open(draftSession()).setText('Новое');
+
+  const next = await openNextWindow();
+  await next.unsent.load();
+  expect(next.open(chat('a')).state.text).toBe('Начало');
+  expect([...next.open(chat('b')).edits]).toEqual([['0 Вопрос', 'Вопрос точнее']]);
+  expect(next.open(draftSession()).state.text).toBe('Новое');
+});
+
+test('what is typed before the window hears of an earlier text takes nothing away from it', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(chat('a')).setText('Раньше');
+
+  const next = await openNextWindow();
+  const composer = next.open(chat('a'));
+  composer.setText('Сейчас');
+  await next.unsent.load();
+  expect(composer.state.text).toBe('Сейчас');
+  expect((await told()).a?.text).toBe('Раньше\n\nСейчас');
+  expect(next.open(chat('a')).state.text).toBe('Раньше\n\nСейчас');
+});
+
+test('nobody is told what is written in a temporary chat, nor what a chat held that becomes one', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(chat('made', { temporary: true })).setText('Секрет');
+  unsent.keepUntilSent(chat('made', { temporary: true }), 'Секрет');
+  let draft = draftSession();
+  const runtime = createThreadRuntime({ adapter: { run: async function* () {} } });
+  unsent.hold(runtime, () => draft);
+  runtime.composer.setText('Ещё не секрет');
+  expect((await told())['']?.text).toBe('Ещё не секрет');
+  draft = { ...draft, temporary: true };
+  unsent.chatChanged(draft);
+  runtime.composer.setText('Секрет');
+  expect(await told()).toEqual({ '': { text: '', edits: {}, outgoing: [] } });
+});
+
+test.each([
+  ['never arrived', [], 'Да'],
+  ['arrived all the same', [{ text: 'Да', afterMs: 1 }], ''],
+  ['only repeats an earlier one', [{ text: 'Да', afterMs: -1 }], 'Да'],
+])('after a restart a message that %s stands in its chat once', async (_, asked, text) => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(chat('a'));
+  unsent.keepUntilSent(chat('a'), 'Ушло')();
+  unsent.keepUntilSent(chat('a'), 'Да');
+  const since = (await told()).a?.outgoing[0]?.since ?? 0;
+
+  const next = await openNextWindow();
+  await next.unsent.load();
+  const initial = asked.map(({ text: words, afterMs }) => ({
+    role: 'user' as const,
+    content: [{ type: 'text' as const, text: words }],
+    metadata: { custom: { sentAt: since + afterMs } },
+  }));
+  expect(next.open(chat('a', { initial })).state.text).toBe(text);
+  expect((await told()).a).toEqual({ text, edits: {}, outgoing: [] });
+});
+
+test('a message that was on its way when the window was loaded anew leaves the field once it is in the chat', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(chat('a')).setText('Дальше');
+  unsent.keepUntilSent(chat('a'), 'Ушло');
+  const next = await openNextWindow();
+  await next.unsent.load();
+  const composer = next.open(chat('a'));
+  expect(composer.state.text).toBe('Дальше\n\nУшло');
+  composer.thread.reset([
+    { role: 'user', content: [{ type: 'text', text: 'Ушло' }], metadata: { custom: { sentAt: Date.now() } } },
+  ]);
+  expect(composer.state.text).toBe('Дальше');
+});
+
+test('a text that comes back after its person has signed out reaches nobody else', async () => {
+  const { unsent } = openWindow();
+  await unsent.load();
+  unsent.dispose();
+  unsent.bringBack(chat('a'), 'Не ушло');
+  expect(await told()).toEqual({});
 });

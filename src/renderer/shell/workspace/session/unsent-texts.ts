@@ -1,8 +1,14 @@
-import { createRecentMap } from '../../../state/recent-map.ts';
+import type { OutgoingText, UnsentText } from '../../../../shared/unsent-text.ts';
+import { bridge } from '../../../page-bridge.ts';
+import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
+import { userText } from '../../../turn/following/prompt-parts.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 
-/** What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. */
+/**
+ * What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. The
+ * main process is told of each change and keeps it over restarts, but learns nothing of temporary chats.
+ */
 export interface UnsentTexts {
   /** What the chat's next view begins with. */
   textOf(chat: ActiveChat): string;
@@ -10,22 +16,55 @@ export interface UnsentTexts {
   editsOf(chat: ActiveChat): Edits;
   /** The open chat's composer goes on with what waits for it. What stands there waits again once it is let go. */
   hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
+  /** The open chat has become another: a draft was made a session, or is to be a temporary chat. */
+  chatChanged(chat: ActiveChat): void;
   /** Brings back the text of a message that got nowhere after its chat was left. */
   bringBack(chat: ActiveChat, text: string): void;
   /** Remembers the text of a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
   keepUntilSent(chat: ActiveChat, text: string): () => void;
+  /** Takes up what earlier pages have left, once; fails while there is no account to ask. */
+  load(): Promise<void>;
+  /** The person has signed out: what still comes back must not reach the next one. */
+  dispose(): void;
 }
 
-interface OpenView extends Pick<ThreadRuntime, 'composer' | 'edits'> {
+interface OpenView extends ThreadRuntime {
   readonly chat: () => ActiveChat;
 }
 
 const NEW_CHAT = '';
 
 export function createUnsentTexts(): UnsentTexts {
-  const waiting = createRecentMap<string, string>();
-  const waitingEdits = createRecentMap<string, Edits>();
+  const waiting = new Map<string, string>();
+  const edits = new Map<string, Edits>();
+  const outgoing = new Set<OutgoingText & { readonly place: string }>();
+  /** Messages that an earlier page was sending. Their texts came back, though some may have arrived. */
+  const cameBack = new Map<string, readonly OutgoingText[]>();
+  /** Places of which the main process doesn't know the latest. */
+  const changed = new Set<string>();
+  let state: 'unread' | 'read' | 'disposed' = 'unread';
   let open: OpenView | null = null;
+
+  const unsentIn = (place: string): UnsentText => ({
+    text: joined(waiting.get(place), open && keptPlaceOf(open.chat()) === place ? open.composer.state.text : ''),
+    edits: Object.fromEntries(edits.get(place) ?? []),
+    outgoing: [...outgoing].flatMap(({ text, since, ...sent }) => (sent.place === place ? [{ text, since }] : [])),
+  });
+  const tell = () => {
+    // Before that it would take the place of what was left there.
+    if (state !== 'read') return;
+    for (const place of changed) bridge().chat.noteUnsentText({ place, unsent: unsentIn(place) });
+    changed.clear();
+  };
+  /** At the end of the run: a text that goes from the composer into a message is never told to be nowhere. */
+  const note = (place: string | null) => {
+    if (place === null) return;
+    changed.add(place);
+    queueMicrotask(tell);
+  };
+  const noteOpen = () => {
+    if (open) note(keptPlaceOf(open.chat()));
+  };
 
   const keep = (chat: ActiveChat, text: string) => {
     const place = placeOf(chat);
@@ -35,8 +74,21 @@ export function createUnsentTexts(): UnsentTexts {
     const place = placeOf(chat());
     const text = place !== null && waiting.get(place);
     if (!text) return;
-    waiting.set(place, '');
+    waiting.delete(place);
     composer.setText(text);
+  };
+  const dropArrived = ({ composer, thread, chat }: OpenView) => {
+    const place = placeOf(chat());
+    const texts = place !== null && cameBack.get(place);
+    if (!texts) return;
+    const left = texts.filter((sent) => {
+      const { text } = composer.state;
+      if (!thread.state.messages.some((message) => isSame(message, sent))) return text.includes(sent.text);
+      composer.setText(without(text, sent.text));
+      return false;
+    });
+    if (left.length > 0) cameBack.set(place, left);
+    else cameBack.delete(place);
   };
 
   return {
@@ -49,25 +101,97 @@ export function createUnsentTexts(): UnsentTexts {
     },
     editsOf(chat) {
       const id = sessionIdOf(chat);
-      if (id === null) return new Map();
-      return open && sessionIdOf(open.chat()) === id ? open.edits : (waitingEdits.get(id) ?? new Map());
+      const known = id !== null && edits.get(id);
+      if (known) return known;
+      const begun = new HeardEdits(noteOpen);
+      if (id !== null) edits.set(id, begun);
+      return begun;
     },
-    hold({ composer, edits }, chat) {
-      open = { composer, edits, chat };
-      handOver(open);
+    hold(runtime, chat) {
+      const view = { ...runtime, chat };
+      open = view;
+      handOver(view);
+      dropArrived(view);
+      let { text } = runtime.composer.state;
+      const ends = [
+        runtime.composer.subscribe(() => {
+          if (runtime.composer.state.text === text) return;
+          ({ text } = runtime.composer.state);
+          noteOpen();
+        }),
+        runtime.thread.subscribe(() => dropArrived(view)),
+      ];
       return () => {
+        for (const end of ends) end();
         open = null;
-        keep(chat(), composer.state.text);
-        const id = sessionIdOf(chat());
-        if (id !== null) waitingEdits.set(id, edits);
+        keep(chat(), runtime.composer.state.text);
       };
+    },
+    chatChanged(chat) {
+      const id = sessionIdOf(chat);
+      if (open && id !== null) edits.set(id, open.edits);
+      note(NEW_CHAT);
+      noteOpen();
     },
     bringBack(chat, text) {
       keep(chat, text);
       if (open?.composer.state.text === '') handOver(open);
+      note(keptPlaceOf(chat));
     },
-    keepUntilSent: () => () => {},
+    keepUntilSent(chat, text) {
+      const place = keptPlaceOf(chat);
+      if (place === null) return () => {};
+      const sent = { place, text: text.trim(), since: Date.now() };
+      outgoing.add(sent);
+      note(place);
+      return () => {
+        if (outgoing.delete(sent)) note(place);
+      };
+    },
+    async load() {
+      if (state !== 'unread') return;
+      const left = await bridge().chat.unsentTexts();
+      // Another one may have been faster.
+      if (state !== 'unread' || !left.ok) return;
+      state = 'read';
+      for (const [place, unsent] of Object.entries(left.value)) {
+        const texts = unsent.outgoing.map(({ text }) => text);
+        waiting.set(place, joined(unsent.text, ...texts, waiting.get(place)));
+        cameBack.set(place, unsent.outgoing);
+        const begun = edits.get(place) ?? new HeardEdits(noteOpen);
+        edits.set(place, begun);
+        for (const [key, text] of Object.entries(unsent.edits)) if (!begun.has(key)) begun.set(key, text);
+      }
+      if (open?.composer.state.text === '') handOver(open);
+      if (open) dropArrived(open);
+      tell();
+    },
+    dispose() {
+      state = 'disposed';
+    },
   };
+}
+
+/** Tells when the person begins one, goes on with it or ends it. */
+class HeardEdits extends Map<string, string> {
+  readonly #onChange: () => void;
+
+  constructor(onChange: () => void) {
+    super();
+    this.#onChange = onChange;
+  }
+
+  override set(key: string, text: string): this {
+    super.set(key, text);
+    this.#onChange();
+    return this;
+  }
+
+  override delete(key: string): boolean {
+    const known = super.delete(key);
+    this.#onChange();
+    return known;
+  }
 }
 
 /** Null for a temporary chat that isn't made yet: nothing of it stays. */
@@ -75,6 +199,23 @@ function placeOf(chat: ActiveChat): string | null {
   return sessionIdOf(chat) ?? (chat.temporary ? null : NEW_CHAT);
 }
 
+/** Where the main process keeps what is written in the chat. */
+function keptPlaceOf(chat: ActiveChat): string | null {
+  return chat.temporary ? null : placeOf(chat);
+}
+
+const BREAK = '\n\n';
+
 function joined(...texts: readonly (string | undefined)[]): string {
-  return texts.filter(Boolean).join('\n\n');
+  return texts.filter(Boolean).join(BREAK);
+}
+
+function without(text: string, last: string): string {
+  if (text === last) return '';
+  return text.endsWith(BREAK + last) ? text.slice(0, -(BREAK + last).length) : text;
+}
+
+/** Whether the chat has the message: its words alone may have been said before. */
+function isSame({ role, content, metadata }: ThreadMessage, { text, since }: OutgoingText): boolean {
+  return role === 'user' && (metadata?.custom.sentAt ?? 0) >= since && userText(content) === text;
 }

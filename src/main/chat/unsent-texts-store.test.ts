@@ -1,0 +1,34 @@
+import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createTestLog } from '../server/test-log.ts';
+import { UnsentTextsStore } from './unsent-texts-store.ts';
+
+const unsent = (text: string) => ({ text, edits: {}, outgoing: [] });
+
+test('what is typed reaches the disk by itself, and at once when the program ends', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'unsent-texts.json');
+  const { logger } = createTestLog();
+  const store = new UnsentTextsStore(file, logger);
+  store.note({ place: 'a', unsent: unsent('При') });
+  store.note({ place: 'a', unsent: unsent('Привет') });
+  await vi.waitFor(() => expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: unsent('Привет') }));
+  store.note({ place: 'b', unsent: unsent('Пока') });
+  store.note({ place: 'a', unsent: unsent('') });
+  store.saveNow();
+  expect(new UnsentTextsStore(file, logger).list()).toEqual({ b: unsent('Пока') });
+});
+
+test('what couldn’t be written reaches the disk as soon as it can', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'missing', 'unsent-texts.json');
+  const { logger, lines } = createTestLog();
+  new UnsentTextsStore(file, logger).note({ place: 'a', unsent: unsent('Привет') });
+  vi.advanceTimersByTime(1000);
+  expect(lines.join()).toContain('not persisted');
+  mkdirSync(dirname(file));
+  vi.advanceTimersByTime(10_000);
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: unsent('Привет') });
+});

@@ -1,0 +1,21 @@
+import { z } from 'zod';
+
+const outgoingTextSchema = z.object({ text: z.string(), since: z.number() });
+/** The text of a message on its way to the engine, and when it set out, in milliseconds since the epoch. */
+export type OutgoingText = Readonly<z.infer<typeof outgoingTextSchema>>;
+
+const unsentTextSchema = z.object({
+  /** Of the next message. */
+  text: z.string(),
+  /** Changes of earlier messages, by keys that only the page knows. */
+  edits: z.record(z.string(), z.string()),
+  outgoing: z.array(outgoingTextSchema),
+});
+/** What the person has written in one chat and nobody else has yet. */
+export type UnsentText = Readonly<z.infer<typeof unsentTextSchema>>;
+
+/** By chat. All new chats share one place. */
+export const unsentTextsSchema = z.record(z.string(), unsentTextSchema);
+
+export const unsentNoteSchema = z.object({ place: z.string(), unsent: unsentTextSchema });
+export type UnsentNote = Readonly<z.infer<typeof unsentNoteSchema>>;
