@@ -206,7 +206,6 @@ export const IPC_CHANNELS = {
   chatTakeTaskOpen: request<void, string | null>('orvanta:chat:take-task-open'),
   chatWorkWithParts: request<string, void>('orvanta:chat:work-with-parts'),
   chatAbort: request<SessionRef, ChatResult<null>>('orvanta:chat:abort'),
-  chatRevert: request<SessionRef & { readonly messageID: string }, ChatResult<null>>('orvanta:chat:revert'),
   chatCompact: request<CompactionRequest, ChatResult<null>>('orvanta:chat:compact'),
   chatCompaction: request<string, CompactionState>('orvanta:chat:compaction'),
   chatContextBreakdown: request<string, ContextBreakdown | null>('orvanta:chat:context-breakdown'),

@@ -56,7 +56,6 @@ export function createChatBridge({ request, send, subscription, signal }: Channe
     prompt: request('chatPrompt', unchanged),
     sessionStatus: request('chatSessionStatus', unchanged),
     abort: request('chatAbort', unchanged),
-    revert: request('chatRevert', unchanged),
     compact: request('chatCompact', unchanged),
     compaction: request('chatCompaction', unchanged),
     contextBreakdown: request('chatContextBreakdown', unchanged),

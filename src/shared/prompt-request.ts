@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { sessionRefSchema } from './chat-session.ts';
+import { engineIdSchema, sessionRefSchema } from './chat-session.ts';
 
 const textsSchema = z.array(z.string()).readonly();
 
@@ -37,5 +37,7 @@ export const promptRequestSchema = sessionRefSchema.extend({
   /** How long the message has already waited for its files. */
   filesWaitedMs: z.number().exactOptional(),
   preset: turnPresetSchema.exactOptional(),
+  /** The engine's question whose place this one takes; what followed that one goes with it. */
+  replaces: engineIdSchema.exactOptional(),
 });
 export type PromptRequest = Readonly<z.infer<typeof promptRequestSchema>>;

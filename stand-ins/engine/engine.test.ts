@@ -78,7 +78,7 @@ test('what is written during an answer stands after it', async () => {
   expect(JSON.stringify(model.requests[1])).not.toContain('A note');
 });
 
-test('what is taken back hides at once and goes with the next question', async () => {
+test('what is taken back hides at once, comes back when that is asked for, and goes with the next question', async () => {
   const model = await serveTestModel([says('One.'), says('Two.'), says('Three.'), says('Summary.')]);
   const engine = await openTestEngine({ model });
   await engine.prompt('1');
@@ -86,6 +86,10 @@ test('what is taken back hides at once and goes with the next question', async (
   await engine.prompt('2');
   await engine.idle(2);
   const before = await engine.messages();
+  await engine.ask(`POST /session/${engine.id}/revert`, { messageID: before[0].info.id });
+  expect(await engine.messages()).toEqual([]);
+  await engine.ask(`POST /session/${engine.id}/unrevert`);
+  expect(await engine.messages()).toEqual(before);
   await engine.ask(`POST /session/${engine.id}/revert`, { messageID: before[2].info.id });
   expect(await engine.messages()).toEqual(before.slice(0, 2));
   await engine.prompt('3');

@@ -81,7 +81,6 @@ test.each<[keyof ReturnType<typeof requestAnswers>, unknown, string]>([
   ['chatPrompt', { ...prompt, parts: [{ type: 'text', text: 7 }] }, 'Invalid prompt'],
   ['chatAbort', astray, 'Invalid chat'],
   ['chatAbort', { sessionID: 's1' }, 'Invalid chat'],
-  ['chatRevert', session, 'Invalid message'],
   ['chatCompact', session, 'Invalid compaction'],
   ['chatSetTitle', { ...session, title: null }, 'Invalid title'],
   ['chatSetWorkingDirectory', { workingDirectory: '/work' }, 'Invalid chat'],

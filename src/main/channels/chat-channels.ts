@@ -129,11 +129,6 @@ export const chatRows = {
     first: ({ browserTabs }, { sessionID }) => browserTabs?.turnEnded(sessionID, 'stop'),
     run: ({ chat }, session) => chat.abort(session),
   },
-  chatRevert: {
-    takes: sessionRefSchema.extend({ messageID: z.string() }),
-    otherwise: refusal('Invalid message'),
-    run: ({ chat }, request) => chat.revert(request),
-  },
   chatSessionStatus: {
     takes: sessionRefSchema,
     otherwise: INVALID_CHAT,

@@ -59,7 +59,7 @@ test('a stopped answer keeps the words that were there', async () => {
   expect(await chat.answer()).toBe(writtenIn(account));
 });
 
-test('a message is taken back while it is being answered, and none goes out once the account goes away', async () => {
+test('a question takes the place of one that is being answered, and none goes out once the account goes away', async () => {
   const account = await openTestAccount();
   const session = await openTestChat(account);
   const { chat } = account.block;
@@ -67,12 +67,21 @@ test('a message is taken back while it is being answered, and none goes out once
   await vi.waitFor(() => expect(writtenIn(account)).not.toBe(''), PATIENCE);
   const history = await chat.loadMessages(session);
   const messageID = String(history.ok && history.value[0]?.info.id);
-  expect(await chat.revert({ ...session, messageID })).toEqual(DONE);
-  expect(await chat.loadMessages(session)).toEqual({ ok: true, value: [] });
+  expect(await session.prompt('Привет', { replaces: messageID })).toEqual(DONE);
+  await session.answer(2);
+  const questions = async () => {
+    const loaded = await chat.loadMessages(session);
+    const asked = loaded.ok ? loaded.value.filter(({ info }) => info.role === 'user') : [];
+    return asked.map(({ info, parts }) => [info.id, parts[0]?.text]);
+  };
+  const [[replaces] = []] = await questions();
+  expect(await questions()).toEqual([[replaces, 'Привет']]);
 
   chat.stopOutgoing();
-  expect(await session.prompt('Привет')).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
-  expect(account.box.modelRequests()).toHaveLength(1);
+  const refused = await session.prompt('Ещё раз', { replaces: String(replaces) });
+  expect(refused).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
+  expect(await questions()).toEqual([[replaces, 'Привет']]);
+  expect(account.box.modelRequests()).toHaveLength(2);
 });
 
 test('a stop doesn’t wait for a server that takes its time over the checks before a turn', async () => {

@@ -30,7 +30,7 @@ import { createMessageTables, type MessageTables, type MessageTablesDeps } from 
 import { postChatNote } from './turns/chat-note.ts';
 import { createHeadlessTurns, type StartTurn } from './turns/headless-turns.ts';
 import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
-import { createRevert, type Revert } from './turns/revert.ts';
+import { createQuestionReplacement } from './turns/question-replacement.ts';
 import { createTurnControl, type TurnControl } from './turns/turn-control.ts';
 import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
@@ -86,7 +86,6 @@ export interface ChatController
   readonly startTurn: StartTurn;
   /** Puts a text into the chat that nobody answers. Tells whether the engine took it. */
   postNote(note: Parameters<typeof postChatNote>[1]): Promise<boolean>;
-  readonly revert: Revert;
   saveAttachment(attachment: NewAttachment): Promise<ChatResult<{ readonly path: string }>>;
   /** In which chats a turn runs, as the window sees it. */
   reportActiveTurns(sessionIDs: readonly string[]): void;
@@ -99,7 +98,14 @@ export interface ChatController
 export function createChatController(deps: ChatControllerDeps): ChatController {
   const { engine, chatsRoot, logger } = deps;
   const state = createChatState(deps.temporary);
-  const requests = createEngineRequests(deps);
+  const { requests, replaceQuestion } = createQuestionReplacement({
+    ...deps,
+    requests: createEngineRequests(deps),
+    onReplaced(sessionID) {
+      deps.onReverted(sessionID);
+      compaction.clearCompactionFailure(sessionID);
+    },
+  });
   const isEngineReady = () => engine.currentState().status === 'ready';
   const engineState = () => {
     const { status, reason } = engine.currentState();
@@ -130,7 +136,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
       tables.forgetThread(sessionID);
     },
   });
-  const sendPrompt = createPrompting({ ...parts, tables, folderBarrier: folderBarrierFor });
+  const sendPrompt = createPrompting({ ...parts, replaceQuestion, tables, folderBarrier: folderBarrierFor });
 
   return {
     ...createWaitingForPerson(requests, listSessions),
@@ -160,14 +166,6 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     prompt: (request) => promptFromWindow(sendPrompt, request),
     startTurn: createHeadlessTurns({ ...parts, ...control, listSessions, sendPrompt }),
     postNote: (note) => postChatNote(requests, note),
-    revert: createRevert({
-      requests,
-      abort: control.abort,
-      onReverted(sessionID) {
-        deps.onReverted(sessionID);
-        compaction.clearCompactionFailure(sessionID);
-      },
-    }),
     saveAttachment: async (attachment) => saveAttachment(attachment, await isSandbox(chatsRoot, attachment.directory)),
     reportActiveTurns(sessionIDs) {
       state.activeTurns = sessionIDs;

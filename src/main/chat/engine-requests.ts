@@ -54,6 +54,10 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
     }
   };
 
+  return requestsThrough(send);
+}
+
+export function requestsThrough(send: EngineRequests['send']): EngineRequests {
   return {
     send,
     async ask(what, request) {

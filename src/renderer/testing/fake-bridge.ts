@@ -61,8 +61,11 @@ const everyday: FakeAnswers = {
   chatPrompt: () => main.prompt,
   chatSessionStatus: () => main.sessionStatus,
   chatCompaction: () => 'idle',
-  chatAbort: () => ({ ok: true, value: null }),
-  chatRevert: () => ({ ok: true, value: null }),
+  chatAbort() {
+    main.sessionStatus = { ok: true, value: 'idle' };
+    return { ok: true, value: null };
+  },
+  chatDeleteSession: () => ({ ok: true, value: null }),
   chatTablesWaitStatus: () => null,
   chatReportActiveTurns: () => undefined,
 };

@@ -22,6 +22,10 @@ export interface MessageTree {
   choose(id: string, index: number): void;
   /** Shows the conversation that was written last. */
   chooseNewest(): void;
+  /** Its last message, or null while there is none. */
+  newestEnd(): string | null;
+  /** Has the conversation that ends with this message count as the newest again. */
+  returnTo(end: string | null): void;
   /** Whether that one holds the message that stands so many places before this one. */
   inNewest(id: string, placesBefore: number): boolean;
 }
@@ -74,6 +78,11 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
     },
     chooseNewest() {
       for (const branch of newestOnes()) parentOf(branch).shown = branch;
+    },
+    newestEnd: () => last?.message.id ?? null,
+    returnTo(end) {
+      last = end === null ? null : (branches.get(end) ?? null);
+      newest = null;
     },
     inNewest(id, placesBefore) {
       let branch = branches.get(id) ?? null;

@@ -87,6 +87,36 @@ test('a question that got nowhere is marked until an answer to it arrives', asyn
   expect(answer!.undelivered).toBeUndefined();
 });
 
+test('a question that can’t take the place of an earlier one leaves the conversation as it was', async () => {
+  const { runtime, settled, ask } = openEcho();
+  const { thread } = runtime;
+  await ask('a');
+  await ask('b');
+  thread.edit(thread.state.messages[0]!.id, 'refused');
+  await settled();
+  expect(shown(runtime)).toEqual(['refused', 'refused 3']);
+  expect(thread.goesOn(thread.state.messages[0]!.id, 1)).toBe(true);
+  await ask('c');
+  expect(shown(runtime)).toEqual(['a', 'a 1', 'b', 'b 2', 'c', 'c 4']);
+});
+
+test('an answer that is stopped before it was asked for anew shows what there was', async () => {
+  const cancelled = { type: 'incomplete', reason: 'cancelled' } as const;
+  const runtime = createThreadRuntime({
+    initialMessages: [said('user', 'a'), said('assistant', 'known'), said('user', 'b'), said('assistant', 'last')],
+    adapter: {
+      async *run() {
+        yield { content: [], status: cancelled, undelivered: true };
+      },
+    },
+  });
+  const { thread } = runtime;
+  thread.reload(thread.state.messages[1]!.id);
+  await vi.waitFor(() => expect(thread.state.running).toBe(false));
+  expect(shown(runtime)).toEqual(['a', 'known', 'b', 'last']);
+  expect(thread.state.messages[0]!.undelivered).toBeUndefined();
+});
+
 test('one answer is written at a time; stopping it differs from leaving it', async () => {
   const reasons: boolean[] = [];
   const open = () =>

@@ -7,14 +7,14 @@ import type { MessageRecord, ThreadMessage } from './thread-message.ts';
 export interface RunResult
   extends Required<Pick<MessageRecord, 'content' | 'status'>>,
     Pick<MessageRecord, 'metadata'> {
-  /** The question itself got nowhere. */
+  /** The question itself got nowhere: the conversation goes on as if it had not been asked. */
   readonly undelivered?: true;
 }
 
 export interface RunRequest {
   /** The message to answer stands last, behind all that came before it. */
   readonly messages: readonly ThreadMessage[];
-  /** `edit` and `reload` answer a message anew: whatever followed it is gone. */
+  /** `edit` and `reload` answer a message anew, in the place of whatever followed it. */
   readonly reason: 'new' | 'edit' | 'reload';
   /** Raised when the person stops the answer, and when the view lets go of it: `detached` tells which. */
   readonly signal: AbortSignal;
@@ -40,6 +40,8 @@ export interface Question {
 export interface ResumedRun {
   /** The message that it answers, or null. */
   readonly parentId: string | null;
+  /** A question that is on its way follows that message first, beside what followed it so far. */
+  readonly question?: MessageRecord;
   run(signal: AbortSignal): AsyncIterable<RunResult>;
 }
 
@@ -86,13 +88,18 @@ export function createThread(
       if (!thread.state.running) act(...given);
     };
 
-  async function answer(questionId: string | null, start: ResumedRun['run']) {
+  async function answer(
+    questionId: string | null,
+    start: ResumedRun['run'],
+    onUndelivered: (result: Omit<RunResult, 'undelivered'>) => void,
+  ) {
     run = new AbortController();
     const { signal } = run;
     const { id } = addAfter(questionId, { role: 'assistant', content: [], status: { type: 'running' } });
     const take = ({ undelivered, ...result }: RunResult) => {
       tree.change(id, ({ metadata: _, ...message }) => ({ ...message, ...result }));
-      if (questionId !== null) tree.change(questionId, (question) => withDelivery(question, undelivered));
+      if (undelivered) onUndelivered(result);
+      else if (questionId !== null) tree.change(questionId, asDelivered);
       show();
     };
     show({ running: true });
@@ -118,8 +125,23 @@ export function createThread(
     return message;
   }
 
-  function ask(question: ThreadMessage, reason: RunRequest['reason']) {
-    void answer(question.id, (signal) => adapter.run({ messages: tree.upTo(question.id), reason, signal }));
+  const markUndelivered = (id: string) => tree.change(id, (question) => ({ ...question, undelivered: true }));
+
+  /** Goes on with the conversation that has this end: a question didn't take the place of any of it. */
+  function returnTo(end: string | null, { status }: Pick<RunResult, 'status'>) {
+    tree.returnTo(end);
+    // A failure is there to be read.
+    if (status.type === 'incomplete' && status.reason === 'cancelled') tree.chooseNewest();
+  }
+
+  /** `end` is that of the conversation in which the question is asked. */
+  function ask(question: ThreadMessage, reason: RunRequest['reason'], end: string | null) {
+    const isKnown = reason === 'reload' && !question.undelivered;
+    const start = (signal: AbortSignal) => adapter.run({ messages: tree.upTo(question.id), reason, signal });
+    void answer(question.id, start, (result) => {
+      if (!isKnown) markUndelivered(question.id);
+      if (reason !== 'new') returnTo(end, result);
+    });
   }
 
   return Object.assign(thread, {
@@ -127,24 +149,25 @@ export function createThread(
       const record = { role: 'user', content: [{ type: 'text', text }] } as const;
       tree.chooseNewest();
       const last = tree.shown().at(-1)?.id ?? null;
-      ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new');
+      ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new', last);
     }),
     edit: whenIdle((messageId: string, text: string) => {
       const edited = tree.upTo(messageId).at(-1);
       if (!edited) return;
       const { attachments, metadata } = edited;
       const { skills } = metadata?.custom ?? {};
+      const end = tree.newestEnd();
       const question = addAfter(tree.before(messageId)?.id ?? null, {
         role: 'user',
         content: [{ type: 'text', text }],
         ...(attachments && { attachments }),
         ...(skills && { metadata: { custom: { skills } } }),
       });
-      ask(question, 'edit');
+      ask(question, 'edit', end);
     }),
     reload: whenIdle((messageId: string) => {
       const question = tree.before(messageId);
-      if (question) ask(question, 'reload');
+      if (question) ask(question, 'reload', tree.newestEnd());
     }),
     switchVariant: whenIdle((messageId: string, index: number) => {
       tree.choose(messageId, index);
@@ -155,7 +178,14 @@ export function createThread(
       tree = createMessageTree(messages.map(asThreadMessage));
       show();
     }),
-    resume: whenIdle(({ parentId, run: start }: ResumedRun) => void answer(parentId, start)),
+    resume: whenIdle(({ parentId, question, run: start }: ResumedRun) => {
+      const end = tree.newestEnd();
+      const questionId = question ? addAfter(parentId, question).id : parentId;
+      void answer(questionId, start, (result) => {
+        if (questionId !== null) markUndelivered(questionId);
+        if (question) returnTo(end, result);
+      });
+    }),
     cancel: () => run.abort(),
     dispose: () => run.abort(DETACHED),
   });
@@ -166,8 +196,8 @@ function asThreadMessage(record: MessageRecord): ThreadMessage {
 }
 
 /** The question itself where nothing changes: it would be redrawn with every word of its answer. */
-function withDelivery(question: ThreadMessage, undelivered: true | undefined): ThreadMessage {
-  if (question.undelivered === undelivered) return question;
+function asDelivered(question: ThreadMessage): ThreadMessage {
+  if (!question.undelivered) return question;
   const { undelivered: _, ...delivered } = question;
-  return undelivered ? { ...question, undelivered } : delivered;
+  return delivered;
 }

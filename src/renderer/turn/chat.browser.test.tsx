@@ -78,7 +78,25 @@ test('stopping keeps what was written, stops the engine, and leaves the next mes
   await expectAnswer('кот', 'Пишу ответ…');
 });
 
-test('a message that is stopped while its chat is being made isn’t sent, and the next one is', async () => {
+test('an answer that the engine doesn’t stop is shown to go on', async () => {
+  await openApp({ signedIn: true, answers: { chatAbort: () => ({ ok: false, reason: 'Нет ответа.' }) } });
+  await ask('Расскажи');
+  const { write } = main.beginAnswer();
+  write('Жил-был');
+  await expect.element(answer).toHaveTextContent('Жил-был');
+  const part = { id: 'answer-1-text', messageID: 'answer-1', type: 'text', text: 'Жил-был' };
+  main.history = [
+    { info: { id: 'question-1', role: 'user' }, parts: [{ type: 'text', text: 'Расскажи' }] },
+    { info: { id: 'answer-1', role: 'assistant', time: { created: 1_000 } }, parts: [part] },
+  ];
+  await userEvent.click(stop);
+  await expect.poll(() => main.received('chatLoadMessages').length).toBeGreaterThan(0);
+  await expect.element(stop).toBeInTheDocument();
+  write(' кот');
+  await expectAnswer('Жил-был кот', 'Пишу ответ…');
+});
+
+test('a message that is stopped while its chat is being made is back in the field, and no empty chat stays', async () => {
   const value = {
     id: 'session-1',
     directory: '/',
@@ -94,10 +112,14 @@ test('a message that is stopped while its chat is being made isn’t sent, and t
   await expect.element(messageField).toHaveFocus();
   await userEvent.keyboard('Рано{Enter}');
   await userEvent.click(stop);
-  await expectAnswer('Остановлено', 'Остановлено');
+  await expect.element(messageField).toHaveValue('Рано');
+  await expect.element(messageField).toHaveFocus();
   create();
-  await ask('Вовремя');
-  expect(main.prompts).toMatchObject([{ parts: [{ text: 'Вовремя' }] }]);
+  await expect.poll(() => main.received('chatDeleteSession').length).toBe(1);
+  await expect.element(answer).not.toBeInTheDocument();
+  await ask(' или вовремя');
+  expect(main.prompts).toMatchObject([{ parts: [{ text: 'Рано или вовремя' }] }]);
+  expect(main.received('chatCreateSession')).toHaveLength(2);
 });
 
 test('a refused message comes back into the composer until it is sent again, unless something new stands there', async () => {

@@ -13,7 +13,7 @@ export interface Session {
   readonly title: string;
   readonly version: string;
   readonly metadata: Readonly<Record<string, unknown>>;
-  /** From this message on everything is taken back: hidden now, and gone with the next question. */
+  /** From this message on everything is taken back: hidden now, and gone with the next message. */
   readonly revert?: { readonly messageID: string };
   readonly time: { readonly created: number; readonly updated: number };
 }

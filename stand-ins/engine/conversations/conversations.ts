@@ -31,7 +31,9 @@ export interface Conversations {
   /** The same without the messages that wait for their turn. */
   entriesSoFar(sessionID: string): readonly Entry[];
   /** A message that waits for its turn stands last, whatever is written meanwhile. */
-  saveMessage(message: Message, options?: { readonly waits: boolean }): void;
+  saveMessage(message: Message): void;
+  /** A new message with its parts, in the place of what was taken back: that can't return from here on. */
+  addMessage(entry: Entry, options?: { readonly waits: boolean }): void;
   savePart(part: Part): void;
   /** Only what is new is written and told: a long text costs no more for each word than a short one. */
   appendText(part: Part, delta: string): void;
@@ -40,8 +42,8 @@ export interface Conversations {
 
   /** Hides a message and all that follow it. */
   takeBack(sessionID: string, messageID: string): void;
-  /** What was taken back can't return from here on. */
-  forgetTakenBack(sessionID: string): void;
+  /** Shows again what was taken back. */
+  giveBack(sessionID: string): void;
 }
 
 export function createConversations({
@@ -98,10 +100,8 @@ export function createConversations({
       : { shown: all.slice(0, hiddenFrom), hidden: all.slice(hiddenFrom) };
   }
 
-  function removeMessage(sessionID: string, messageID: string): void {
-    if (!sessions.has(sessionID)) return;
-    journalOf(sessionID).add({ removed: messageID });
-    publish('message.removed', { sessionID, messageID });
+  function giveBack(sessionID: string): void {
+    if (sessions.get(sessionID)?.revert) update(sessionID, ({ revert: _, ...session }) => session);
   }
 
   return {
@@ -141,11 +141,22 @@ export function createConversations({
 
     entries: (sessionID) => split(sessionID).shown,
     entriesSoFar: (sessionID) => split(sessionID, { waiting: false }).shown,
-    saveMessage(message, { waits } = { waits: false }) {
+    saveMessage(message) {
       const { sessionID } = message;
       if (!sessions.has(sessionID)) return;
-      journalOf(sessionID).add({ message, ...(waits && { waits }) });
+      journalOf(sessionID).add({ message });
       publish('message.updated', { sessionID, info: message });
+    },
+    addMessage({ info, parts }, { waits } = { waits: false }) {
+      const { sessionID } = info;
+      if (!sessions.has(sessionID)) return;
+      const { hidden } = split(sessionID);
+      const insteadOf = hidden[0]?.info.id;
+      journalOf(sessionID).add({ message: info, parts, ...(waits && { waits }), ...(insteadOf && { insteadOf }) });
+      for (const { info: gone } of hidden) publish('message.removed', { sessionID, messageID: gone.id });
+      publish('message.updated', { sessionID, info });
+      for (const part of parts) publish('message.part.updated', { sessionID, part });
+      giveBack(sessionID);
     },
     savePart(part) {
       const { sessionID } = part;
@@ -158,7 +169,11 @@ export function createConversations({
       journalOf(sessionID).add({ delta, partID });
       publish('message.part.delta', { sessionID, messageID, partID, field: 'text', delta });
     },
-    removeMessage,
+    removeMessage(sessionID, messageID) {
+      if (!sessions.has(sessionID)) return;
+      journalOf(sessionID).add({ removed: messageID });
+      publish('message.removed', { sessionID, messageID });
+    },
     removePart({ id: partID, sessionID, messageID }) {
       if (!sessions.has(sessionID)) return;
       journalOf(sessionID).add({ removed: partID });
@@ -166,12 +181,7 @@ export function createConversations({
     },
 
     takeBack: (sessionID, messageID) => void update(sessionID, (session) => ({ ...session, revert: { messageID } })),
-    forgetTakenBack(sessionID) {
-      if (!sessions.get(sessionID)?.revert) return;
-      // The one that marks the place goes last, so that a kill in between shows none of them again.
-      for (const { info } of split(sessionID).hidden.toReversed()) removeMessage(sessionID, info.id);
-      update(sessionID, ({ revert: _, ...session }) => session);
-    },
+    giveBack,
   };
 }
 

@@ -4,8 +4,17 @@ import type { Entry, Message, Part, PartOf } from './conversation.ts';
 
 /** One change. A later line about the same message or part replaces the earlier one. */
 type Line =
-  /** A message that waits stands last, however much is written before its turn comes. */
-  | { readonly message: Message; readonly waits?: true }
+  /**
+   * A message that waits stands last, however much is written before its turn comes. One that takes the place of others
+   * comes whole or not at all, and they go with its line.
+   */
+  | {
+      readonly message: Message;
+      readonly parts?: readonly Part[];
+      readonly waits?: true;
+      /** The first of the others; the rest follow it. */
+      readonly insteadOf?: string;
+    }
   | { readonly part: Part }
   | { readonly delta: string; readonly partID: string }
   | { readonly removed: string };
@@ -16,6 +25,8 @@ export class Journal {
   readonly #messages = new Map<string, Message>();
   readonly #waiting = new Map<string, Message>();
   readonly #parts = new Map<string, Part>();
+  /** The last line is there in part only. */
+  #isTorn = false;
 
   constructor(file: string) {
     this.#file = file;
@@ -27,7 +38,11 @@ export class Journal {
   }
 
   add(line: Line): void {
-    appendFileSync(this.#file, `${JSON.stringify(line)}\n`, { mode: 0o600 });
+    const text = `${this.#isTorn ? '\n' : ''}${JSON.stringify(line)}\n`;
+    // A full disk may have taken the beginning of it.
+    this.#isTorn = true;
+    appendFileSync(this.#file, text, { mode: 0o600 });
+    this.#isTorn = false;
     this.#apply(line);
   }
 
@@ -41,18 +56,30 @@ export class Journal {
   #apply(line: Line | null): void {
     if (!line) return;
     if ('message' in line) {
-      const { message, waits } = line;
+      const { message, parts = [], waits, insteadOf } = line;
+      if (insteadOf) for (const id of this.#idsFrom(insteadOf)) this.#remove(id);
+      for (const part of parts) this.#parts.set(part.id, part);
       if (!waits) this.#waiting.delete(message.id);
       (waits ? this.#waiting : this.#messages).set(message.id, message);
     } else if ('part' in line) {
       this.#parts.set(line.part.id, line.part);
     } else if ('removed' in line) {
-      for (const kept of [this.#messages, this.#waiting, this.#parts]) kept.delete(line.removed);
-      for (const { id, messageID } of this.#parts.values()) if (messageID === line.removed) this.#parts.delete(id);
+      this.#remove(line.removed);
     } else {
       const part = this.#parts.get(line.partID) as PartOf<'text' | 'reasoning'> | undefined;
       if (part) this.#parts.set(part.id, { ...part, text: part.text + line.delta });
     }
+  }
+
+  #idsFrom(id: string): readonly string[] {
+    const ids = [...this.#messages.keys()];
+    const first = ids.indexOf(id);
+    return first === -1 ? [] : ids.slice(first);
+  }
+
+  #remove(removed: string): void {
+    for (const kept of [this.#messages, this.#waiting, this.#parts]) kept.delete(removed);
+    for (const { id, messageID } of this.#parts.values()) if (messageID === removed) this.#parts.delete(id);
   }
 }
 

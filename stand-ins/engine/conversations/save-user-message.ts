@@ -19,8 +19,10 @@ export function saveUserMessage(conversations: Conversations, message: NewUserMe
     time: { created: Date.now() },
     ...(model && { model }),
   };
-  conversations.saveMessage(info, { waits });
-  const placed = parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id }));
-  for (const part of placed) conversations.savePart(part);
-  return { info, parts: placed };
+  const entry = {
+    info,
+    parts: parts.map((part) => ({ ...part, id: identifier('prt'), sessionID, messageID: info.id })),
+  };
+  conversations.addMessage(entry, { waits });
+  return entry;
 }

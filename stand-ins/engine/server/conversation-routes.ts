@@ -64,6 +64,10 @@ export function conversationRoutes({ conversations, turns, permissions, question
         return done;
       })(call),
     ),
+    'POST /session/{id}/unrevert': withSession(conversations, ({ id }) => {
+      conversations.giveBack(id);
+      return done;
+    }),
     'POST /experimental/control-plane/move-session': withBody(moveSchema, ({ sessionID, destination }) => {
       const moved = conversations.change(sessionID, destination);
       return moved ? answer(moved) : notFound(`conversation ${sessionID}`);

@@ -112,7 +112,6 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
 
   /** A message that waits is told at once, too, and keeps its place at the end. */
   function write(sessionID: string, parts: readonly PartContent[], model?: ModelName): Entry<UserMessage> {
-    conversations.forgetTakenBack(sessionID);
     const entry = saveUserMessage(conversations, { sessionID, parts, model, waits: running.has(sessionID) });
     const title = conversations.session(sessionID)?.title === UNTITLED ? titleOfQuestion(parts) : null;
     conversations.change(sessionID, { ...(title && { title }) });
@@ -133,7 +132,6 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
       return entry;
     },
     compact(sessionID, model) {
-      conversations.forgetTakenBack(sessionID);
       return enqueue(sessionID, { run: (turn) => answering.compact(turn, model, { auto: false }) });
     },
     async stop(sessionID) {

@@ -11,11 +11,13 @@ import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
 import type { PromptRequest } from '../../../shared/prompt-request.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
+import type { EngineRequest } from '../../engine/connection/engine-client.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
 import type { MessageTables } from '../tables/message-tables.ts';
+import type { QuestionReplacement } from './question-replacement.ts';
 import { systemPrompt } from './system-prompt.ts';
 import { checkTurn, type TurnCheck } from './turn-checks.ts';
 
@@ -29,6 +31,7 @@ export interface PromptingDeps {
   >;
   isEngineReady(): boolean;
   readonly requests: EngineRequests;
+  readonly replaceQuestion: QuestionReplacement['replaceQuestion'];
   readonly state: ChatState;
   readonly tables: MessageTables;
   /** Null when a turn may run in the folder. */
@@ -49,7 +52,7 @@ export interface PromptingDeps {
 export type SendPrompt = (request: PromptRequest) => Promise<TurnCheck>;
 
 export function createPrompting(deps: PromptingDeps): SendPrompt {
-  const { engine, requests, state, tables, logger } = deps;
+  const { engine, requests, replaceQuestion, state, tables, logger } = deps;
 
   /** The window's latest report counts for more than what came with the message; of scheduled runs the engine knows. */
   const isBusyElsewhere = ({ sessionID, busyElsewhere }: PromptRequest) =>
@@ -66,12 +69,12 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
   };
 
   const post = async (request: PromptRequest, parts: PromptRequest['parts'], reportsFailures: boolean) => {
-    const { sessionID, directory, modelID, workingDirectory, preset } = request;
+    const { sessionID, directory, modelID, workingDirectory, preset, replaces } = request;
     const temporary = state.temporary.has(sessionID);
     const seesImages = engine.seesImages(modelID);
     deps.onTurnStart(sessionID);
     countTurn(state, sessionID);
-    return requests.ask('the prompt', {
+    const question: EngineRequest = {
       method: 'POST',
       path: `${sessionPath(sessionID)}/prompt_async`,
       query: { directory },
@@ -88,7 +91,10 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
           ...(!reportsFailures && { [REPORT_SIGNAL_TOOL]: false }),
         },
       },
-    });
+    };
+    return replaces === undefined
+      ? requests.ask('the prompt', question)
+      : replaceQuestion({ sessionID, directory, messageID: replaces, question });
   };
 
   const promptInTurn = async (request: PromptRequest, turn: OutgoingTurn): Promise<TurnCheck> => {

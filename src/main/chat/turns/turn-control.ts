@@ -17,6 +17,9 @@ export interface TurnControl {
   abortUntilIdle(session: SessionRef, isStillOurs?: () => boolean): Promise<ChatResult<null>>;
 }
 
+export const stopRequest = (sessionID: string) =>
+  ({ method: 'POST', path: `${sessionPath(sessionID)}/abort`, body: {} }) as const;
+
 export function createTurnControl(requests: EngineRequests, state: ChatState): TurnControl {
   const sessionStatus: TurnControl['sessionStatus'] = async ({ sessionID, directory }) => {
     const reply = await requests.ask('to report session status', statusRequest(directory));
@@ -26,7 +29,7 @@ export function createTurnControl(requests: EngineRequests, state: ChatState): T
   const abort: TurnControl['abort'] = async ({ sessionID, directory }) => {
     state.outgoing.get(sessionID)?.stop.abort();
     if (state.headless.has(sessionID)) state.headlessStopped.add(sessionID);
-    const stop = { method: 'POST', path: `${sessionPath(sessionID)}/abort`, body: {} } as const;
+    const stop = stopRequest(sessionID);
     const answered = await requests.send({ ...stop, query: { directory } });
     if (answered.ok) return success(null);
     // Rules have appeared in the chat's folder: the agent at work there is stopped all the same.

@@ -171,7 +171,7 @@ test('a message that can’t be sent after its chat was left is told of, and its
     signedIn: true,
     history: [question, written('Хорошо', { created: 1, completed: 2 })],
     sessionStatus: success('idle'),
-    answers: { chatListSessions, chatCreateSession: refused, chatRevert: refused },
+    answers: { chatListSessions, chatCreateSession: refused },
   });
   await userEvent.click(button(/^Новый чат/));
   await expect.element(messageField).toHaveFocus();
@@ -185,8 +185,11 @@ test('a message that can’t be sent after its chat was left is told of, and its
   await userEvent.click(told.getByRole('button'));
 
   await userEvent.click(button('Изменить'));
+  const opened = main.received('chatLoadMessages').length;
+  main.answers.chatLoadMessages = refused;
   await userEvent.keyboard(' Точнее{Enter}');
-  await expect.poll(() => main.received('chatRevert').length).toBe(1);
+  await expect.poll(() => main.received('chatLoadMessages').length).toBe(opened + 1);
+  delete main.answers.chatLoadMessages;
   await userEvent.click(button(/^Новый чат/));
   await expect.element(messageField).toHaveValue('Длинное письмо');
   refuse();

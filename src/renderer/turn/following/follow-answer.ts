@@ -13,7 +13,7 @@ import { stopEngine } from './turn-stop.ts';
 export async function* followSend(
   send: OutgoingSend,
   signal: AbortSignal,
-  onFailed?: (text: string) => void,
+  onNotSent: (isStopped: boolean) => void,
 ): AsyncGenerator<RunResult> {
   const settledBefore = send.outcome !== null;
   const follower = followSession(send.session, signal, () => send.cancel());
@@ -24,12 +24,16 @@ export async function* followSend(
     if (outcome === null || detached(signal)) return;
     if (outcome === 'cancelled') {
       yield CANCELLED_RESULT;
-      if (!(await send.arrived())) yield { ...CANCELLED_RESULT, undelivered: true };
+      const hasArrived = await send.arrived();
+      if (!hasArrived) onNotSent(true);
+      send.onTextSafe();
+      if (!hasArrived) yield { ...CANCELLED_RESULT, undelivered: true };
       return;
     }
     if (!outcome.ok) {
       forgetSend(send);
-      onFailed?.(send.text);
+      onNotSent(false);
+      send.onTextSafe();
       yield { ...failed(outcome.reason && `Не удалось отправить: ${outcome.reason}`), undelivered: true };
       return;
     }
@@ -69,9 +73,12 @@ function tickOrAbort(signal: AbortSignal): Promise<void> {
 /** Follows a message that was sent before its chat was opened here. */
 export function resumeSend(
   send: OutgoingSend,
-  onFailed?: (text: string) => void,
+  onNotSent: (text: string) => void,
 ): (signal: AbortSignal) => AsyncIterable<RunResult> {
-  return (signal) => followSend(send, signal, onFailed);
+  return (signal) =>
+    followSend(send, signal, () => {
+      if (send.text !== '') onNotSent(send.text);
+    });
 }
 
 /** Follows a turn that was running when its chat was opened; `unfinished` is what the history had of it then. */

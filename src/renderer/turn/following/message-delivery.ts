@@ -20,11 +20,19 @@ export interface DeliveryDeps {
 
 export type SendOutcome = 'cancelled' | ChatResult<null>;
 
+/** The engine's question whose place a message takes. */
+export interface ReplacedQuestion {
+  readonly messageID: string;
+  /** How many questions stand before it. */
+  readonly place: number;
+}
+
 export interface OutgoingMessage {
   readonly session: SessionRef;
   readonly message: MessageRecord;
   readonly modelID: string;
   readonly startedAt: number;
+  readonly replaces: ReplacedQuestion | null;
 }
 
 /** Brings one message to the engine. */
@@ -36,7 +44,7 @@ export interface MessageDelivery {
 
 export function createMessageDelivery(
   deps: DeliveryDeps,
-  { session, message, modelID, startedAt }: OutgoingMessage,
+  { session, message, modelID, startedAt, replaces }: OutgoingMessage,
   stop: AbortSignal,
 ): MessageDelivery {
   const { chat } = bridge();
@@ -53,6 +61,7 @@ export function createMessageDelivery(
       busyElsewhere: turnActivity().busyExcept(session.sessionID),
       filesWaitedMs: Date.now() - startedAt,
       ...(preset && { preset }),
+      ...(replaces && { replaces: replaces.messageID }),
     };
   };
 

@@ -32,7 +32,7 @@ function openChat({ deps, answers = {}, messages = [] }: OpenChat = {}) {
       getModelId: () => 'model-1',
       getSkillNames: () => ['mail', 'report'],
       workingDirectory: () => '/work',
-      onSendFailed: (text) => restored.push(text),
+      onNotSent: (text) => restored.push(text),
       ...deps,
     }),
   });
@@ -91,18 +91,18 @@ const recorded = ['q1', 'q2', 'q3'].flatMap((id) => [
 ]);
 const three = ['1', '2', '3'].flatMap((text) => [said('user', text), said('assistant', 'Да')]);
 
-test('only an edit and a second answer take back what followed, and never what the engine hasn’t got', async () => {
+test('only an edit and a second answer take the place of what the engine has, and never of what it hasn’t got', async () => {
   const { thread, settled, sent, question } = openChat({
     answers: { history: recorded, prompt: REFUSED },
     messages: three,
   });
-  const reverted = () => main.received('chatRevert').map(({ messageID }) => messageID);
+  const replaced = () => main.prompts.map(({ replaces }) => replaces);
   thread.append({ text: 'Отвергнутое' });
   await settled();
   expect(question().undelivered).toBe(true);
   thread.reload(thread.state.messages.at(-1)!.id);
   await settled();
-  expect(reverted()).toEqual([]);
+  expect(replaced()).toEqual([undefined, undefined]);
 
   main.prompt = { ok: true, value: null };
   thread.append({ text: '4' });
@@ -117,7 +117,7 @@ test('only an edit and a second answer take back what followed, and never what t
   await settled();
   thread.edit(thread.state.messages[2]!.id, 'Два');
   await sent(5);
-  expect(reverted()).toEqual(['q4', 'q2']);
+  expect(replaced().slice(2)).toEqual([undefined, 'q4', 'q2']);
 });
 
 test('an edit whose history can’t be read sends nothing, and a shorter thread never takes back what it doesn’t show', async () => {
@@ -133,12 +133,12 @@ test('an edit whose history can’t be read sends nothing, and a shorter thread 
   thread.reload(thread.state.messages[1]!.id);
   await settled();
   expect(question().undelivered).toBeUndefined();
-  expect([main.prompts, restored]).toEqual([[], []]);
+  expect([main.prompts, restored]).toEqual([[], ['Два']]);
 
   const short = openChat({ answers: { history: recorded } });
   short.thread.append({ text: 'Новое' });
   await sent();
-  expect(main.received('chatRevert')).toEqual([]);
+  expect(main.prompts[0]?.replaces).toBeUndefined();
 });
 
 test.each([

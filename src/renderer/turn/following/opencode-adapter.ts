@@ -1,4 +1,3 @@
-import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
@@ -8,12 +7,12 @@ import { detached, type RunRequest, type RunResult, type ThreadAdapter } from '.
 import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { userMessageIds } from '../messages/session-history.ts';
 import { followSend } from './follow-answer.ts';
-import type { DeliveryDeps } from './message-delivery.ts';
+import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import type { DocumentWait } from './message-preparation.ts';
 import { beginSend } from './outgoing-send.ts';
 import { userText } from './prompt-parts.ts';
 import { CANCELLED_RESULT, failed } from './turn-progress.ts';
-import { stopEngine, stopped } from './turn-stop.ts';
+import { stopped } from './turn-stop.ts';
 
 export interface AdapterDeps extends DeliveryDeps {
   /** The engine session of this chat, created at the first call. */
@@ -21,11 +20,20 @@ export interface AdapterDeps extends DeliveryDeps {
   getModelId(): string | null;
   /** Null when none of them has to be waited for. */
   documentsReady?(attachments: readonly Attachment[]): DocumentWait | null;
-  /** Puts the text of a message that the engine never got back into the composer. */
-  onSendFailed?(text: string): void;
+  /** Remembers a text until the returned function is called; the session is null while it is only being made. */
+  keepText?(text: string, session: SessionRef | null): () => void;
+  /** The engine never got the message, whose text is the person's again. */
+  onNotSent?(text: string, why: NotSent): void;
   /** In its place once the chat's view is gone, and with it the thread that would tell the reason. */
   onSendFailedUnseen?(text: string, reason: string): void;
   onSent?(sessionID: string, text: string): void;
+}
+
+export interface NotSent {
+  /** By the person. */
+  readonly stopped: boolean;
+  /** It stands in the thread in the place of an earlier message, with the reason, and can be asked again there. */
+  readonly inPlace: boolean;
 }
 
 /** The one place where the page sends a person's message to the agent engine. */
@@ -37,29 +45,33 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const { messages, reason, signal } = request;
   const question = messages.at(-1);
   if (!question) return;
+  // The engine still has a question that is to be answered again, whatever comes of it.
+  const text = reason === 'reload' && !question.undelivered ? '' : userText(question.content);
+  const keep = (session: SessionRef | null) => (text === '' ? undefined : deps.keepText?.(text, session)) ?? (() => {});
+  const onNotSent = (isStopped: boolean) => {
+    if (text !== '') deps.onNotSent?.(text, { stopped: isStopped, inPlace: !isStopped && reason !== 'new' });
+  };
+  const forgetText = keep(null);
   const ready = await makeReady(deps, request);
   if (ready === 'cancelled' || !ready.ok) {
-    // The engine still has a question that was to be answered again.
-    const kept = reason === 'reload' && !question.undelivered;
-    if (ready !== 'cancelled') {
-      const text = userText(question.content);
-      if (!kept && detached(signal)) deps.onSendFailedUnseen?.(text, ready.reason);
-      // An edited question stands in the thread, where it can be asked again in its own place.
-      else if (reason === 'new') deps.onSendFailed?.(text);
-    }
-    const ending = ready === 'cancelled' ? CANCELLED_RESULT : failed(ready.reason);
-    yield kept ? ending : { ...ending, undelivered: true };
+    if (ready === 'cancelled' || !detached(signal)) onNotSent(ready === 'cancelled');
+    else if (text !== '') deps.onSendFailedUnseen?.(text, ready.reason);
+    forgetText();
+    yield { ...(ready === 'cancelled' ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
     return;
   }
+  const onTextSafe = keep(ready.value.session);
+  forgetText();
   const { id, role, content, attachments = [], metadata } = question;
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
-  yield* followSend(beginSend(deps, { ...ready.value, message, wait }), signal, deps.onSendFailed);
+  yield* followSend(beginSend(deps, { ...ready.value, message, text, wait, onTextSafe }), signal, onNotSent);
 }
 
 interface ReadyChat {
   readonly session: SessionRef;
   readonly modelID: string;
+  readonly replaces: ReplacedQuestion | null;
 }
 
 /** All that comes before the sending. */
@@ -77,23 +89,19 @@ async function makeReady(
   }
   if (session === 'cancelled') return session;
   deps.onSent?.(session.sessionID, userText(messages.at(-1)?.content ?? []));
-  const rewound = reason === 'new' ? null : await rewind(session, messages);
-  if (rewound && !rewound.ok) return refusal(`Не удалось перемотать историю: ${rewound.reason}`);
-  return success({ session, modelID });
+  const replaced = reason === 'new' ? success(null) : await questionInPlace(session, messages);
+  if (!replaced.ok) return refusal(`Не удалось перемотать историю: ${replaced.reason}`);
+  return success({ session, modelID, replaces: replaced.value });
 }
 
-/** Takes the last of these messages back, with all that followed it, so that it can be asked anew. */
-async function rewind(session: SessionRef, messages: readonly ThreadMessage[]): Promise<ChatResult<null>> {
-  const { chat } = bridge();
-  try {
-    const history = await chat.loadMessages(session);
-    if (!history.ok) return history;
-    // The engine has no question in its place when the message never got there.
-    const messageID = userMessageIds(history.value)[deliveredQuestions(messages.slice(0, -1))];
-    if (messageID === undefined) return success(null);
-    await stopEngine(session);
-    return await chat.revert({ ...session, messageID });
-  } catch (error) {
-    return refusalOf(error);
-  }
+/** What the engine has in the place of the last of these messages: null when the message never got there. */
+async function questionInPlace(
+  session: SessionRef,
+  messages: readonly ThreadMessage[],
+): Promise<Result<ReplacedQuestion | null>> {
+  const history = await bridge().chat.loadMessages(session).catch(refusalOf);
+  if (!history.ok) return history;
+  const place = deliveredQuestions(messages.slice(0, -1));
+  const messageID = userMessageIds(history.value)[place];
+  return success(messageID === undefined ? null : { messageID, place });
 }

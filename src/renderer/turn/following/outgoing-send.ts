@@ -7,10 +7,11 @@ import {
   createMessageDelivery,
   type DeliveryDeps,
   type MessageDelivery,
+  type OutgoingMessage,
+  type ReplacedQuestion,
   type SendOutcome,
 } from './message-delivery.ts';
 import type { DocumentWait, FailedDocument, PreparedMessage } from './message-preparation.ts';
-import { userText } from './prompt-parts.ts';
 import { turnActivity } from './turn-activity.ts';
 import { stopEngine, stopped } from './turn-stop.ts';
 
@@ -20,7 +21,11 @@ export const PREPARATION_TICK_MS = 1000;
 export interface OutgoingSend extends PreparedMessage {
   /** Shown where the chat is opened meanwhile. */
   readonly message: MessageRecord;
+  readonly replaces: ReplacedQuestion | null;
+  /** What the person gets back if the engine doesn't get it; empty for a question that the engine has and is asked anew. */
   readonly text: string;
+  /** To be called once they have it back. */
+  readonly onTextSafe: () => void;
   /** Null while it is on its way. */
   readonly outcome: SendOutcome | null;
   readonly done: Promise<SendOutcome>;
@@ -34,10 +39,7 @@ export interface OutgoingSend extends PreparedMessage {
   arrived(): Promise<boolean>;
 }
 
-interface SendInput {
-  readonly session: SessionRef;
-  readonly message: MessageRecord;
-  readonly modelID: string;
+interface SendInput extends Omit<OutgoingMessage, 'startedAt'>, Pick<OutgoingSend, 'text' | 'onTextSafe'> {
   /** For documents of the message that are still being read. */
   readonly wait: DocumentWait | null;
 }
@@ -75,7 +77,9 @@ export function forgetSend(send: OutgoingSend): void {
 class Sending implements OutgoingSend {
   readonly session: SessionRef;
   readonly message: MessageRecord;
+  readonly replaces: ReplacedQuestion | null;
   readonly text: string;
+  readonly onTextSafe: () => void;
   readonly startedAt = Date.now();
   readonly documents: boolean;
   readonly done: Promise<SendOutcome>;
@@ -91,18 +95,16 @@ class Sending implements OutgoingSend {
   readonly #poll = setInterval(() => void this.#readStatus().catch(() => {}), PREPARATION_TICK_MS);
   #decide = () => {};
 
-  constructor(deps: DeliveryDeps, { session, message, modelID, wait }: SendInput) {
-    this.session = session;
-    this.message = message;
-    this.text = userText(message.content);
+  constructor(deps: DeliveryDeps, { wait, text, onTextSafe, ...outgoing }: SendInput) {
+    this.session = outgoing.session;
+    this.message = outgoing.message;
+    this.replaces = outgoing.replaces;
+    this.text = text;
+    this.onTextSafe = onTextSafe;
     this.filesAwaited = wait?.names ?? null;
     this.documents = wait?.documents ?? false;
     this.#wait = wait;
-    this.#delivery = createMessageDelivery(
-      deps,
-      { session, message, modelID, startedAt: this.startedAt },
-      this.#stop.signal,
-    );
+    this.#delivery = createMessageDelivery(deps, { ...outgoing, startedAt: this.startedAt }, this.#stop.signal);
     this.decided = new Promise((resolve) => {
       this.#decide = resolve;
     });
@@ -157,6 +159,7 @@ class Sending implements OutgoingSend {
     this.outcome = outcome;
     const { sessionID } = this.session;
     const refused = outcome !== 'cancelled' && !outcome.ok;
+    if (outcome !== 'cancelled' && outcome.ok) this.onTextSafe();
     if (refused || outcome === 'cancelled') turnActivity().end(sessionID);
     else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
     // A refusal that nobody has seen waits for the chat to be opened again.

@@ -1,5 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { ResumedRun } from '../../thread-runtime/thread.ts';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { resumeSend, resumeTurn } from '../following/follow-answer.ts';
 import type { OutgoingSend } from '../following/outgoing-send.ts';
@@ -13,8 +15,15 @@ export interface TurnToResume {
   readonly outgoing?: OutgoingSend;
 }
 
-/** Goes on with the answer that was under way when the chat was opened. */
-export function useResumedTurn({ thread, composer }: ThreadRuntime, turn: TurnToResume | undefined): void {
+/**
+ * Goes on with the answer that was under way when the chat was opened; `giveBack` gets the text of a message that never
+ * reached the engine.
+ */
+export function useResumedTurn(
+  { thread }: Pick<ThreadRuntime, 'thread'>,
+  turn: TurnToResume | undefined,
+  giveBack: (text: string) => void,
+): void {
   const resumed = useRef<TurnToResume>(undefined);
   useLayoutEffect(() => {
     if (!turn || resumed.current === turn) return;
@@ -23,17 +32,21 @@ export function useResumedTurn({ thread, composer }: ThreadRuntime, turn: TurnTo
     queueMicrotask(() => {
       if (left || thread.state.running) return;
       resumed.current = turn;
-      const restore = (text: string) => {
-        if (composer.state.text === '') composer.setText(text);
-      };
       const { session, entries, outgoing } = turn;
       thread.resume({
-        parentId: thread.state.messages.at(-1)?.id ?? null,
-        run: outgoing ? resumeSend(outgoing, restore) : resumeTurn(session, entries),
+        ...placeOf(thread.state.messages, outgoing),
+        run: outgoing ? resumeSend(outgoing, giveBack) : resumeTurn(session, entries),
       });
     });
     return () => {
       left = true;
     };
-  }, [thread, composer, turn]);
+  }, [thread, turn, giveBack]);
+}
+
+/** A message that takes an earlier one's place isn't among the chat's messages yet: these stay if it is refused. */
+function placeOf(messages: readonly ThreadMessage[], send?: OutgoingSend): Omit<ResumedRun, 'run'> {
+  const replaced = send?.replaces && messages.filter(({ role }) => role === 'user')[send.replaces.place];
+  const before = replaced ? messages[messages.indexOf(replaced) - 1] : messages.at(-1);
+  return { parentId: before?.id ?? null, ...(send?.replaces && { question: send.message }) };
 }

@@ -25,7 +25,8 @@ export function useStaleThreadCatchUp({ thread }: ThreadRuntime, chat: ActiveCha
 }
 
 /**
- * Shows the turns that somebody else starts in an open chat, or that a view of it which is gone did; `reopen` opens it anew.
+ * Shows the turns that somebody else starts in an open chat, or that a view of it which is gone did, and an answer that goes
+ * on although it was stopped; `reopen` opens the chat anew.
  */
 function watchForeignTurns(thread: Thread, session: SessionRef, reopen: () => Promise<void>): () => void {
   const { chat } = bridge();
@@ -67,10 +68,21 @@ function watchForeignTurns(thread: Thread, session: SessionRef, reopen: () => Pr
     void reloadThread(thread, session, () => !gone);
   }
 
-  const stop = engineEventHub().subscribe(follow);
+  let running = false;
+  const lookAfterStop = () => {
+    const hasEnded = running && !thread.state.running;
+    running = thread.state.running;
+    const status = thread.state.messages.at(-1)?.status;
+    // The engine may not have taken the stop.
+    if (hasEnded && status?.type === 'incomplete' && status.reason === 'cancelled') {
+      check({ busy: false }).catch(() => {});
+    }
+  };
+
+  const ends = [engineEventHub().subscribe(follow), thread.subscribe(lookAfterStop)];
   return () => {
     gone = true;
-    stop();
+    for (const end of ends) end();
   };
 }
 

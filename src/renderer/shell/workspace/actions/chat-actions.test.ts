@@ -98,7 +98,9 @@ test('a message that is still on its way stands in its chat once, and is taken u
   const ref = { sessionID: 'a', directory: '/chats/a' };
   const message = { role: 'user', content: [{ type: 'text', text: 'question 2' }] } as const;
   const deps = { getSkillNames: () => [], workingDirectory: () => null };
-  const send = beginSend(deps, { session: ref, message, modelID: 'model-1', wait: null });
+  const text = 'question 2';
+  const sent = { session: ref, message, text, modelID: 'model-1', wait: null, onTextSafe: () => {} };
+  const send = beginSend(deps, { ...sent, replaces: null });
   // The engine has it, but nobody has heard so yet.
   main.history = [...turn('1'), entry('user', 'question 2', { created: Date.now() })];
   await actions.openSession(session('a'));
@@ -113,6 +115,11 @@ test('a message that is still on its way stands in its chat once, and is taken u
   await actions.openSession(session('a'));
   expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
   expect(chat().prefill).toBe('question 2');
+
+  // What it is to replace stays until it has.
+  beginSend(deps, { ...sent, replaces: { messageID: 'question 1', place: 0 } });
+  await actions.openSession(session('a'));
+  expect(texts()).toEqual(['question 1', 'answer 1']);
 });
 
 test('a draft becomes one session, which is called by its first words and keeps its model', async () => {

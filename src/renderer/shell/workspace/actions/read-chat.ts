@@ -90,10 +90,11 @@ function withLastStopped(messages: readonly MessageRecord[]): readonly MessageRe
 }
 
 function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {
-  const { session, message, text, outcome, startedAt } = send;
+  const { session, message, replaces, text, outcome, startedAt } = send;
   const refused = outcome !== null && outcome !== 'cancelled' && !outcome.ok;
   return {
-    initial: [...historyToThreadMessages(historyBefore(startedAt, history)), message],
+    // One that takes an earlier one's place joins them with its answer.
+    initial: [...historyToThreadMessages(historyBefore(startedAt, history)), ...(replaces ? [] : [message])],
     unfinished: { session, entries: [], outgoing: send },
     ...(refused && { prefill: text }),
   };

@@ -1,7 +1,9 @@
 import type { RefObject } from 'react';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { toast } from '../../../kit/toast-store.ts';
+import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { createRecentMap } from '../../../state/recent-map.ts';
+import type { Thread } from '../../../thread-runtime/thread.ts';
 import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
@@ -9,24 +11,56 @@ import { withKnownIds } from '../../../turn/lifecycle/reload-thread.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
 
+export interface ChatView {
+  readonly runtime: ThreadRuntime;
+  /** Gives the person the text of a message back that the engine never got. */
+  giveBack(text: string, inPlace?: boolean): void;
+  /** To be called when the view is there; what it gives, when it goes. */
+  enter(): () => void;
+}
+
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
-export function createChatRuntime(
-  { actions, skills, unsent, chosenModel }: WorkspaceServices,
-  latest: RefObject<ActiveChat>,
-): ThreadRuntime {
+export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
+  const { open, actions, skills, unsent, chosenModel } = services;
   const { initial, readOnly, prefill = '' } = latest.current;
+  const session = createSessionResolver(latest.current, actions.materialize);
+  let isThere = false;
+  /** Texts that only the thread shows, where they can be sent again. They go to the message field when the view goes. */
+  const standing = new Map<string, () => void>();
+  const forgetStanding = (text: string) => {
+    standing.get(text)?.();
+    standing.delete(text);
+  };
+
+  function giveBack(text: string, inPlace = false) {
+    const { current: chat } = latest;
+    const { composer } = runtime;
+    forgetStanding(text);
+    if (!isThere) unsent.bringBack(chat, text);
+    else if (!inPlace && composer.state.text === '') composer.setText(text);
+    else if (inPlace || composer.state.text !== text) standing.set(text, unsent.keepUntilSent(chat, text));
+  }
+
   const runtime: ThreadRuntime = createThreadRuntime({
     initialMessages: asLastShown(sessionIdOf(latest.current), initial),
     readOnly,
     edits: unsent.editsOf(latest.current),
     adapter: createOpencodeAdapter({
-      session: createSessionResolver(latest.current, actions.materialize),
+      session: session.get,
       getModelId: chosenModel,
       getSkillNames: () => skills.state.skills.map(({ name }) => name),
       workingDirectory: () => latest.current.workingDirectory,
-      onSent: actions.rememberFirstText,
-      onSendFailed(text) {
-        if (runtime.composer.state.text === '') runtime.composer.setText(text);
+      keepText(text, made) {
+        const chat = latest.current;
+        return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, text);
+      },
+      onSent(sessionID, text) {
+        forgetStanding(text);
+        actions.rememberFirstText(sessionID, text);
+      },
+      onNotSent(text, { stopped, inPlace }) {
+        giveBack(text, inPlace);
+        if (stopped) void unmakeEmptyChat();
       },
       onSendFailedUnseen(text, reason) {
         const { current: chat } = latest;
@@ -42,7 +76,42 @@ export function createChatRuntime(
     }),
   });
   runtime.composer.setText(unsent.textOf(latest.current) || prefill);
-  return runtime;
+
+  /** A chat that was made for a message which never got there is a draft again, and its session goes. */
+  async function unmakeEmptyChat() {
+    const { thread } = runtime;
+    const made = await session.made();
+    if (!made) return;
+    await untilIdle(thread);
+    const { messages } = thread.state;
+    const history = await bridge().chat.loadMessages(made).catch(refusalOf);
+    const { chat } = open.state;
+    const isShown = isThere && chat?.id === made.sessionID && chat.viewKey !== undefined;
+    // What stands in the thread only must stay there.
+    const isUsed = thread.state.messages !== messages || standing.size > 0;
+    if (!isShown || isUsed || !history.ok || history.value.length > 0) return;
+    session.forget();
+    open.replace({ ...chat, id: '', directory: '', draft: true });
+    thread.reset([]);
+    // A temporary one goes by itself.
+    if (!chat.temporary) await bridge().chat.deleteSession(made).catch(refusalOf);
+  }
+
+  return {
+    runtime,
+    giveBack,
+    enter() {
+      isThere = true;
+      return () => {
+        isThere = false;
+        rememberShown(sessionIdOf(latest.current), runtime.thread.state.messages);
+        for (const text of standing.keys()) {
+          unsent.bringBack(latest.current, text);
+          forgetStanding(text);
+        }
+      };
+    },
+  };
 }
 
 const shownMessages = createRecentMap<string, readonly Pick<ThreadMessage, 'id' | 'role'>[]>();
@@ -53,7 +122,7 @@ function asLastShown(sessionID: string | null, messages: readonly MessageRecord[
   return shown ? withKnownIds(messages, shown) : messages;
 }
 
-export function rememberShown(sessionID: string | null, messages: readonly ThreadMessage[]): void {
+function rememberShown(sessionID: string | null, messages: readonly ThreadMessage[]): void {
   if (sessionID === null) return;
   shownMessages.set(
     sessionID,
@@ -65,17 +134,33 @@ export function rememberShown(sessionID: string | null, messages: readonly Threa
  * Gives the engine session of one chat. That of a draft is made when it is first needed, once for all who ask meanwhile; a
  * failure is tried again by the next.
  */
-function createSessionResolver(
-  chat: ActiveChat,
-  materialize: (viewKey: string) => Promise<SessionRef>,
-): () => Promise<SessionRef> {
+function createSessionResolver(chat: ActiveChat, materialize: (viewKey: string) => Promise<SessionRef>) {
   const { id, directory, draft, viewKey = '' } = chat;
   let session: Promise<SessionRef> | null = draft ? null : Promise.resolve({ sessionID: id, directory });
-  return () => {
-    session ??= materialize(viewKey).catch((error: unknown) => {
+  return {
+    get() {
+      session ??= materialize(viewKey).catch((error: unknown) => {
+        session = null;
+        throw error;
+      });
+      return session;
+    },
+    /** Null when there is none. */
+    made: async () => session?.catch(() => null) ?? null,
+    forget() {
       session = null;
-      throw error;
-    });
-    return session;
+    },
   };
+}
+
+function untilIdle(thread: Thread): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (thread.state.running) return;
+      stop();
+      resolve();
+    };
+    const stop = thread.subscribe(look);
+    look();
+  });
 }

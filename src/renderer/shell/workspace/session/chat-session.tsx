@@ -19,7 +19,7 @@ import type { OpenChat } from '../open-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
-import { createChatRuntime, rememberShown } from './chat-runtime.ts';
+import { createChatView } from './chat-runtime.ts';
 
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
@@ -29,13 +29,13 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
-  const [runtime] = useState(() => createChatRuntime(workspace, latest));
+  const [{ runtime, giveBack, enter }] = useState(() => createChatView(workspace, latest));
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
-  useLayoutEffect(() => () => rememberShown(sessionIdOf(latest.current), runtime.thread.state.messages), [runtime]);
+  useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
   useLayoutEffect(() => unsent.chatChanged(chat), [unsent, chat]);
 
-  useResumedTurn(runtime, chat.unfinished);
+  useResumedTurn(runtime, chat.unfinished, giveBack);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
   useRefreshAfterCompaction(runtime, chat);
   useThreadReport(runtime, open);

@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { chatInEngine } from './chat-in-engine.ts';
+import type { RunningApp } from './launch-app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
+
+let server: OwnServer;
+let app: RunningApp;
+
+beforeAll(async () => {
+  server = await startOwnServer();
+  app = await server.launch();
+  const { email, password } = server.accounts[0]!;
+  await app.page.getByLabel('Почта').fill(email);
+  await app.page.getByLabel('Пароль').fill(password);
+  await app.page.keyboard.press('Enter');
+});
+
+afterAll(async () => {
+  await app.quit();
+  await server.dispose();
+});
+
+const messageField = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
+const stop = () => app.page.getByRole('button', { name: 'Остановить' });
+const shown = () => app.page.locator('[data-user-message] p').allTextContents();
+const send = async (question: string) => {
+  await messageField().fill(question);
+  await app.page.keyboard.press('Enter');
+};
+/** Stops what is on its way while the server keeps it waiting. */
+const stopOnItsWay = async (begin: () => Promise<void>) => {
+  const mend = server.box.fail('GET /v1/skills', 'silence');
+  const asked = server.box.requests().length;
+  await begin();
+  await expect
+    .poll(() =>
+      server.box
+        .requests()
+        .slice(asked)
+        .map(({ path }) => path),
+    )
+    .toContain('/v1/skills');
+  await stop().click();
+  await stop().waitFor({ state: 'detached' });
+  mend();
+};
+
+test('whatever is stopped before it is sent costs nothing', async () => {
+  const { page } = app;
+  const questions = ['Длинно 1', 'Длинно 2', 'Длинно 3'];
+  for (const question of questions) {
+    await send(question);
+    await stop().waitFor({ state: 'detached' });
+  }
+  const again = page.getByRole('article', { name: 'Ассистент' }).first();
+  await stopOnItsWay(() => again.getByRole('button', { name: 'Сгенерировать заново' }).click());
+  await expect.poll(shown).toEqual(questions);
+
+  await page.keyboard.press('Control+N');
+  await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
+  await stopOnItsWay(() => send('Черновик'));
+  await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
+  expect(await messageField().inputValue()).toBe('Черновик');
+  // The chat that was made for it is gone.
+  await expect.poll(async () => (await chatInEngine(page)).questions).toEqual(questions);
+  await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button').click();
+  await expect.poll(shown).toEqual(questions);
+});
