@@ -36,7 +36,7 @@ function passOn(pieces: readonly string[]): void {
   });
   for (const piece of pieces) {
     for (const payload of decoder.push(piece)) {
-      const event = normaliseEngineEvent(JSON.parse(payload));
+      const event = payload && normaliseEngineEvent(JSON.parse(payload));
       if (!event) continue;
       journal.record(event);
       void relay(event);

@@ -28,8 +28,8 @@ function writeEngineLauncher() {
   const more = examples ? ` --examples ${examples}` : '';
   const quote = (/** @type {string} */ path) => `'${path.replaceAll("'", `'\\''`)}'`;
   const script = windows
-    ? `@"${process.execPath}" "${engine}" %* --launcher "%~f0"${more}\r\n`
-    : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@" --launcher "$0"${more}\n`;
+    ? `@"${process.execPath}" "${engine}" %*${more}\r\n`
+    : `#!/bin/sh\nexec ${quote(process.execPath)} ${quote(engine)} "$@"${more}\n`;
   mkdirSync(folder, { recursive: true });
   if (!existsSync(launcher) || readFileSync(launcher, 'utf8') !== script) writeFileSync(launcher, script);
   chmodSync(launcher, 0o755);

@@ -79,8 +79,11 @@ export interface Page {
   /** 0 is the natural size, each step a factor of 1.2; kept over restarts by the caller. */
   readonly zoomLevel: number;
 
-  /** Sends to the page's subscribers of the channel; dropped when the page is gone. */
-  push(channel: string, payload?: unknown): void;
+  /**
+   * Sends to the page's subscribers of the channel; dropped when the page is gone. `taken` is called once nothing of it
+   * waits for the page any more.
+   */
+  push(channel: string, payload?: unknown, taken?: () => void): void;
   load(path: string): void;
   reload(): void;
   setZoomLevel(level: number): void;

@@ -14,8 +14,6 @@ const { positionals, values } = parseArgs({
   options: {
     port: { type: 'string', default: '0' },
     hostname: { type: 'string', default: '127.0.0.1' },
-    // Only there to be seen in the list of processes: it tells which engine program this is.
-    launcher: { type: 'string' },
     // How many questions each has: 5,500
     examples: { type: 'string' },
   },

@@ -15,13 +15,14 @@ interface WindowEventsDeps {
   readonly engine: Pick<OpencodeSupervisor, 'onStateChange' | 'onEvent' | 'onResumed'>;
   readonly relay: EngineEventRelay;
   /** Asked for once the engine works. */
-  readonly chat: () => Pick<ChatController, 'loadMessages' | 'pendingPermissions'>;
+  readonly chat: () => Pick<ChatController, 'loadMessages' | 'pendingPermissions' | 'pendingQuestions'>;
   readonly notices: Pick<AccountNotices, 'engineState' | 'engineEvent' | 'engineResumed'>;
   readonly logger: Logger;
 }
 
 /** What the window learns of the engine's work: events in their order, and the requests that it missed. */
 export interface WindowEvents {
+  /** The agent's questions, too. */
   pendingPermissions(): Promise<ChatResult<readonly RelayedEvent[]>>;
   /** Requests may wait in that folder from now on. */
   noteFolder(directory: string): void;
@@ -44,9 +45,15 @@ export function createWindowEvents({ engine, relay, chat, notices, logger }: Win
   return {
     async pendingPermissions() {
       try {
-        const list = (folder: string) => chat().pendingPermissions(folder);
-        const prepare = (event: RelayedEvent) => connectorCalls.prepare(event);
-        return success(await pendingPermissionEvents({ folders: folders.list(), list, relay, prepare }));
+        return success(
+          await pendingPermissionEvents({
+            folders: folders.list(),
+            listPermissions: (folder) => chat().pendingPermissions(folder),
+            listQuestions: (folder) => chat().pendingQuestions(folder),
+            relay,
+            prepare: (event) => connectorCalls.prepare(event),
+          }),
+        );
       } catch (error) {
         return refusal(messageOf(error));
       }

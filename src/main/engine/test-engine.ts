@@ -32,7 +32,7 @@ async function buildEngine(): Promise<string> {
   });
   const path = join(folder, 'engine');
   writeFileSync(join(folder, 'package.json'), '{"type":"module"}');
-  writeFileSync(path, `#!/bin/sh\nexec '${process.execPath}' '${join(folder, 'main.js')}' "$@" --launcher "$0"\n`);
+  writeFileSync(path, `#!/bin/sh\nexec '${process.execPath}' '${join(folder, 'main.js')}' "$@"\n`);
   chmodSync(path, 0o755);
   return path;
 }

@@ -156,9 +156,9 @@ export function createPage(needs: PageNeeds): ChromiumPage {
           if (!destroyed) log('Chromium has refused a command', { error: error.message });
         });
     },
-    push(channel, payload) {
-      if (link) link.push(channel, payload);
-      else linked.then(() => link?.push(channel, payload)).catch(() => {});
+    push(channel, payload, taken) {
+      if (link) link.push(channel, payload, taken);
+      else linked.then((made) => made.push(channel, payload, taken)).catch(() => taken?.());
     },
     load(path) {
       navigation.aim(path);

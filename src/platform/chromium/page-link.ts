@@ -3,11 +3,12 @@ import type { Dispose } from '../listeners.ts';
 import { type Base64, createFrameJoiner, createMessageCutter, type Message } from '../messages/message-frames.ts';
 import { createOutbox } from '../messages/outbox.ts';
 import runtime from '../page/channel-runtime.ts?script';
+import type { Page } from '../page.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 
 /** The channels' end of one page. */
 export interface PageLink {
-  push(channel: string, payload?: unknown): void;
+  push: Page['push'];
   /** Fails every request that still waits for this page. */
   dispose: Dispose;
 }
@@ -75,7 +76,10 @@ export async function linkPage({
   ]);
 
   return {
-    push: (channel, payload) => current?.document.post({ kind: 'push', channel }, payload),
+    push(channel, payload, taken) {
+      if (current) current.document.post({ kind: 'push', channel }, payload, taken);
+      else taken?.();
+    },
     dispose() {
       current?.document.post({ kind: 'closed' });
       leaveDocument();
@@ -97,8 +101,8 @@ const ${receiver} = ((send) => {
 }
 
 export interface LinkedDocument {
-  /** Throws when the value can't be sent; does nothing when the document is gone. */
-  post(message: Message, value?: unknown): void;
+  /** Throws when the value can't be sent; does nothing when the document is gone. `taken` is called in either case. */
+  post(message: Message, value?: unknown, taken?: () => void): void;
   /** Takes a frame that the document has sent. */
   take(frame: string): void;
   /** Nothing leaves for the document any more. */
@@ -140,7 +144,7 @@ function createLinkedDocument({ session, uniqueContextId, receiver, onMessage }:
 
   const post = createOutbox({
     cut: createMessageCutter(base64),
-    write: (frame) => void write(frame),
+    write: (frame, taken) => void write(frame).then(taken),
     writePiece: write,
     // An answer and a push may build on each other; two answers don't.
     inOrder: (earlier, later) =>
@@ -148,8 +152,9 @@ function createLinkedDocument({ session, uniqueContextId, receiver, onMessage }:
   });
 
   return {
-    post(message, value) {
-      if (!gone) post(message, value);
+    post(message, value, taken) {
+      if (gone) taken?.();
+      else post(message, value, taken);
     },
     take(frame) {
       const joined = join(frame);

@@ -114,8 +114,9 @@ export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
     get zoomLevel() {
       return zoomLevel;
     },
-    push(channel, payload) {
+    push(channel, payload, taken) {
       if (!destroyed) pushed.push({ channel, payload });
+      taken?.();
     },
     load(path) {
       address = new URL(path, options.origin).href;

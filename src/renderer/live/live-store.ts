@@ -99,11 +99,20 @@ export function feedLiveStore(store: LiveStore): () => void {
     turnActivity().end(sessionID);
   }
 
+  /** What the agent has asked for while nobody here listened. */
+  async function takeMissedRequests(): Promise<void> {
+    const missed = await bridge().chat.pendingPermissions();
+    if (missed.ok) for (const event of missed.value) take(event);
+  }
+  takeMissedRequests().catch(() => {});
+
   const ends = [
     engineEventHub().subscribe((event) => {
       noteWork(event);
       take(event);
-      if (event === STREAM_RESUMED_EVENT) for (const session of atWork.values()) settle(session).catch(() => {});
+      if (event !== STREAM_RESUMED_EVENT) return;
+      for (const session of atWork.values()) settle(session).catch(() => {});
+      takeMissedRequests().catch(() => {});
     }),
     bridge().chat.onEngineStateChanged(({ status }) => {
       if (status === 'ready') return;

@@ -59,6 +59,7 @@ const everyday: FakeAnswers = {
   chatLoadMessages: () => ({ ok: true, value: main.history }),
   chatUnsentTexts: () => ({ ok: true, value: {} }),
   chatPrompt: () => main.prompt,
+  chatPendingPermissions: () => ({ ok: true, value: [] }),
   chatSessionStatus: () => main.sessionStatus,
   chatCompaction: () => 'idle',
   chatAbort() {

@@ -9,6 +9,8 @@ const config = testConfig();
 // biome-ignore lint/suspicious/noExplicitAny: what an engine reports is changed at any place
 type Reported = any;
 
+const OWN_FOLDERS = { '*': 'ask', '/engine/tmp/*': 'allow' };
+
 /** What an engine reports of the written configuration, with what it fills in itself. */
 function report(change: (reported: Reported) => void = () => {}): unknown {
   const reported: Reported = structuredClone(config);
@@ -16,7 +18,15 @@ function report(change: (reported: Reported) => void = () => {}): unknown {
     Object.assign(reported.agent[agent], { options: {}, permission: {} });
   Object.assign(reported, { username: 'anna', mode: {}, command: {}, keybinds: { leader: 'x' } });
   reported.plugin = reported.plugin.map((path: string) => pathToFileURL(path).href);
-  reported.permission = { doom_loop: 'ask', '*': 'allow', ...reported.permission, codesearch: 'allow' };
+  const { read, ...rest } = reported.permission;
+  reported.permission = {
+    'ba*': 'allow',
+    read,
+    ...rest,
+    '*': 'allow',
+    'lsp_*': 'allow',
+    external_directory: OWN_FOLDERS,
+  };
   change(reported);
   return JSON.parse(JSON.stringify(reported));
 }
@@ -29,8 +39,7 @@ test('takes what an engine adds of its own accord', () => {
 test.each<[key: string, actual: string, change: (reported: Reported) => void]>([
   ['share', '"auto"', (it) => Object.assign(it, { share: 'auto' })],
   ['permission.bash', '"allow"', (it) => Object.assign(it.permission, { bash: 'allow' })],
-  ['permission.ba*', '{"*":"allow"}', (it) => Object.assign(it.permission, { 'ba*': { '*': 'allow' } })],
-  ['permission.external_directory', '"allow"', (it) => Object.assign(it.permission, { external_directory: 'allow' })],
+  ['permission.b?sh', '{"*":"allow"}', (it) => Object.assign(it.permission, { 'b?sh': { '*': 'allow' } })],
   ['provider.orvanta.baseURL', 'undefined', (it) => Object.assign(it, { provider: { orvanta: 'x' } })],
   ['plugin', '["/x.js"]', (it) => Object.assign(it, { plugin: ['/x.js'] })],
   ['mcp', '["orvanta","hub","constructor"]', (it) => Object.assign(it.mcp, { constructor: {} })],
@@ -59,15 +68,35 @@ test.each<[key: string, actual: string, change: (reported: Reported) => void]>([
   expect(check(report(change))).toEqual([expect.objectContaining({ key, actual })]);
 });
 
+test.each<[key: string, added: object]>([
+  ['permission.*', { '*': { '*': 'allow' } }],
+  ['permission.external_directory', { external_directory: { ...OWN_FOLDERS, '/home/*': 'allow' } }],
+  // Ours ask for every connector.
+  ['permission.orvanta_crm_delete', { orvanta_crm_delete: 'allow' }],
+])('in a folder, %s counts once it is not as it was at the start', (key, added) => {
+  const inFolder = (permission: object) =>
+    verifyEffectiveConfig(
+      config,
+      report((it) => Object.assign(it.permission, permission)),
+      [],
+      report(),
+    );
+  expect(inFolder({ codesearch: 'ask' })).toEqual([]);
+  expect(inFolder(added)).toEqual([expect.objectContaining({ key, expected: 'undefined' })]);
+});
+
 test('shows no secret, wherever somebody has copied it to', () => {
   const shown = describeMismatches(
-    check(
+    verifyEffectiveConfig(
+      config,
       report((it) => {
         it.share = { Authorization: ['Bearer x-token'], deep: [{ cookie: 'x-cookie' }] };
         it.command = { [PLUGIN_SECRET]: `say ${GATEWAY_SECRET}` };
         it.agent[`helper-${PLUGIN_SECRET}`] = {};
         it.permission[`*${PLUGIN_SECRET}`] = 'allow';
       }),
+      [PLUGIN_SECRET],
+      report(),
     ),
   );
   expect(shown).toMatch(

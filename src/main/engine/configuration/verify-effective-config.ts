@@ -16,28 +16,34 @@ interface Difference {
 
 /**
  * Compares what the engine would do in a folder with what was written. The answer may hold anything that somebody put
- * into that folder.
+ * into that folder. Permissions that aren't ours are the engine's own affair: at its start, unless they undo a denial of
+ * ours; later, as it has started with them. `atStart` is what it has reported then.
  */
 export function verifyEffectiveConfig(
   expected: EngineConfig,
   effective: unknown,
   extraSecrets: readonly string[],
+  atStart?: unknown,
 ): readonly ConfigMismatch[] {
   const secrets = secretsOf(expected, extraSecrets);
   const show = hiding(secrets);
   if (!isJsonObject(effective) || isTooDeep(effective)) {
     return [{ key: 'config', expected: 'an object', actual: show(effective) }];
   }
-  return Array.from(differences(expected, effective), ({ key, ...values }) => ({
+  return Array.from(differences(expected, effective, atStart), ({ key, ...values }) => ({
     key: withoutSecrets(key, secrets),
     expected: show(values.expected),
     actual: show(values.actual),
   }));
 }
 
-function* differences(expected: EngineConfig, effective: JsonObject): Generator<Difference> {
+function* differences(expected: EngineConfig, effective: JsonObject, atStart: unknown): Generator<Difference> {
   if (effective.share !== expected.share) yield { key: 'share', expected: expected.share, actual: effective.share };
-  yield* permissionDifferences(expected.permission, asJsonObject(effective.permission));
+  yield* permissionDifferences(
+    expected.permission,
+    asJsonObject(effective.permission),
+    atStart === undefined ? null : asJsonObject(asJsonObject(atStart).permission),
+  );
 
   const { baseURL } = expected.provider[ENGINE_PROVIDER_ID].options;
   const provider = asJsonObject(asJsonObject(effective.provider)[ENGINE_PROVIDER_ID]);
@@ -74,26 +80,36 @@ function* differences(expected: EngineConfig, effective: JsonObject): Generator<
   }
 }
 
-function* permissionDifferences(expected: PermissionTable, effective: JsonObject): Generator<Difference> {
+function* permissionDifferences(
+  expected: PermissionTable,
+  effective: JsonObject,
+  atStart: JsonObject | null,
+): Generator<Difference> {
   for (const [name, value] of Object.entries(expected)) {
     if (!sameJson(effective[name], value)) {
       yield { key: `permission.${name}`, expected: value, actual: effective[name] };
     }
   }
-  // Others are the engine's own affair, unless they let through what ours hold back: the last match wins.
   const names = Object.keys(effective);
-  const firstOfOurs = names.findIndex((name) => Object.hasOwn(expected, name));
   for (const [place, name] of names.entries()) {
-    const overrides = name === OUTSIDE_FOLDER_PERMISSION || (/[*?]/.test(name) && place > firstOfOurs);
-    if (!overrides || Object.hasOwn(expected, name)) continue;
-    if (JSON.stringify([effective[name]]).includes('"allow"')) {
-      yield { key: `permission.${name}`, expected: undefined, actual: effective[name] };
-    }
+    if (Object.hasOwn(expected, name) || !holds(effective[name], 'allow')) continue;
+    const counts = atStart
+      ? !sameJson(effective[name], atStart[name])
+      : names.slice(0, place).some((earlier) => holds(expected[earlier], 'deny') && undoes(name, earlier));
+    if (counts) yield { key: `permission.${name}`, expected: undefined, actual: effective[name] };
   }
 }
 
-/** Asked before a file outside a chat's folder is touched. */
-const OUTSIDE_FOLDER_PERMISSION = 'external_directory';
+const holds = (rules: unknown, action: string) => JSON.stringify([rules]).includes(`"${action}"`);
+
+/**
+ * Of two that fit, the later one wins. But "*" is what an engine goes by where nobody has said anything, wherever it
+ * reports it.
+ */
+function undoes(pattern: string, name: string): boolean {
+  const literals = pattern.replace(/[\\^$.+()[\]{}|]/g, '\\$&');
+  return pattern !== '*' && new RegExp(`^${literals.replaceAll('*', '.*').replaceAll('?', '.')}$`, 'is').test(name);
+}
 
 /** The engine reports a plugin by its path or as a `file:` address. */
 function samePlugins(expected: readonly string[], effective: unknown): boolean {

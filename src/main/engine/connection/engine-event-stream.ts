@@ -16,7 +16,7 @@ const DEFAULT_MAX_RECONNECT_DELAY_MS = 15_000;
 export interface EngineEventStreamOptions {
   /** Called in the engine's order, one event at a time; must not block. */
   onEvent(event: EngineEvent): void;
-  /** The subscription broke: events until `onResumed` are lost. */
+  /** Events until `onResumed` are lost: the subscription broke, or one was too long. */
   onGap(): void;
   onResumed?(): void;
   readonly logger: Logger;
@@ -129,7 +129,8 @@ export class EngineEventStream {
         watchdog.refresh();
         for (const payload of decoder.push(piece)) {
           if (this.#stopped.signal.aborted) return 'stopped';
-          this.#dispatch(payload);
+          if (payload === null) this.#skip();
+          else this.#dispatch(payload);
         }
       }
       return 'It was closed';
@@ -138,6 +139,12 @@ export class EngineEventStream {
     } finally {
       clearTimeout(watchdog);
     }
+  }
+
+  #skip(): void {
+    this.#options.logger.warn('Engine event stream delivered an event that is too long to be taken');
+    this.#tell(() => this.#options.onGap());
+    this.#tell(() => this.#options.onResumed?.());
   }
 
   #dispatch(payload: string): void {

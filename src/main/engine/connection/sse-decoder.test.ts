@@ -15,8 +15,14 @@ const PAYLOADS = ['{"a":1}', 'one space is dropped\n but not two', '"приве�
 test('gives the same frames however the stream is cut', () => {
   for (let size = 1; size <= STREAM.length; size++) {
     const decoder = new SseDecoder();
-    const payloads: string[] = [];
+    const payloads: (string | null)[] = [];
     for (let at = 0; at < STREAM.length; at += size) payloads.push(...decoder.push(STREAM.slice(at, at + size)));
     expect(payloads, `in pieces of ${size}`).toEqual(PAYLOADS);
   }
+});
+
+test('keeps nothing of a frame that is too long, and goes on after it', () => {
+  const decoder = new SseDecoder(10);
+  const pieces = ['data: a', '\n\ndata: too', ' long by far', ', and', ' more\n', '\ndata: b\n\n'];
+  expect(pieces.flatMap((piece) => decoder.push(piece))).toEqual(['a', null, 'b']);
 });

@@ -14,11 +14,16 @@ const STREAMED_EVENT_TYPES: ReadonlySet<string> = new Set([
   'session.diff',
 ]);
 
+/** What comes faster is counted as well: it would push everything else out of the log. */
+const MAX_LINES_A_SECOND = 200;
+
 /** Writes down how each turn went, in a few lines. */
 export class EngineEventJournal {
   readonly #output: Pick<Logger, 'info'>;
   /** Streamed events of each session since its last turn ended. */
   readonly #streamed = new Map<string | null, number>();
+  #second = 0;
+  #lines = 0;
 
   constructor(output: Pick<Logger, 'info'>) {
     this.#output = output;
@@ -27,7 +32,7 @@ export class EngineEventJournal {
   record(event: EngineEvent): void {
     const { type, sessionID } = event;
     const streamed = this.#streamed.get(sessionID) ?? 0;
-    if (STREAMED_EVENT_TYPES.has(type)) {
+    if (STREAMED_EVENT_TYPES.has(type) || this.#isFlooded()) {
       this.#streamed.set(sessionID, streamed + 1);
       return;
     }
@@ -39,6 +44,14 @@ export class EngineEventJournal {
       ...(type === STATUS_EVENT_TYPE && statusOf(event)),
       ...(type === TURN_END_EVENT_TYPE && { streamed }),
     });
+  }
+
+  #isFlooded(): boolean {
+    const second = Math.floor(performance.now() / 1000);
+    if (second !== this.#second) this.#lines = 0;
+    this.#second = second;
+    this.#lines += 1;
+    return this.#lines > MAX_LINES_A_SECOND;
   }
 }
 

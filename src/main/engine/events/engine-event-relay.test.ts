@@ -119,15 +119,17 @@ test('requests that a window missed are listed again, folder by folder', async (
   };
   const events = await pendingPermissionEvents({
     folders: ['/a', '/b', '/c'],
-    async list(folder) {
+    async listPermissions(folder) {
       if (folder === '/b') throw new Error('no answer');
       return { ok: true, value: listed[folder] };
     },
+    listQuestions: async (folder) => ({ ok: true, value: folder === '/b' ? [{ id: 'q1', sessionID: 's2' }] : null }),
     relay: relayOn('linux'),
     prepare: async (event) => (event.properties.id === 'answered' ? null : event),
   });
   expect(events).toMatchObject([
     { directory: '/a', sessionID: 's1', properties: { id: 'p1', metadata: { resolvedDirectory: '/a' } } },
+    { type: 'question.asked', directory: '/b', sessionID: 's2', properties: { id: 'q1' } },
     { directory: '/c', sessionID: 's3', properties: { id: 'p3', metadata: { resolvedArea: 'elsewhere' } } },
   ]);
 });

@@ -7,7 +7,8 @@ import type { EngineEventRelay } from './engine-event-relay.ts';
 interface PendingPermissionDeps {
   readonly folders: readonly string[];
   /** What waits for the person in one folder, as the engine lists it. */
-  list(folder: string): Promise<ChatResult<unknown>>;
+  listPermissions(folder: string): Promise<ChatResult<unknown>>;
+  listQuestions(folder: string): Promise<ChatResult<unknown>>;
   readonly relay: EngineEventRelay;
   /** Null drops the event: it has been answered meanwhile. */
   prepare(event: RelayedEvent): Promise<RelayedEvent | null>;
@@ -15,23 +16,27 @@ interface PendingPermissionDeps {
 
 /** The requests that wait for the person, as the events that a window may have missed. */
 export async function pendingPermissionEvents(deps: PendingPermissionDeps): Promise<readonly RelayedEvent[]> {
-  const { folders, list, relay, prepare } = deps;
+  const { folders, listPermissions, listQuestions, relay, prepare } = deps;
+  const eventsOf = async (type: string, folder: string, list: Promise<ChatResult<unknown>>) => {
+    const requests = await list.catch(() => null);
+    if (!requests?.ok || !Array.isArray(requests.value)) return [];
+    return requests.value.flatMap((request) => askedIn(type, folder, request) ?? []);
+  };
   const listed = await Promise.all(
-    folders.map(async (folder) => {
-      const requests = await list(folder).catch(() => null);
-      if (!requests?.ok || !Array.isArray(requests.value)) return [];
-      return requests.value.flatMap((request) => askedIn(folder, request) ?? []);
-    }),
+    folders.flatMap((folder) => [
+      eventsOf('permission.asked', folder, listPermissions(folder)),
+      eventsOf('question.asked', folder, listQuestions(folder)),
+    ]),
   );
   const events = await Promise.all(listed.flat().map(async (event) => prepare(await relay(event))));
   return events.filter((event) => event !== null);
 }
 
-function askedIn(folder: string, request: unknown): EngineEvent | null {
+function askedIn(type: string, folder: string, request: unknown): EngineEvent | null {
   if (!isJsonObject(request)) return null;
   const { id, sessionID } = request;
   if (typeof id !== 'string' || id === '' || typeof sessionID !== 'string' || sessionID === '') return null;
-  return { id: null, type: 'permission.asked', sessionID, directory: folder, project: null, properties: request };
+  return { id: null, type, sessionID, directory: folder, project: null, properties: request };
 }
 
 /** Where the engine has worked since it became ready: it lists what waits for the person folder by folder. */

@@ -60,6 +60,8 @@ test.each([
   // A tool that folds the path by its names reaches what the link names.
   [`${home}/docs/missing/../passwords`, 'elsewhere', 'launch-point', '/etc/passwd'],
   [join(home, 'docs/link40'), 'elsewhere', '', join(home, 'docs/link0')],
+  ['missing/../notes.md', 'sandboxes', '', join(chat, 'notes.md')],
+  ['../c2/notes.md', 'sandboxes', '', join(engine.chats, 'c2/notes.md')],
 ])(
   '%s lies in %s and is guarded by "%s"',
   (path, area, guards, real = path.startsWith('/') ? path : join(chat, path)) => {
@@ -67,8 +69,20 @@ test.each([
   },
 );
 
-test.each(['docs/link41', 'docs/loop', 'docs/device', 'home-link/../x'])('nothing is claimed about ~/%s', (path) => {
-  expect(labelled(`${home}/${path}`)).toEqual(['unverifiable', '', null]);
+test.each(['docs/link41', 'docs/loop', 'docs/device', 'home-link/../x', 'home-link/..', 'docs/missing/../chats/../x'])(
+  'nothing is claimed about ~/%s, however it is written',
+  (path) => {
+    for (const written of [`${home}/${path}`, path, `./docs/../${path}`]) {
+      expect(labelled(written, home)).toEqual(['unverifiable', '', null]);
+    }
+  },
+);
+
+test('a folder that is reached through a link is known within, and not around it', () => {
+  const folder = join(home, 'docs/chats/c1');
+  expect(labelled('a/../notes.md', folder)).toEqual(['sandboxes', '', join(chat, 'notes.md')]);
+  expect(labelled('a/../../notes.md', folder)).toEqual(['unverifiable', '', null]);
+  expect(labelled('~/notes.md', folder)).toEqual(['unverifiable', '', null]);
 });
 
 test('a relative path needs a folder, and without one every instruction file counts', () => {

@@ -1,6 +1,6 @@
-import { lstatSync, readlinkSync, type Stats } from 'node:fs';
+import { readlinkSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
-import { pathRules, resolveDeepest } from '../../data-folder/real-place.ts';
+import { resolveDeepest } from '../../data-folder/real-place.ts';
 
 /** What becomes of a path that somebody names, once every link and spelling in it is seen through. */
 export type ResolvedPath =
@@ -20,12 +20,22 @@ export function resolveRequested(
   platform: NodeJS.Platform,
   hostNames: readonly string[],
 ): ResolvedPath {
-  const { isAbsolute, join } = pathRules(platform);
+  // For some programs that is the person's home, for others a name like any other.
+  if (/^~(?:[\\/]|$)/.test(path)) return UNVERIFIABLE;
+  if (platform !== 'win32') return posix.isAbsolute(path) ? resolvePosix(path) : resolveWithin(base, path);
   // Relative to wherever that drive happens to stand.
-  if (platform === 'win32' && /^[a-z]:(?![\\/])/i.test(path)) return UNVERIFIABLE;
-  if (!isAbsolute(path) && base === null) return UNVERIFIABLE;
-  const absolute = isAbsolute(path) ? path : join(base ?? '', path);
-  return platform === 'win32' ? resolveWindows(absolute, hostNames) : resolvePosix(absolute);
+  if (/^[a-z]:(?![\\/])/i.test(path)) return UNVERIFIABLE;
+  if (!win32.isAbsolute(path) && base === null) return UNVERIFIABLE;
+  // Windows itself folds ".." by the names alone.
+  return resolveWindows(win32.isAbsolute(path) ? path : win32.join(base ?? '', path), hostNames);
+}
+
+/** Links on the way to the folder are nobody's doubt, unless the path climbs out of it. */
+function resolveWithin(base: string | null, path: string): ResolvedPath {
+  if (base === null || !posix.isAbsolute(base)) return UNVERIFIABLE;
+  const folder = resolvePosix(base);
+  if (folder.kind !== 'real') return folder;
+  return resolvePosix(path, folder.path, folder.path !== posix.resolve(base));
 }
 
 const MAX_LINK_HOPS = 40;
@@ -33,37 +43,29 @@ const MAX_LINK_HOPS = 40;
 const SYSTEM_VIEWS = ['/proc', '/dev'];
 
 /**
- * Walks an absolute path name by name. The system's own resolution isn't enough: what ".." means behind a link depends
- * on who follows it, and the engine may not be who looks now.
+ * Walks a path name by name. The system's own resolution isn't enough: what ".." means behind a link depends on who
+ * follows it, and the engine may not be who looks now.
  */
-function resolvePosix(path: string): ResolvedPath {
+function resolvePosix(path: string, start = '/', startIsLinked = false): ResolvedPath {
   const ahead = namesOf(path);
-  let current = '/';
+  let current = start;
   let hops = 0;
   for (let name = ahead.shift(); name !== undefined; name = ahead.shift()) {
     if (name === '..') {
-      if (hops > 0) return UNVERIFIABLE;
+      if (hops > 0 || (startIsLinked && current === start)) return UNVERIFIABLE;
       current = posix.dirname(current);
       continue;
     }
     const next = posix.join(current, name);
     if (SYSTEM_VIEWS.some((view) => next === view || next.startsWith(`${view}/`))) return UNVERIFIABLE;
-    const found = statsOf(next);
-    if (!found) {
-      const rest = posix.join(next, ...ahead);
-      if (!ahead.includes('..')) return { kind: 'real', path: rest };
-      // Whoever folds the path by its names alone gets out of the missing folder again, and may meet a link there.
-      ahead.splice(0, ahead.length, ...namesOf(rest));
-      current = '/';
-      continue;
-    }
-    if (!found.isSymbolicLink()) {
+    // A missing folder may be made before the path is used: what follows it counts all the same.
+    const target = targetOf(next);
+    if (target === null) {
       current = next;
       continue;
     }
     hops += 1;
-    const target = hops > MAX_LINK_HOPS ? null : targetOf(next);
-    if (target === null) return UNVERIFIABLE;
+    if (hops > MAX_LINK_HOPS) return UNVERIFIABLE;
     if (target.startsWith('/')) current = '/';
     ahead.unshift(...namesOf(target));
   }
@@ -72,17 +74,10 @@ function resolvePosix(path: string): ResolvedPath {
 
 const namesOf = (path: string) => path.split('/').filter((name) => name !== '' && name !== '.');
 
-function statsOf(path: string): Stats | null {
+/** Null for what is no link, or not there. */
+function targetOf(path: string): string | null {
   try {
-    return lstatSync(path);
-  } catch {
-    return null;
-  }
-}
-
-function targetOf(link: string): string | null {
-  try {
-    return readlinkSync(link);
+    return readlinkSync(path);
   } catch {
     return null;
   }

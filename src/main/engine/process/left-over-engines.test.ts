@@ -1,29 +1,20 @@
-import { expect, test, vi } from 'vitest';
-import { killOrphanEngine } from './left-over-engines.ts';
+import { expect, test } from 'vitest';
+import { createTestLog } from '../../server/test-log.ts';
+import { temporaryFolder } from '../test-engine.ts';
+import { engineDirectories } from '../workspace/engine-directories.ts';
+import { readOrphanFile, writeLockFile } from './engine-lock.ts';
+import { createLeftOverEngines } from './left-over-engines.ts';
 
-const lock = { pid: 77, port: 1, binaryPath: '/opt/engine', startedAt: 'before' };
-const failsWith = (code: string) => () => {
-  throw Object.assign(new Error(`kill ${code}`), { code });
-};
-
-test.each([
-  { verdict: 'absent', platform: 'darwin', isAlive: () => false, warning: null },
-  { verdict: 'unverifiable', platform: 'darwin', warning: 'this platform has no supported way to confirm it is' },
-  { verdict: 'unverifiable', commandLineOf: () => '/bin/other', warning: 'it does not look like the Orvanta engine' },
-  { verdict: 'killed', warning: 'Killed an orphaned engine process 77' },
-  { verdict: 'absent', kill: failsWith('ESRCH'), warning: null },
-  { verdict: 'unverifiable', kill: failsWith('EPERM'), warning: 'Left process 77 alone: kill EPERM' },
-] as const)('a left-over engine is $verdict ($warning)', ({ verdict, warning, ...deps }) => {
-  const warn = vi.fn<(message: string) => void>();
-  const outcome = killOrphanEngine(lock, {
-    platform: 'linux',
-    logger: { info() {}, warn, error() {} },
-    isAlive: () => true,
-    commandLineOf: () => 'node /opt/engine serve',
-    kill() {},
-    ...deps,
-  });
-  expect(outcome).toBe(verdict);
-  if (warning) expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(warning));
-  else expect(warn).not.toHaveBeenCalled();
+test('where nothing proves whose a process is, it is left alone and counted for as long as it lives', async () => {
+  const directories = engineDirectories(temporaryFolder());
+  const binary = { path: '/opt/engine', overrideActive: false, ripgrepDir: '/usr/bin' };
+  const { logger, lines } = createTestLog();
+  const leftOvers = createLeftOverEngines({ directories, binary, platform: 'darwin', logger });
+  const lock = { pid: process.pid, port: 1, binaryPath: binary.path, startedAt: 'before' };
+  writeLockFile(directories.lockFile, lock);
+  for (let start = 0; start < 2; start += 1) {
+    await leftOvers.evict(new AbortController().signal);
+    expect([leftOvers.unverified(), readOrphanFile(directories.orphansFile)]).toEqual([1, [lock]]);
+  }
+  expect(lines).toHaveLength(2);
 });

@@ -2,7 +2,7 @@ import { ChildProcess, spawn } from 'node:child_process';
 import { PORT_LINE } from '../engine-names.ts';
 
 export const ENGINE_LOOPBACK_HOST = '127.0.0.1';
-const ENGINE_SERVE_ARGS = ['serve', '--port', '0', '--hostname', ENGINE_LOOPBACK_HOST];
+export const ENGINE_SERVE_ARGS = ['serve', '--port', '0', '--hostname', ENGINE_LOOPBACK_HOST];
 const PORT_SEARCH_CHARS = 2000;
 const DIAGNOSTICS_CHARS = 2000;
 

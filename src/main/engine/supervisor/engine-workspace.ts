@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
 import { unlessAborted } from '../../time/clock.ts';
@@ -16,6 +18,7 @@ import { provisionEnginePlugin } from '../workspace/plugin-bundle.ts';
 import { prepareEngineWorkspace } from '../workspace/prepare-engine-workspace.ts';
 import { renderTokenPlugin } from '../workspace/token-plugin.ts';
 import { type DocumentTools, readDocumentTools } from './document-tools.ts';
+import { ownRuleFiles } from './engine-rule-files.ts';
 import type { TimePhase } from './phase-timing.ts';
 import { CatalogUnavailable, TokenEndpointUnavailable } from './start-failures.ts';
 import type { SupervisorOptions } from './supervisor-options.ts';
@@ -77,6 +80,10 @@ export function createEngineWorkspace(
       });
       written = { config, documentTools, secrets: secretsOf(endpoint) };
 
+      // Whatever it finds there beside its own file would pass for the engine's own ways.
+      for (const folder of [directories.cwd, dirname(directories.browserPluginFile)]) {
+        for (const rules of await ownRuleFiles(folder)) await rm(rules, { recursive: true, force: true });
+      }
       await prepareEngineWorkspace(directories, {
         configJson: JSON.stringify(config, null, 2),
         pluginSource: renderTokenPlugin(endpoint),

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../test-engine.ts';
@@ -37,6 +37,23 @@ test('tells what a folder would change in the engine', async () => {
   const plugins = { key: 'plugin', expected: '[]', actual: join(withPlugins, '.opencode/plugins') };
   expect(await supervisor.folderConfigMismatches(withPlugins)).toEqual([plugins]);
   expect(engine.requests()).toHaveLength(before);
+});
+
+test('an engine may have ways of its own, but none that somebody has left in its folders', async () => {
+  const own = { external_directory: { '*': 'ask', '/opt/*': 'allow' }, '*': 'allow' };
+  const { supervisor, directories } = supervise(smallEngine({ permission: own }));
+  const planted = join(directories.cwd, 'opencode.json');
+  mkdirSync(directories.cwd, { recursive: true });
+  writeFileSync(planted, JSON.stringify({ permission: { webfetch: 'allow' } }));
+  await supervisor.ensureRunning();
+  expect(existsSync(planted)).toBe(false);
+
+  const check = (permission: object) =>
+    supervisor.folderConfigMismatches(folderWith({ 'opencode.json': JSON.stringify({ permission }) }));
+  expect(await check({ external_directory: own.external_directory })).toEqual([]);
+  expect(await check({ external_directory: 'allow' })).toEqual([
+    { key: 'permission.external_directory', expected: 'undefined', actual: '"allow"' },
+  ]);
 });
 
 test.each([

@@ -25,20 +25,22 @@ export function folderQuestions(timeoutMs: number): AskAboutFolder {
 interface FolderCheckDeps {
   readonly client: EngineClient;
   readonly written: WrittenWorkspace;
+  /** The configuration that the engine had when it started. */
+  readonly configAtStart: unknown;
   readonly directories: EngineDirectories;
   readonly ask: AskAboutFolder;
 }
 
 /** What the engine would do otherwise in this folder than it was told, because of what lies there. */
 export async function checkFolder(deps: FolderCheckDeps, directory: string): Promise<readonly ConfigMismatch[]> {
-  const { client, written, directories, ask } = deps;
+  const { client, written, configAtStart, directories, ask } = deps;
   // The engine would load them for the question already.
   const plugins = await folderPluginPaths(directory);
   if (plugins.length > 0) return [{ key: 'plugin', expected: '[]', actual: plugins.join(', ') }];
 
   const effective = await ask(client, ENGINE_CONFIG_PATH, directory);
   if (effective.status !== 200) return [noAnswer('an answer from the engine', effective.status)];
-  const mismatches = verifyEffectiveConfig(written.config, effective.body, written.secrets);
+  const mismatches = verifyEffectiveConfig(written.config, effective.body, written.secrets, configAtStart);
 
   const [there, baseline] = await Promise.all([
     ask(client, ENGINE_SKILL_PATH, directory),

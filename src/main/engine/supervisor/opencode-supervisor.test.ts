@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makePrivateDirectory } from '../../data-folder/private-files.ts';
+import { ENGINE_VARIABLES } from '../engine-names.ts';
 import { writeLockFile } from '../process/engine-lock.ts';
+import { ENGINE_SERVE_ARGS } from '../process/spawn-engine.ts';
 import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';
 import { EngineNotReady, type SupervisorOptions } from './opencode-supervisor.ts';
@@ -205,22 +207,26 @@ test('a restart has one engine at a time, whoever asks meanwhile', async () => {
   expect(states).toEqual(['starting 1', 'ready 1', 'starting 1', 'starting 2', 'ready 2']);
 });
 
-test.each([
-  ['ends an engine that an earlier run left', true],
-  ['leaves another program of that number alone, and tells of it', false],
-])('%s', async (_, isEngine) => {
+test('ends the engines that earlier runs have left in its folder, written down or not, and nothing else', async () => {
   const engine = smallEngine();
   const directories = engineDirectories(temporaryFolder());
-  const left = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)', isEngine ? engine.path : 'other']);
-  const gone = once(left, 'exit');
-  await once(left, 'spawn');
+  const start = async (configFile: string, args = ENGINE_SERVE_ARGS) => {
+    const wait = ['-e', 'setInterval(() => {}, 1000)', ...args];
+    const left = spawn(process.execPath, wait, { env: { [ENGINE_VARIABLES.config]: configFile } });
+    onTestFinished(() => void left.kill('SIGKILL'));
+    await once(left, 'spawn');
+    return left.pid!;
+  };
+  const left = await Promise.all([start(directories.configFile), start(directories.configFile)]);
+  const stranger = await start(`${directories.configFile}.other`);
+  const openedByAgent = await start(directories.configFile, ['report.odt']);
   makePrivateDirectory(directories.root);
-  writeLockFile(directories.lockFile, { pid: left.pid!, port: 1, binaryPath: engine.path, startedAt: 'before' });
+  writeLockFile(directories.lockFile, { pid: stranger, port: 1, binaryPath: engine.path, startedAt: 'before' });
+
   const { supervisor } = supervise(engine, { directories });
   await supervisor.ensureRunning();
-  expect(supervisor.currentState().unverifiedOrphans).toBe(isEngine ? 0 : 1);
-  if (!isEngine) left.kill();
-  expect(await gone).toEqual([null, isEngine ? 'SIGKILL' : 'SIGTERM']);
+  expect([left.some(lives), lives(stranger), lives(openedByAgent)]).toEqual([false, true, true]);
+  expect(supervisor.currentState().unverifiedOrphans).toBe(0);
 });
 
 test('starts in spite of damaged records, and says once that its search program is missing', async () => {

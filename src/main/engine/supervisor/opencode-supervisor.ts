@@ -225,7 +225,8 @@ export function createOpencodeSupervisor(options: SupervisorOptions): OpencodeSu
       const client = engine.client();
       const written = workspace.written();
       if (!client || !written) return [engineMissing(starter.state().status)];
-      return checkFolder({ client, written, directories, ask }, directory);
+      const configAtStart = engine.configAtStart();
+      return checkFolder({ client, written, configAtStart, directories, ask }, directory);
     },
     async resyncGateway() {
       const client = engine.client();

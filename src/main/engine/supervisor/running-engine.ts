@@ -12,6 +12,8 @@ export interface ReadyEngine {
   readonly spawned: SpawnedEngine;
   readonly client: EngineClient;
   readonly stream: EngineEventStream;
+  /** What it reported before anybody used it. */
+  readonly config: unknown;
 }
 
 interface RunningEngineDeps {
@@ -29,6 +31,7 @@ interface RunningEngineDeps {
 /** The engine that can be used, if there is one: watched from the moment in which it is ready until its process is gone. */
 interface RunningEngine {
   client(): EngineClient | null;
+  configAtStart(): unknown;
   take(engine: ReadyEngine): void;
   /** Done when its process has ended, also when somebody else has begun to stop it. */
   stop(): Promise<void>;
@@ -60,6 +63,7 @@ export function createRunningEngine(deps: RunningEngineDeps): RunningEngine {
 
   return {
     client: () => running?.client ?? null,
+    configAtStart: () => running?.config,
     take(engine) {
       const { generation, spawned } = engine;
       const stopHeartbeat = watchHeartbeat(engine, timings, logger);

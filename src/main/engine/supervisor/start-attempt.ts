@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../../shared/message-of.ts';
 import { pause, unlessAborted } from '../../time/clock.ts';
+import { CLIENT_MISFIT } from '../../tools/plugin/client-check.ts';
 import { describeMismatches } from '../configuration/config-mismatch.ts';
 import { verifyEffectiveConfig } from '../configuration/verify-effective-config.ts';
 import { verifyWrittenConfig } from '../configuration/verify-written-config.ts';
@@ -52,7 +53,7 @@ export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
   const { directories, binary, home, platform, engineOutput, logger } = options;
 
   const prepare = async (cancelled: AbortSignal) => {
-    leftOvers.evict();
+    await leftOvers.evict(cancelled);
     const swept = leftOvers.sweep(cancelled);
     const written = await timePhase('writeWorkspace', () => workspace.write(cancelled));
     await swept;
@@ -68,7 +69,10 @@ export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
       binaryPath: binary.path,
       cwd: directories.cwd,
       env: buildEngineEnv({ directories, home, serverPassword, platform, systemRoot, ripgrepDir }),
-      onOutput: (stream, line) => engineOutput?.info(line, { stream }),
+      onOutput(stream, line) {
+        engineOutput?.info(line, { stream });
+        if (line.includes(CLIENT_MISFIT)) logger.error(CLIENT_MISFIT);
+      },
     });
   };
 
@@ -82,12 +86,13 @@ export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
   const prove = async (client: EngineClient, written: WrittenWorkspace, over: AbortSignal) => {
     const { version } = await timePhase('health', () => unlessAborted(over, awaitHealth(client, timings, over)));
     proveVersion(version, options);
-    proveEffectiveConfig(await unlessAborted(over, ask(client, ENGINE_CONFIG_PATH, directories.cwd)), written);
+    const config = await unlessAborted(over, ask(client, ENGINE_CONFIG_PATH, directories.cwd));
+    proveEffectiveConfig(config, written);
     await unlessAborted(
       over,
       skills.keepListed(() => ask(client, ENGINE_SKILL_PATH, directories.cwd)),
     );
-    return version;
+    return { version, config: config.body };
   };
 
   const follow = async (client: EngineClient, generation: number, over: AbortSignal) => {
@@ -114,9 +119,9 @@ export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
     try {
       const client = await connect(spawned, password, cancelled);
       const over = endOfStart(spawned, cancelled);
-      const version = await prove(client, written, over);
+      const { version, config } = await prove(client, written, over);
       const stream = await follow(client, generation, over);
-      take({ generation, spawned, client, stream }, version);
+      take({ generation, spawned, client, stream, config }, version);
     } catch (error) {
       const said = spawned.diagnostics().trim();
       if (said && !cancelled.aborted) logger.error(`Engine said before failing: ${said}`);

@@ -11,6 +11,8 @@ export interface Faults {
   readonly version?: string;
   /** Laid over the configuration that it reports. */
   readonly config?: object;
+  /** What it lets itself do beside the configuration. */
+  readonly permission?: object;
   /** Answers of these paths; 0 leaves the question without any. */
   readonly statuses?: Readonly<Record<string, number>>;
   /** Ignores the request to stop, and SIGTERM. */
@@ -35,7 +37,7 @@ export function smallEngine(...faults: readonly Faults[]): SmallEngine {
   const path = join(folder, 'engine');
   const settings = { folder, faults, variables: ENGINE_VARIABLES, announcement: announcement('http://127.0.0.1:') };
   writeFileSync(join(folder, 'engine.cjs'), `(${runEngine})(${JSON.stringify(settings)});`);
-  writeFileSync(path, `#!/bin/sh\nexec '${process.execPath}' '${join(folder, 'engine.cjs')}' "$@" "$0"\n`);
+  writeFileSync(path, `#!/bin/sh\nexec '${process.execPath}' '${join(folder, 'engine.cjs')}' "$@"\n`);
   chmodSync(path, 0o755);
   const linesOf = (name: string) => {
     const file = join(folder, name);
@@ -82,7 +84,12 @@ function runEngine({ folder, faults, variables, announcement: announced }: Setti
   const configIn = (directory: string) => {
     const rules = `${directory}/opencode.json`;
     const own = fs.existsSync(rules) ? JSON.parse(fs.readFileSync(rules, 'utf8')) : {};
-    return { ...config, ...own, permission: { ...config.permission, ...own.permission }, ...fault.config };
+    return {
+      ...config,
+      ...own,
+      permission: { ...config.permission, ...fault.permission, ...own.permission },
+      ...fault.config,
+    };
   };
   const skillsIn = (directory: string) =>
     [...config.skills.paths, `${directory}/.opencode/skills`]

@@ -8,6 +8,8 @@ export const SESSION_CHECK_MS = 10_000;
 
 const MAX_PARENT_HOPS = 8;
 const CHAT_NOT_FOUND = 'Orvanta browser could not find the chat this session belongs to';
+const MAYBE_FOR_GOOD =
+  "If that fails too, Orvanta's tools can't work with this engine: tell the person to ask their administrator for another.";
 
 interface ClientAnswer {
   readonly data?: unknown;
@@ -46,7 +48,9 @@ export async function readConversation(
   sessionID: string,
   signal: AbortSignal,
 ): Promise<Result<Conversation, 'absent' | 'unreadable'>> {
-  const { data, error, response } = await client.session.get({ sessionID, signal }).catch((failure): ClientAnswer => {
+  // Within a function of its own: a client that expects something else may fail before it gives a promise.
+  const ask = async () => client.session.get({ sessionID, signal });
+  const { data, error, response } = await ask().catch((failure): ClientAnswer => {
     signal.throwIfAborted();
     return { error: failure };
   });
@@ -60,7 +64,7 @@ export async function chatOf(client: EngineClient, sessionID: string, abort: Abo
   for (let hop = 0; hop < MAX_PARENT_HOPS; hop += 1) {
     abort.throwIfAborted();
     const conversation = await readConversation(client, current, abort);
-    if (!conversation.ok) throw new Error(`${CHAT_NOT_FOUND}; try again`);
+    if (!conversation.ok) throw new Error(`${CHAT_NOT_FOUND}; try again. ${MAYBE_FOR_GOOD}`);
     const { parentID } = conversation.value;
     if (typeof parentID !== 'string' || parentID === '' || parentID === current) return current;
     current = parentID;

@@ -1,5 +1,6 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { GATEWAY_SEARCH_TOOL } from '../../../contract/tool-names.ts';
+import { CLIENT_MISFIT, checkClient } from './client-check.ts';
 import { createContextMeter } from './context/context-meter.ts';
 import type { EnginePlugin, ToolMaker } from './engine-interface.ts';
 import { narrowToolSearch } from './guards/narrow-tool-search.ts';
@@ -19,6 +20,7 @@ export function orvantaBrowser(tool: ToolMaker, settings: PluginSettings): Engin
     id: 'orvanta-browser',
     async server({ client }) {
       const host = { client, settings };
+      const clientCheck = checkClient(client, () => console.error(CLIENT_MISFIT));
       const tools = Object.entries(toolRegistry(tool, host));
       return {
         'experimental.chat.messages.transform': async (_, output) => {
@@ -30,7 +32,10 @@ export function orvantaBrowser(tool: ToolMaker, settings: PluginSettings): Engin
           await quietly(() => context.noteSystem(input.sessionID, output.system));
         },
         'tool.definition': (input, output) => quietly(() => context.noteTool(input.toolID, output)),
-        event: (input) => quietly(() => context.noteEvent(input.event)),
+        async event(input) {
+          await quietly(() => clientCheck.noteEvent(input.event));
+          await quietly(() => context.noteEvent(input.event));
+        },
         async 'tool.execute.before'({ tool: name, sessionID }, { args }) {
           if (!isJsonObject(args)) return;
           if (name === GATEWAY_SEARCH_TOOL) await narrowToolSearch(host, sessionID, args);

@@ -5,12 +5,16 @@ import { type EngineEventHub, engineEventHub, STREAM_RESUMED_EVENT } from './eng
 export interface SessionEventQueue {
   /** The oldest event, or the next to arrive; null once the queue is closed and empty. */
   next(): Promise<RelayedEvent | null>;
+  /** What else is there, up to a gap in the events: what follows one counts only once the history has been read. */
   drain(): RelayedEvent[];
   add(event: RelayedEvent): void;
   close(): void;
   /** Settles with the closing. */
   readonly closed: Promise<null>;
 }
+
+/** A reader that is so far behind does better to read the history. */
+const MAX_BUFFERED = 20_000;
 
 export function openSessionEventQueue(sessionID: string, signal: AbortSignal): SessionEventQueue {
   return sessionEventQueue(engineEventHub().subscribe, sessionID, signal);
@@ -36,8 +40,9 @@ export function sessionEventQueue(
   };
   const add = (event: RelayedEvent) => {
     if (isClosed) return;
-    if (wakeReader) hand(event);
-    else buffered.push(event);
+    if (wakeReader) return hand(event);
+    if (buffered.length === MAX_BUFFERED) buffered.splice(0, MAX_BUFFERED, STREAM_RESUMED_EVENT);
+    buffered.push(event);
   };
   const unsubscribe = subscribe((event) => {
     if (event.sessionID === sessionID || event === STREAM_RESUMED_EVENT) add(event);
@@ -61,7 +66,10 @@ export function sessionEventQueue(
         wakeReader = resolve;
       });
     },
-    drain: () => buffered.splice(0),
+    drain() {
+      const gap = buffered.indexOf(STREAM_RESUMED_EVENT);
+      return buffered.splice(0, gap === -1 ? buffered.length : gap);
+    },
     add,
     close,
     closed,

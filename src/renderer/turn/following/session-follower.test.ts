@@ -118,6 +118,16 @@ test('words that arrive while the history is read stand in the answer once', asy
   expect(await next()).toMatchObject({ content: [{ text: 'Добрый день, Анна Ивановна' }] });
 });
 
+test('a turn whose end comes right after a gap ends with what the history has', async () => {
+  const ended = { status: 'complete', content: [{ type: 'text', text: 'Раз Два Три' }] } as const;
+  const catchUp = async () => ({ ended: { ...ended, timing: { startedAt: 1, finishedAt: 2 } } });
+  const { next, tell } = follow({ catchUp });
+  tell(message('a'), text('a', 'Раз'), STREAM_RESUMED_EVENT, idle);
+  expect(await next()).toMatchObject({ status: 'running', content: [{ text: 'Раз' }] });
+  expect(await next()).toMatchObject(ended);
+  expect(await next()).toBeUndefined();
+});
+
 test('a word that the history had elsewhere isn’t added again after the whole text has brought it', async () => {
   const delta = (more: string) => event('message.part.delta', { messageID: 'a', partID: 'a-text', delta: more });
   const { next, tell } = follow({ seed: [message('a'), text('a', 'раз два раз')] });

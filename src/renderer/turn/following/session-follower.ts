@@ -120,7 +120,7 @@ export async function* followTurn(
   if (!turn.failed) yield turn.cancelled();
 }
 
-const ENDING_EVENTS = new Set(['session.idle', 'session.error']);
+const TAKEN_ALONE = new Set(['session.idle', 'session.error', STREAM_RESUMED_EVENT.type]);
 
 /** What arrives within one frame, or nothing after a silence; ends when the queue closes. */
 async function* eventBatches(
@@ -137,7 +137,7 @@ async function* eventBatches(
       continue;
     }
     const batch = [event];
-    if (!ENDING_EVENTS.has(event.type)) {
+    if (!TAKEN_ALONE.has(event.type)) {
       await waitFrame();
       batch.push(...queue.drain());
     }
