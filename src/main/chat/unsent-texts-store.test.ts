@@ -7,7 +7,7 @@ import { UnsentTextsStore } from './unsent-texts-store.ts';
 
 const unsent = (text: string) => ({ text, edits: {}, outgoing: [] });
 
-test('what is typed reaches the disk by itself, and at once when the program ends', async () => {
+test('what is typed reaches the disk by itself, and at once when it is sent or the program ends', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'unsent-texts.json');
   const { logger } = createTestLog();
   const store = new UnsentTextsStore(file, logger);
@@ -18,6 +18,9 @@ test('what is typed reaches the disk by itself, and at once when the program end
   store.note({ place: 'a', unsent: unsent('') });
   store.saveNow();
   expect(new UnsentTextsStore(file, logger).list()).toEqual({ b: unsent('Пока') });
+  const sent = { ...unsent(''), outgoing: [{ text: 'Пока', since: 1 }] };
+  store.note({ place: 'b', unsent: sent });
+  expect(new UnsentTextsStore(file, logger).list()).toEqual({ b: sent });
 });
 
 test('what couldn’t be written reaches the disk as soon as it can', () => {

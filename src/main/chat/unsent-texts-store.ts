@@ -31,9 +31,12 @@ export class UnsentTextsStore {
   }
 
   note({ place, unsent }: UnsentNote): void {
+    const wasSending = this.#texts.get(place)?.outgoing.length ?? 0;
     if (isEmpty(unsent)) this.#texts.delete(place);
     else this.#texts.set(place, unsent);
     this.#changed();
+    // Whoever has pressed Enter takes the text for safe.
+    if (unsent.outgoing.length > wasSending) this.saveNow();
   }
 
   forget(place: string): void {

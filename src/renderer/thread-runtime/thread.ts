@@ -23,6 +23,8 @@ export interface RunRequest {
 export interface ThreadAdapter {
   /** Ends soon after the signal is raised, with the answer's final state. */
   run(request: RunRequest): AsyncIterable<RunResult>;
+  /** Others have taken the place of all messages: what stood only here is gone. */
+  onReset?(): void;
 }
 
 export interface ThreadState {
@@ -177,6 +179,7 @@ export function createThread(
     reset: whenIdle((messages: readonly MessageRecord[]) => {
       tree = createMessageTree(messages.map(asThreadMessage));
       show();
+      adapter.onReset?.();
     }),
     resume: whenIdle(({ parentId, question, run: start }: ResumedRun) => {
       const end = tree.newestEnd();

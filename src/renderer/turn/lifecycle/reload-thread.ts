@@ -3,7 +3,7 @@ import { bridge } from '../../page-bridge.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';
 import { deliveredQuestions, type MessageRecord, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { historyToThreadMessages } from '../messages/history-to-messages.ts';
+import { restingMessages } from '../messages/latest-turn.ts';
 
 /**
  * Shows what the engine has, unless an answer has begun or nobody wants it any more. A failure changes nothing: whoever
@@ -18,7 +18,7 @@ export async function reloadThread(
     .chat.loadMessages(session)
     .catch(() => null);
   if (!history?.ok || thread.state.running) return;
-  const fresh = historyToThreadMessages(history.value);
+  const fresh = restingMessages(history.value);
   if (isWanted(fresh)) thread.reset(withKnownIds(fresh, thread.state.messages));
 }
 

@@ -1,5 +1,5 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import type { MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf } from './engine-record.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { completedAt, isPersonMessage, readHistory } from './session-history.ts';
@@ -22,6 +22,19 @@ export function splitUnfinishedTurn<Entry>(entries: readonly Entry[]): SplitHist
 export function latestTurnEntries<Entry>(entries: readonly Entry[]): readonly Entry[] {
   const start = readHistory(entries).findLastIndex(isPersonMessage);
   return start === -1 ? [] : entries.slice(start + 1);
+}
+
+const STOPPED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
+
+/** A session's history as a thread shows it while nobody answers: what is missing of the last answer won't come. */
+export function restingMessages(entries: readonly unknown[]): readonly MessageRecord[] {
+  const messages = historyToThreadMessages(entries);
+  const last = messages.at(-1);
+  if (last?.role === 'assistant' && splitUnfinishedTurn(entries)) {
+    return [...messages.slice(0, -1), { ...last, status: STOPPED }];
+  }
+  const isUnanswered = last?.role === 'user' && last.metadata?.custom.note === undefined;
+  return isUnanswered ? [...messages, { role: 'assistant', content: [], status: STOPPED }] : messages;
 }
 
 /** The answer to the person's last message, as far as there is one. */

@@ -12,6 +12,12 @@ test.each([
   ];
   const { initial } = openedMessages({ sessionID: 's', directory: '/' }, { settled, unfinished: null }, null);
   expect(initial.map((message) => message.status)).toEqual([undefined, status]);
+  const unanswered = openedMessages(
+    { sessionID: 's', directory: '/' },
+    { settled: settled.slice(0, 1), unfinished: null },
+    null,
+  );
+  expect(unanswered.initial.at(-1)).toMatchObject({ role: 'assistant', status: { reason: 'cancelled' } });
 });
 
 const question = (id: string): EngineMessage => ({ info: { id, role: 'user' }, parts: [{ type: 'text', text: id }] });

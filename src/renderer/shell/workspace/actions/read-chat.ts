@@ -1,9 +1,8 @@
 import type { EngineMessage, SessionRef } from '../../../../shared/chat-session.ts';
 import { bridge } from '../../../page-bridge.ts';
-import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
 import { type OutgoingSend, outgoingSend } from '../../../turn/following/outgoing-send.ts';
 import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
-import { latestTurnEntries, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
+import { latestTurnEntries, restingMessages, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
 import { createdAt, engineMessageOrder, readHistory } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 
@@ -77,16 +76,8 @@ export function splitHistory(history: readonly EngineMessage[], answering: boole
 export function openedMessages(session: SessionRef, history: ChatHistory, send: OutgoingSend | null): ChatMessages {
   const { settled, unfinished } = history;
   if (send) return withMessageOnItsWay([...settled, ...(unfinished ?? [])], send);
-  const initial = historyToThreadMessages(settled);
-  if (unfinished) return { initial, unfinished: { session, entries: unfinished } };
-  return { initial: splitUnfinishedTurn(settled) ? withLastStopped(initial) : initial };
-}
-
-/** An answer that nobody goes on with ended where the engine did, without a word. */
-function withLastStopped(messages: readonly MessageRecord[]): readonly MessageRecord[] {
-  const last = messages.at(-1);
-  if (last?.role !== 'assistant') return messages;
-  return [...messages.slice(0, -1), { ...last, status: { type: 'incomplete', reason: 'cancelled' } }];
+  if (!unfinished) return { initial: restingMessages(settled) };
+  return { initial: historyToThreadMessages(settled), unfinished: { session, entries: unfinished } };
 }
 
 function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {

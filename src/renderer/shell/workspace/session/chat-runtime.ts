@@ -7,6 +7,7 @@ import type { Thread } from '../../../thread-runtime/thread.ts';
 import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
+import { userText } from '../../../turn/following/prompt-parts.ts';
 import { withKnownIds } from '../../../turn/lifecycle/reload-thread.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
@@ -41,39 +42,51 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     else if (inPlace || composer.state.text !== text) standing.set(text, unsent.keepUntilSent(chat, text));
   }
 
+  function giveStandingBack() {
+    const { composer, thread } = runtime;
+    const question = thread.state.messages.findLast(({ role }) => role === 'user');
+    for (const text of standing.keys()) {
+      // The engine may have it after all, though its answer was lost.
+      const arrived = question && userText(question.content) === text;
+      if (!arrived) composer.setText([composer.state.text, text].filter(Boolean).join('\n\n'));
+      forgetStanding(text);
+    }
+  }
+
+  const adapter = createOpencodeAdapter({
+    session: session.get,
+    getModelId: chosenModel,
+    getSkillNames: () => skills.state.skills.map(({ name }) => name),
+    workingDirectory: () => latest.current.workingDirectory,
+    keepText(text, made) {
+      const chat = latest.current;
+      return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, text);
+    },
+    onSent(sessionID, text) {
+      forgetStanding(text);
+      actions.rememberFirstText(sessionID, text);
+    },
+    onNotSent(text, { stopped, inPlace }) {
+      giveBack(text, inPlace);
+      if (stopped) void unmakeEmptyChat();
+    },
+    onSendFailedUnseen(text, reason) {
+      const { current: chat } = latest;
+      if (chat.temporary) return;
+      unsent.bringBack(chat, text);
+      const place = chat.draft ? 'в новом чате' : 'в своём чате';
+      toast({
+        variant: 'destructive',
+        title: `Сообщение не отправлено, его текст ждёт ${place}`,
+        description: reason,
+      });
+    },
+  });
   const runtime: ThreadRuntime = createThreadRuntime({
     initialMessages: asLastShown(sessionIdOf(latest.current), initial),
     readOnly,
     edits: unsent.editsOf(latest.current),
-    adapter: createOpencodeAdapter({
-      session: session.get,
-      getModelId: chosenModel,
-      getSkillNames: () => skills.state.skills.map(({ name }) => name),
-      workingDirectory: () => latest.current.workingDirectory,
-      keepText(text, made) {
-        const chat = latest.current;
-        return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, text);
-      },
-      onSent(sessionID, text) {
-        forgetStanding(text);
-        actions.rememberFirstText(sessionID, text);
-      },
-      onNotSent(text, { stopped, inPlace }) {
-        giveBack(text, inPlace);
-        if (stopped) void unmakeEmptyChat();
-      },
-      onSendFailedUnseen(text, reason) {
-        const { current: chat } = latest;
-        if (chat.temporary) return;
-        unsent.bringBack(chat, text);
-        const place = chat.draft ? 'в новом чате' : 'в своём чате';
-        toast({
-          variant: 'destructive',
-          title: `Сообщение не отправлено, его текст ждёт ${place}`,
-          description: reason,
-        });
-      },
-    }),
+    adapter: { ...adapter, onReset: giveStandingBack },
   });
   runtime.composer.setText(unsent.textOf(latest.current) || prefill);
 
