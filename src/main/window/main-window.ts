@@ -28,8 +28,8 @@ export interface MainWindowDeps {
 
   /** The person closes the window; not prevented, it is gone. */
   onClose(request: Preventable, window: Window): void;
-  /** The window is gone for good, and whoever holds it forgets it. */
-  onClosed(): void;
+  /** The window is gone for good, and whoever holds it forgets it. `lost`: nobody has closed it. */
+  onClosed(gone: { readonly lost: boolean }): void;
   /** The person is back at the window. Called often: each focus and each showing. */
   checkForUpdates(): void;
   /** The keys that elsewhere close a window were pressed: here they close a tab of the built-in browser. */
@@ -103,13 +103,16 @@ function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
     });
   };
   window.page.onLoaded(discardChats);
+  let lost = false;
   const stop = desktop.application.onPageGone(({ page }) => {
+    if (page !== window.page) return;
+    lost = true;
     // What is left of it shows nothing.
-    if (page === window.page) window.destroy();
+    window.destroy();
   });
   window.onClosed(() => {
     stop();
-    deps.onClosed();
+    deps.onClosed({ lost });
     discardChats();
     deps.closeBrowserTabs?.().catch((error: unknown) => {
       logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);

@@ -10,8 +10,11 @@ const REFUSALS: Readonly<Record<NavigationKind, string>> = {
   'new-window': 'Blocked a new window',
 };
 
-/** Copying and voice input. Chromium refuses everything else, also the camera together with the microphone. */
-const PERMISSIONS = ['clipboard-write', 'microphone'];
+/**
+ * Copying, voice input, and notifications where the system shows them for Chromium alone. Chromium refuses everything
+ * else, also the camera together with the microphone.
+ */
+const PERMISSIONS = ['clipboard-write', 'microphone', 'notifications'];
 
 /** What a link asks for: the person may have meant it. */
 const OPENED_OUTSIDE: readonly NavigationKind[] = ['navigation', 'new-window'];

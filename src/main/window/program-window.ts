@@ -24,17 +24,24 @@ export interface ProgramWindowDeps extends Omit<MainWindowDeps, 'onClosed' | 'zo
 export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
   const { desktop, logger, settings, isQuitting, now = () => performance.now() } = deps;
   let window: Window | null = null;
+  let wantedAgain = false;
   let recoveredAt = Number.NEGATIVE_INFINITY;
 
   const open = () => {
-    window = createMainWindow({
+    wantedAgain = false;
+    const opened = createMainWindow({
       ...deps,
       zoomLevel: settings.read().zoomLevel,
-      onClosed() {
+      onClosed({ lost }) {
         window = null;
-        if (!isQuitting()) recover();
+        if (isQuitting()) return;
+        if (lost) recover();
+        else if (wantedAgain) open();
+        // Closed before its page could object: there is nothing to hide any more.
+        else deps.onClose({ prevent() {} }, opened);
       },
     });
+    window = opened;
   };
   const recover = () => {
     if (now() - recoveredAt < SETTLED_MS) {
@@ -49,8 +56,10 @@ export function createProgramWindow(deps: ProgramWindowDeps): ProgramWindow {
   return {
     current: () => window,
     reveal() {
-      if (window) bringForward(window);
-      else open();
+      if (!window) open();
+      // It is being closed, and nothing brings it back.
+      else if (window.page.destroyed) wantedAgain = true;
+      else bringForward(window);
     },
   };
 }

@@ -28,6 +28,14 @@ const SILENCE = [
   '--disable-features=Translate,NetworkTimeServiceQuerying,AutofillServerCommunication,OptimizationHints,MediaRouter',
 ];
 
+/** What neither a header nor a permission keeps from a page: ways off this machine, and windows of the browser's own. */
+const WALLS = [
+  // Peers are reached past the requests that the platform answers; their names and addresses can carry any text.
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+  '--disable-speech-api',
+  '--disable-blink-features=FileSystemAccessLocal,EyeDropperAPI',
+];
+
 /** Without these a hidden or covered page gets one timer a second. */
 const WAKEFULNESS = [
   '--disable-background-timer-throttling',
@@ -58,6 +66,7 @@ export function browserFlags(options: BrowserFlagOptions): string[] {
     '--test-type',
     `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? `, EXCLUDE ${reachableHost}` : ''}`,
     ...SILENCE,
+    ...WALLS,
     ...WAKEFULNESS,
     ...(OF_THE_SYSTEM[process.platform]?.(name) ?? []),
     // Before a page has painted, Chromium shows colours of its own.

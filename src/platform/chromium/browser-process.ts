@@ -35,10 +35,12 @@ export async function startBrowser(options: BrowserFlagOptions): Promise<Browser
     // Ctrl+C in a terminal is for this process, which ends the browser in its own time.
     detached: process.platform !== 'win32',
   });
+  let waitedTooLong = false;
   const exit = new Promise<BrowserExit>((resolve, reject) => {
     child.once('error', reject);
     child.once('exit', (code, signal) => {
-      void removeLock(profile).finally(() => resolve({ code, signal }));
+      // Killed by this process it has ended as it was asked to, only late.
+      void removeLock(profile).finally(() => resolve(waitedTooLong ? { code: 0, signal: null } : { code, signal }));
     });
   });
   const connection = connectProtocol(child.stdio[3] as Writable, child.stdio[4] as Readable);
@@ -51,7 +53,10 @@ export async function startBrowser(options: BrowserFlagOptions): Promise<Browser
     end() {
       // Refused when the browser is ending already.
       connection.browser.send('Browser.close').catch(() => {});
-      const limit = setTimeout(() => child.kill('SIGKILL'), PATIENCE_AT_END_MS);
+      const limit = setTimeout(() => {
+        waitedTooLong = true;
+        child.kill('SIGKILL');
+      }, PATIENCE_AT_END_MS);
       return exit.finally(() => clearTimeout(limit));
     },
   };

@@ -2,13 +2,15 @@ import { mkdir, readFile, readlink, rm, rmdir, writeFile } from 'node:fs/promise
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** No questions about passwords, languages and addresses, no account of the browser's own. */
+/** No questions about passwords, languages, addresses, printers and kinds of links, no account of the browser's own. */
 const QUIET = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   signin: { allowed: false },
+  printing: { enabled: false },
+  custom_handlers: { enabled: false },
 };
 
 const LOCK = 'SingletonLock';

@@ -1,9 +1,12 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { PageGone, Program } from '../application/application.ts';
 import type { ContextMenuRequest, KeyPress, NavigationRequest, PageOptions } from '../page.ts';
+import { createNotifications } from '../services/notifications.ts';
 import type { Window } from '../window.ts';
 import { createWindows, type Windows } from './chromium-windows.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
@@ -82,7 +85,7 @@ beforeAll(async () => {
     contentSecurityPolicy: "default-src 'self'; img-src *",
     bridge: '() => {}',
     guard: {
-      permissions: ['clipboard-write'],
+      permissions: ['clipboard-write', 'microphone', 'notifications'],
       allowsNavigation(request) {
         asked.push(request);
         return request.address.startsWith(ORIGIN);
@@ -130,6 +133,68 @@ test('a page reaches nothing but its folder, and stays where it is', async () =>
     'new-window https://example.org/window',
   ]);
   expect(await run('location.href')).toBe(`${ORIGIN}/`);
+});
+
+/** What becomes of it within a second. */
+const outcomeOf = (attempt: string) =>
+  run(`Promise.race([
+    (async () => ${attempt})().then(() => 'done', String),
+    new Promise((settle) => setTimeout(settle, 1000, 'asks the person')),
+  ])`);
+const REFUSED = /is not defined|disallowed by|disabled in this document|not enabled/;
+
+test.each([
+  'navigator.mediaDevices.getDisplayMedia({ video: true })',
+  'showOpenFilePicker()',
+  'showSaveFilePicker()',
+  'showDirectoryPicker()',
+  'navigator.usb.requestDevice({ filters: [] })',
+  'navigator.hid.requestDevice({ filters: [] })',
+  'navigator.serial.requestPort()',
+  'navigator.requestMIDIAccess()',
+  'new EyeDropper().open()',
+  'new webkitSpeechRecognition().start()',
+  "navigator.credentials.get({ otp: { transport: ['sms'] } })",
+  "navigator.credentials.get({ digital: { requests: [{ protocol: 'openid4vp', data: {} }] } })",
+  "Translator.create({ sourceLanguage: 'en', targetLanguage: 'ru' })",
+])('a page is refused without a question: %s', async (attempt) => {
+  expect(await outcomeOf(attempt)).toMatch(REFUSED);
+});
+
+test('a page may listen to the microphone where its guard says so', async () => {
+  const listen = "navigator.mediaDevices.getUserMedia({ audio: true }).then(() => 'heard', ({ name }) => name)";
+  // The machine may have none.
+  expect(['heard', 'NotFoundError']).toContain(await run(listen));
+});
+
+test('a page saves no file by itself', async () => {
+  const saved: string[] = [];
+  session.on('Browser.downloadWillBegin', ({ suggestedFilename }) => saved.push(suggestedFilename));
+  await session.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder, eventsEnabled: true });
+  await run(`Object.assign(document.createElement('a'), { href: 'data:text/plain,x', download: 'x.txt' }).click()`);
+  await run('new Promise((settle) => setTimeout(settle, 500))');
+  expect(saved).toEqual([]);
+});
+
+test('a page finds no way to its peers, also from a frame', async () => {
+  const heard: Buffer[] = [];
+  const peer = createSocket('udp4', (message) => heard.push(message)).bind(0, '127.0.0.1');
+  await once(peer, 'listening');
+  const ways = await run(`(async () => {
+    const { contentWindow } = document.body.appendChild(document.createElement('iframe'));
+    const ways = [];
+    for (const { RTCPeerConnection } of [window, contentWindow]) {
+      const connection = new RTCPeerConnection({ iceServers: [{ urls: 'stun:127.0.0.1:${peer.address().port}' }] });
+      connection.onicecandidate = ({ candidate }) => candidate?.candidate && ways.push(candidate.candidate);
+      connection.createDataChannel('');
+      await connection.setLocalDescription();
+    }
+    await new Promise((settle) => setTimeout(settle, 500));
+    contentWindow.frameElement.remove();
+    return ways;
+  })()`);
+  peer.close();
+  expect([ways, heard]).toEqual([[], []]);
 });
 
 test('a right click asks for a menu that fits what lies under it', async () => {
@@ -253,6 +318,22 @@ test('a window that is closed can stay, hidden; a reload is no closing', async (
   stop();
 });
 
+test('a notification shown by a page that has been loaded anew can still be clicked', async () => {
+  const system = { showNotification: null };
+  const notifications = createNotifications({ system, openPages: () => [window.page], name: 'Test' });
+  const onClick = vi.fn();
+  await notifications.show({ title: 'Задача', body: 'Готово', onClick });
+  const again = loaded();
+  window.page.reload();
+  await again;
+  await vi.waitFor(async () => {
+    await window.page.evaluate(
+      'Object.values(globalThis).find((value) => value instanceof Notification).dispatchEvent(new Event("click"))',
+    );
+    expect(onClick).toHaveBeenCalledOnce();
+  });
+});
+
 test('a page that crashed can be loaded again; a browser that was killed closes the window and leaves no lock', async () => {
   session.send('Page.crash').catch(() => {});
   await vi.waitFor(() => expect(gone).toEqual(['crashed']));
@@ -265,6 +346,7 @@ test('a page that crashed can be loaded again; a browser that was killed closes 
   session.send('Browser.crash').catch(() => {});
   await closed;
   expect(window.state.destroyed).toBe(true);
+  await expect(window.page.evaluate('0')).rejects.toThrow('gone');
   await open();
   expect(await run('document.title')).toBe('Окно');
 });

@@ -13,6 +13,7 @@ export interface ProtocolSession {
     ...params: Commands[Method]['paramsType']
   ): Promise<Commands[Method]['returnType']>;
   on<Event extends keyof Events>(event: Event, listener: (...payload: Events[Event]) => void): Dispose;
+  /** Also told to whoever asks too late. */
   onClosed(listener: () => void): Dispose;
 }
 
@@ -113,7 +114,10 @@ function createConversation(write: (method: string, params: unknown) => number):
       events.set(event, listeners);
       return listeners.add(listener as (payload: unknown) => void);
     },
-    onClosed: closings.add,
+    onClosed(listener) {
+      if (closed) queueMicrotask(listener);
+      return closings.add(listener);
+    },
   };
 
   return {

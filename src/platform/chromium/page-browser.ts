@@ -60,7 +60,8 @@ export function openPageBrowser({ flags, onFailure }: PageBrowserNeeds): PageBro
 
 /** The page that the browser opens by itself; any later one is closed at once. */
 async function onlyPage({ browser, session }: ProtocolConnection): Promise<Omit<OpenedPage, 'browser'>> {
-  const first = new Promise<Omit<OpenedPage, 'browser'>>((resolve) => {
+  const first = new Promise<Omit<OpenedPage, 'browser'>>((resolve, reject) => {
+    browser.onClosed(() => reject(new Error('Chromium ended before its page was there')));
     let known: string | null = null;
     browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
       known ??= targetId;
@@ -70,13 +71,14 @@ async function onlyPage({ browser, session }: ProtocolConnection): Promise<Omit<
       }
     });
   });
-  await browser.send('Target.setAutoAttach', {
+  const attach = browser.send('Target.setAutoAttach', {
     autoAttach: true,
     waitForDebuggerOnStart: false,
     flatten: true,
     filter: [{ type: 'page' }],
   });
-  return first;
+  const [page] = await Promise.all([first, attach]);
+  return page;
 }
 
 function reasonOf(status: string): PageFailure['reason'] {

@@ -112,11 +112,13 @@ export function guardClosing({ session, topFrameId, mayClose }: ClosingGuardNeed
     if (request.disposition === 'currentTab') begin(request);
   });
   session.on('Page.frameStartedNavigating', begin);
+  // From here on, a question is about the new document.
+  session.on('Page.frameNavigated', ({ frame }) => end({ frameId: frame.id }));
   session.on('Page.navigatedWithinDocument', end);
   session.on('Page.frameStoppedLoading', end);
   session.on('Page.javascriptDialogOpening', ({ type }) => {
-    if (type !== 'beforeunload') return;
-    const accept = navigating || mayClose();
+    // Any other is a script's own box: while it stands, the page hangs and the window closes unasked.
+    const accept = type === 'beforeunload' && (navigating || mayClose());
     // Refused when the page is gone, or when a test's own debugger was quicker.
     session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
   });

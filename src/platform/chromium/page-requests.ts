@@ -7,8 +7,29 @@ import { readPageFile } from './page-files.ts';
 
 type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 
-/** No allow-popups: `window.open` gives null, and a link with a target of its own opens nothing. */
-const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-downloads allow-modals';
+/**
+ * No allow-popups: `window.open` gives null, and a link with a target of its own opens nothing. No allow-downloads: a
+ * script would save files without a question.
+ */
+const SANDBOX = 'sandbox allow-scripts allow-same-origin allow-forms allow-modals';
+
+/** What would open a question of the browser's own, reach a device or start a service: a page has what its guard lists. */
+const FEATURES = [
+  ...['camera', 'microphone', 'display-capture', 'captured-surface-control', 'speaker-selection'],
+  ...['on-device-speech-recognition', 'clipboard-read', 'clipboard-write', 'local-fonts', 'window-management'],
+  ...['usb', 'hid', 'serial', 'bluetooth', 'midi', 'gamepad', 'xr-spatial-tracking', 'screen-wake-lock'],
+  ...['geolocation', 'accelerometer', 'gyroscope', 'magnetometer', 'idle-detection', 'compute-pressure'],
+  ...[
+    'payment',
+    'identity-credentials-get',
+    'otp-credentials',
+    'digital-credentials-get',
+    'digital-credentials-create',
+  ],
+  ...['publickey-credentials-get', 'publickey-credentials-create', 'storage-access', 'encrypted-media', 'web-share'],
+  ...['local-network-access', 'local-network', 'loopback-network', 'deferred-fetch', 'browsing-topics'],
+  ...['language-model', 'language-detector', 'translator', 'summarizer', 'writer', 'rewriter'],
+];
 
 interface PageRequestsNeeds {
   readonly options: PageOptions;
@@ -33,6 +54,9 @@ interface Answer {
 export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
   const { options, browser, topFrameId, isOwnLoad, log } = needs;
   const { guard, origin } = options;
+  const permissionsPolicy = FEATURES.filter((feature) => !guard.permissions.includes(feature))
+    .map((feature) => `${feature}=()`)
+    .join(', ');
 
   const isAllowed = ({ request, resourceType, frameId, redirectedRequestId }: PausedRequest): boolean => {
     if (resourceType === 'Document' && !isOwnLoad(request.url)) {
@@ -69,6 +93,7 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
       responseHeaders: [
         { name: 'Content-Type', value: contentType },
         { name: 'Content-Security-Policy', value: `${options.contentSecurityPolicy}; ${SANDBOX}` },
+        { name: 'Permissions-Policy', value: permissionsPolicy },
         { name: 'X-Content-Type-Options', value: 'nosniff' },
         ...(location ? [{ name: 'Location', value: location }] : []),
       ],

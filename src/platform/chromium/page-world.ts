@@ -35,6 +35,7 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
   const frames = new Set<FrameWorld>();
   let top: FrameWorld | null = null;
   let waitingForTop: Waiting[] = [];
+  let gone = false;
   let configuration = '0';
 
   // The gesture lets a document object to being closed; Chromium ignores one that nobody has touched.
@@ -111,12 +112,14 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
 
   enter({ session: opened.session, outermostFrameId: opened.targetId, parent: null });
   opened.session.onClosed(() => {
+    gone = true;
     for (const { reject } of waitingForTop) reject(new Error('The page is gone'));
     waitingForTop = [];
   });
 
   return {
     async evaluate(expression) {
+      if (gone) throw new Error('The page is gone');
       const { process, contextId } =
         top ?? (await new Promise<FrameWorld>((resolve, reject) => waitingForTop.push({ resolve, reject })));
       const { result, exceptionDetails } = await process.session.send('Runtime.evaluate', {

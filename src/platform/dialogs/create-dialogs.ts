@@ -30,6 +30,10 @@ export function createDialogs(deps: DialogsDeps): Dialogs {
       const chosen = await browseFiles(browser, shown, folder).catch(() => null);
       await browser.call('close').catch(() => {});
       return chosen;
+    } catch (error) {
+      if (!place.page.destroyed) throw error;
+      // The person was quicker than the drawing.
+      return null;
     } finally {
       place.leave();
     }
@@ -96,6 +100,10 @@ async function showMessage(deps: DialogPlaceDeps, box: MessageBox): Promise<numb
     box.signal?.removeEventListener('abort', cancel);
     box.checkbox?.onAnswer(answer?.checked ?? false);
     return answer?.button ?? cancelButton;
+  } catch (error) {
+    if (!place.page.destroyed) throw error;
+    // The person was quicker than the drawing.
+    return cancelButton;
   } finally {
     place.leave();
   }

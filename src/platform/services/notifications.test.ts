@@ -4,6 +4,7 @@ import type { Page } from '../page.ts';
 import { createNotifications } from './notifications.ts';
 
 interface Shown {
+  onshow(): void;
   onclick(): void;
 }
 
@@ -15,7 +16,9 @@ const openPage = (permission: string) => {
   class PageNotification {
     static readonly permission = permission;
     constructor() {
-      shown.push(this as unknown as Shown);
+      const notification = this as unknown as Shown;
+      shown.push(notification);
+      queueMicrotask(() => notification.onshow());
     }
   }
   vi.stubGlobal('Notification', PageNotification);

@@ -27,30 +27,37 @@ interface NotificationsDeps extends NotificationSender {
 
 export function createNotifications({ system, openPages, ...sender }: NotificationsDeps): Notifications {
   return {
-    show: (notification) =>
-      system.showNotification ? system.showNotification(notification, sender) : showByPage(openPages(), notification),
+    async show(notification) {
+      if (system.showNotification) return system.showNotification(notification, sender);
+      for (const page of openPages()) if (await isShownBy(page, notification)) return;
+      throw new Error('No page may show notifications');
+    },
   };
 }
 
 let shown = 0;
 
-/** By the first page that has the permission. */
-async function showByPage(pages: readonly Page[], { title, body, onClick }: Notification): Promise<void> {
-  const [titleText, options] = [title, { body }].map((value) => JSON.stringify(value));
-  const notice = `notice${++shown}`;
-  for (const page of pages) {
-    const isShown = await page
-      .evaluate(
-        `Notification.permission === 'granted' && Boolean(globalThis.${notice} = new Notification(${titleText}, ${options}))`,
-      )
-      .catch(() => false);
-    if (!isShown) continue;
-    const clicked = page.evaluate(
-      `new Promise((settle) => { ${notice}.onclick = () => settle(true); ${notice}.onclose = () => settle(false); })`,
-    );
-    // The page may go before its notification.
-    void clicked.catch(() => false).then((yes) => yes && onClick?.());
-    return;
+async function isShownBy(page: Page, { title, body, onClick }: Notification): Promise<boolean> {
+  const name = `notice${++shown}`;
+  // With the same tag, what the next document shows takes the place of this one.
+  const content = [title, { body, tag: name }].map((value) => JSON.stringify(value)).join(', ');
+  const notice = `(globalThis.${name} ??= new Notification(${content}))`;
+  const whichComes = (yes: string, no: string) =>
+    `new Promise((settle) => Object.assign(${notice}, { ${yes}: () => settle(true), ${no}: () => settle(false) }))`;
+
+  const isShown = await ask(page, `Notification.permission === 'granted' && ${whichComes('onshow', 'onerror')}`);
+  if (!isShown) return false;
+  void ask(page, whichComes('onclick', 'onclose')).then((clicked) => clicked && onClick?.());
+  return true;
+}
+
+const DOCUMENTS_ASKED = 5;
+
+/** A document that is left before it has answered leaves the question to the next one. False when none answers. */
+async function ask(page: Page, question: string): Promise<boolean> {
+  for (let document = 1; document <= DOCUMENTS_ASKED && !page.destroyed; document += 1) {
+    const answer = await page.evaluate(question).catch(() => null);
+    if (answer !== null) return answer === true;
   }
-  throw new Error('No page may show notifications');
+  return false;
 }

@@ -8,7 +8,7 @@ import { type SessionBus, sessionBusConnector } from './linux/session-bus.ts';
 import { feed, launch, outputOf } from './run-program.ts';
 import type { System } from './system.ts';
 
-export function createLinux(): System {
+export function createLinux(env = process.env): System {
   const connect = sessionBusConnector();
   return {
     ...createFileManager(connect),
@@ -21,7 +21,10 @@ export function createLinux(): System {
     watchDarkness: (listener) => watchColourScheme(connect, listener),
     workArea,
     showFileDialog: createFileDialog(connect),
-    showNotification: async (notification, sender) => notify(await connect(), notification, sender),
+    // Asked to, it tries out what the other systems do.
+    showNotification: env.NOTIFY_BY_PAGE
+      ? null
+      : async (notification, sender) => notify(await connect(), notification, sender),
     clipboard: createClipboardPrograms(),
   };
 }

@@ -68,6 +68,7 @@ const everyday: FakeAnswers = {
   },
   chatDeleteSession: () => ({ ok: true, value: null }),
   chatTablesWaitStatus: () => null,
+  chatTakeTaskOpen: () => null,
   chatReportActiveTurns: () => undefined,
 };
 

@@ -22,6 +22,7 @@ function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sess
     open,
     actions: {
       openSession: async ({ id }) => show(id),
+      openTarget: (target) => show(target.kind === 'local' ? target.session.id : target.id),
       newChat: () => show('new'),
       reopenActive: async () => void opened.push('again'),
     },
@@ -58,6 +59,18 @@ test.each<[string, Answers]>([
   await start.bootstrap();
   expect(start.state.problem).toBeNull();
   expect(opened).toEqual(['new']);
+});
+
+test('the chat of a clicked notification opens, also when the page comes after the click', async () => {
+  const clicked = ['b', null, 'a'];
+  const answers = { chatTakeTaskOpen: () => clicked.shift() ?? null };
+  const { opened, start } = prepareStart({ answers, sessions: [session('a'), session('b')] });
+  start.openClickedTask();
+  await start.bootstrap();
+  expect(opened).toEqual(['a', 'b']);
+  start.openClickedTask();
+  start.openClickedTask();
+  await vi.waitFor(() => expect(opened).toEqual(['a', 'b', 'a']));
 });
 
 test('what the engine offers is read once at the start, and anew after each restart', async () => {

@@ -22,7 +22,7 @@ export interface WorkspaceStartState {
 
 interface WorkspaceStartDeps {
   readonly open: OpenChat;
-  readonly actions: Pick<ChatActions, 'openSession' | 'reopenActive' | 'newChat'>;
+  readonly actions: Pick<ChatActions, 'openSession' | 'openTarget' | 'reopenActive' | 'newChat'>;
   /** The chats of this device, the latest first. */
   readSessions(): Promise<readonly LocalSession[]>;
   /** What the engine offers may have changed. */
@@ -32,6 +32,8 @@ interface WorkspaceStartDeps {
 export interface WorkspaceStart extends Observable<WorkspaceStartState> {
   /** Starts the agent engine for the signed-in account, learns which models there are, and opens the first chat. */
   bootstrap(): Promise<void>;
+  /** Opens the chat whose notification the person has clicked: now, or once the first chat is there. */
+  openClickedTask(): void;
   /** Takes what the main process says of the engine. */
   takeEngine(engine: PublicEngineState): void;
 }
@@ -72,6 +74,13 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
     else actions.newChat();
   }
 
+  async function openClicked(): Promise<void> {
+    const id = await bridge().chat.takeTaskOpen();
+    if (!id) return;
+    const session = (await readSessions()).find((known) => known.id === id);
+    if (session) actions.openTarget({ kind: 'local', session });
+  }
+
   async function bootstrap(): Promise<void> {
     const isWanted = open.watchWants();
     start.set({ catalog: 'loading', starting: true, problem: null });
@@ -82,10 +91,14 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
     if (started) await openFirstChat(isWanted);
     else start.set({ catalog: 'unreachable', problem: NOT_STARTED });
     start.set({ starting: false });
+    if (started) await openClicked().catch(console.error);
   }
 
   return Object.assign(start, {
     bootstrap,
+    openClickedTask() {
+      if (!start.state.starting) openClicked().catch(console.error);
+    },
     takeEngine(engine: PublicEngineState) {
       start.set({ engine });
       if (engine.status !== 'ready') return;

@@ -72,7 +72,12 @@ function Workspace({ state }: { state: SessionState }) {
   const isTemporary = useSelected(open, ({ chat }) => chat?.temporary ?? false);
 
   useEffect(() => {
-    const ends = [bridge().chat.onEngineStateChanged(start.takeEngine), keepTurnActivity()];
+    const { chat } = bridge();
+    const ends = [
+      chat.onEngineStateChanged(start.takeEngine),
+      chat.onTaskOpen(start.openClickedTask),
+      keepTurnActivity(),
+    ];
     void start.bootstrap();
     return () => {
       for (const end of ends) end();
