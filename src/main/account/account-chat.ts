@@ -82,7 +82,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     void chat.finishDeletions();
     void chat.releaseAbandonedLinks();
     const discarded = chat.discardLeftOver();
-    if (!wasReady) void discarded.then(chat.sweepOrphanSandboxes);
+    if (!wasReady) void discarded.then(chat.sweepOrphanSandboxes).then(chat.finishForks);
     wasReady = true;
   };
   const documents = createDocumentReader(gate);

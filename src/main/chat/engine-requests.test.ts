@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { success } from '../../shared/result.ts';
-import { createMessageLoader, type EngineRequests } from './engine-requests.ts';
+import type { EngineClient } from '../engine/connection/engine-client.ts';
+import { createTestLog } from '../server/test-log.ts';
+import { createEngineRequests, createMessageLoader, type EngineRequests } from './engine-requests.ts';
 
 test('an answer that is no list of messages is not taken for a chat without any', async () => {
   const answering = (body: unknown): EngineRequests => ({
@@ -11,3 +13,17 @@ test('an answer that is no list of messages is not taken for a chat without any'
   expect(await createMessageLoader(answering([]))(chat)).toEqual(success([]));
   expect(await createMessageLoader(answering(null))(chat)).toMatchObject({ ok: false });
 });
+
+// Linux tells of no free space there.
+test.runIf(process.platform === 'linux')(
+  'an engine that fails for lack of space says what to do about it',
+  async () => {
+    const request = async () => ({ status: 500, body: {} });
+    const engine = { client: () => ({ request }) as Partial<EngineClient> as EngineClient };
+    const { ask } = createEngineRequests({ engine, chatsRoot: '/proc', logger: createTestLog().logger });
+    expect(await ask('the prompt', { method: 'POST', path: '/session' })).toEqual({
+      ok: false,
+      reason: 'На диске закончилось место. Освободите его и попробуйте ещё раз.',
+    });
+  },
+);

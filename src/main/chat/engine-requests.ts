@@ -1,9 +1,11 @@
+import { statfs } from 'node:fs/promises';
 import { pathSegment } from '../../contract/box-requests.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { EngineMessage, SessionRef } from '../../shared/chat-session.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Refusal, refusal, type Success, success } from '../../shared/result.ts';
+import { DISK_FULL } from '../data-folder/file-trouble.ts';
 import { isSandbox } from '../data-folder/real-place.ts';
 import { type EngineReply, type EngineRequest, EngineTimeout } from '../engine/connection/engine-client.ts';
 import { EngineNotReady, type OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
@@ -15,6 +17,11 @@ const OWN_RULES_CHANGED =
   'Ассистент попытался изменить собственные правила работы. Ход остановлен, файлы чата не тронуты.';
 const FOREIGN_CODE =
   'В рабочей папке этого чата лежит свой код для ассистента. Ход остановлен — выберите другую папку.';
+
+/** HTTP's own status for it. */
+const NO_SPACE_LEFT = 507;
+/** With less, an engine can hardly keep a message. */
+const NEEDED_BYTES = 256 * 1024;
 
 /** The engine gave no answer, or was never asked. */
 interface NoAnswer extends Refusal {
@@ -46,7 +53,11 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
       return noAnswer('folder-rules', (await isSandbox(chatsRoot, directory)) ? OWN_RULES_CHANGED : FOREIGN_CODE);
     }
     try {
-      return success(await engine.client().request(request));
+      const reply = await engine.client().request(request);
+      // The engine fails without a word of what it lacks.
+      return success(
+        reply.status >= 500 && (await isDiskFull(chatsRoot)) ? { ...reply, status: NO_SPACE_LEFT } : reply,
+      );
     } catch (error) {
       if (error instanceof EngineNotReady) return noAnswer('not-ready');
       logger.warn(`chat: the engine did not answer ${request.method} ${request.path}: ${messageOf(error)}`);
@@ -56,6 +67,12 @@ export function createEngineRequests({ engine, chatsRoot, logger }: EngineReques
 
   return requestsThrough(send);
 }
+
+const isDiskFull = (folder: string): Promise<boolean> =>
+  statfs(folder).then(
+    ({ bavail, bsize }) => bavail * bsize < NEEDED_BYTES,
+    () => false,
+  );
 
 export function requestsThrough(send: EngineRequests['send']): EngineRequests {
   return {
@@ -69,7 +86,8 @@ export function requestsThrough(send: EngineRequests['send']): EngineRequests {
 
 /** Reads a reply as `ask` does. */
 export function bodyOf(what: string, { status, body }: EngineReply): ChatResult<unknown> {
-  return status >= 200 && status <= 299 ? success(body) : refusal(`Engine refused ${what} (${status})`);
+  if (status >= 200 && status <= 299) return success(body);
+  return refusal(status === NO_SPACE_LEFT ? DISK_FULL : `Engine refused ${what} (${status})`);
 }
 
 export const sessionPath = (sessionID: string): string => `/session/${pathSegment(sessionID)}`;

@@ -1,4 +1,4 @@
-const FULL = 'На диске закончилось место. Освободите его и попробуйте ещё раз.';
+export const DISK_FULL = 'На диске закончилось место. Освободите его и попробуйте ещё раз.';
 const CLOSED =
   'Система не пускает Orvanta к файлу или папке. Проверьте права доступа и не открыт ли файл в другой программе.';
 const BUSY = 'Файл занят другой программой. Закройте его там и попробуйте ещё раз.';
@@ -6,8 +6,8 @@ const AWAY = 'Файл или папка не нашлись: возможно, 
 const SILENT = 'Диск не отвечает как надо. Попробуйте ещё раз чуть позже.';
 
 const TROUBLES: Readonly<Record<string, string>> = {
-  ENOSPC: FULL,
-  EDQUOT: FULL,
+  ENOSPC: DISK_FULL,
+  EDQUOT: DISK_FULL,
   EACCES: CLOSED,
   EPERM: CLOSED,
   EROFS: CLOSED,

@@ -25,7 +25,7 @@ function deletionOf(chats: readonly Held[]) {
   for (const { directory } of chats) mkdirSync(join(folder(directory), 'files'), { recursive: true });
   /** By request, what comes instead of the engine's answer. */
   const troubles = new Map<string, () => EngineReply | Promise<never>>();
-  const engine = { isReady: true, held: chats, troubles, asked: [] as unknown[] };
+  const engine = { isReady: true, isDiskFull: false, held: chats, troubles, asked: [] as unknown[] };
   const request = async ({ method, path, query }: EngineRequest) => {
     engine.asked.push([path, query?.directory]);
     const trouble = troubles.get(`${method} ${path}`);
@@ -58,7 +58,10 @@ function deletionOf(chats: readonly Held[]) {
       isEngineReady: () => engine.isReady,
       abort: createTurnControl(requests, state).abort,
       engineDeletions: {
-        remember: (id) => void waiting.add(id),
+        remember(id) {
+          waiting.add(id);
+          return !engine.isDiskFull;
+        },
         forget: (id) => void waiting.delete(id),
         has: (id) => waiting.has(id),
         list: () => [...waiting],
@@ -133,6 +136,16 @@ test.each(['GET /session', 'DELETE /session/chat'])(
     expect([engine.held, waiting.size]).toEqual([[], 0]);
   },
 );
+
+test('a chat stays when neither the engine nor the disk takes its deletion', async () => {
+  const { deleteSession, engine, waiting, told, left } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  engine.isDiskFull = true;
+  engine.isReady = false;
+  expect(await deleteSession({ sessionID: 'chat', directory: '' })).toMatchObject({ ok: false });
+  expect([waiting.size, told, left()]).toEqual([0, [], ['a']]);
+  engine.isReady = true;
+  expect(await deleteSession({ sessionID: 'chat', directory: '' })).toMatchObject({ ok: true });
+});
 
 test('a temporary chat is forgotten here, and the server never hears of it', async () => {
   const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);

@@ -3,12 +3,16 @@ import type { SessionRef } from '../../../shared/chat-session.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import { success } from '../../../shared/result.ts';
+import { refusal, success } from '../../../shared/result.ts';
 import { isSandbox, placeOf } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import { bodyOf, type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules, removeAssistantRules, removeSandbox } from '../folders/sandbox.ts';
+
+const NOT_NOTED = refusal(
+  'Удаление не удалось записать на диск, поэтому чат остался. Проверьте, есть ли на диске место, и попробуйте ещё раз.',
+);
 
 export interface ChatDeletionDeps {
   readonly requests: EngineRequests;
@@ -17,7 +21,8 @@ export interface ChatDeletionDeps {
   isEngineReady(): boolean;
   /** Chats whose deletion has begun; the engine may still hold them. Nothing of them is shown or sent any more. */
   readonly engineDeletions: {
-    remember(sessionID: string): void;
+    /** Whether the next start will know of it too. */
+    remember(sessionID: string): boolean;
     forget(sessionID: string): void;
     has(sessionID: string): boolean;
     list(): readonly string[];
@@ -139,11 +144,13 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     isTemporary: boolean,
   ): Promise<ChatResult<null>> => {
     // From here on the next start finishes what this one doesn't. Temporary chats go then by themselves.
-    if (!isTemporary) engineDeletions.remember(sessionID);
+    const isNoted = isTemporary || engineDeletions.remember(sessionID);
     const sessions = await engineSessions();
     const held = sessions?.get(sessionID);
     let dropped: ChatResult<Dropped> = success(sessions ? 'gone' : 'later');
     if (held !== undefined) dropped = await dropFromEngine(sessionID, held).catch(refusalOf);
+    // Nobody would know of it after the next start, and the chat would be back without a word.
+    if (dropped.ok && dropped.value === 'later' && !isNoted) dropped = NOT_NOTED;
     if (!dropped.ok) {
       engineDeletions.forget(sessionID);
       return dropped;

@@ -26,7 +26,7 @@ function forksWith(deps: Partial<ForksDeps>) {
     createSession: unwanted,
     boxThreads: { messages: unwanted },
     recordFork() {},
-    engineDeletions: { remember() {}, forget: () => true },
+    engineDeletions: { remember() {}, forget: () => true, has: () => false },
     logger,
     ...deps,
   });
@@ -66,7 +66,11 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
     requests: change(requests),
     state,
     chatsRoot,
-    engineDeletions: { remember: (id) => void deletions.add(id), forget: (id) => deletions.delete(id) },
+    engineDeletions: {
+      remember: (id) => void deletions.add(id),
+      forget: (id) => deletions.delete(id),
+      has: (id) => deletions.has(id),
+    },
     loadMessages: async (session) => success(await messagesOf(session)),
   });
   const folders = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
@@ -135,6 +139,29 @@ test('until a fork has left the folder of its source it counts as deleted, in ca
   const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
   expect([...deletions]).toEqual([fork?.id]);
   expect(isCopied).toBe(true);
+});
+
+test('a fork that the engine makes after the program was killed gets its own folder at the next start', async () => {
+  const { forks, state, begin, sessions } = await openForks((requests) => ({
+    ...requests,
+    async ask(what, request) {
+      const answered = await requests.ask(what, request);
+      return what === 'to fork the session' ? new Promise(() => {}) : answered;
+    },
+  }));
+  const chat = await begin('Отчёт');
+  void forks.forkSession(chat);
+  await vi.waitFor(async () => expect(await sessions()).toHaveLength(2));
+  state.unclaimed.clear();
+  await forks.finishForks();
+  const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
+  expect(fork?.title).toBe('Отчёт (ветка #1)');
+  expect(fork?.directory).not.toBe(chat.directory);
+  expect(readFileSync(join(String(fork?.directory), 'числа.txt'), 'utf8')).toBe('1');
+  expect((await sessions()).find(({ id }) => id === chat.sessionID)).toMatchObject({
+    title: 'Отчёт',
+    directory: chat.directory,
+  });
 });
 
 test('a fork that gets no folder of its own leaves nothing behind', async () => {

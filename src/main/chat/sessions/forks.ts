@@ -1,11 +1,13 @@
-import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
-import { asJsonObject } from '../../../contract/json-object.ts';
+import { orvantaMetadata, plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
+import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ThreadMessagesView } from '../../../contract/threads.ts';
 import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
 import type { CreatedSession, SessionFork, ThreadFork } from '../../../shared/chat-session.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { DISK_FULL } from '../../data-folder/file-trouble.ts';
+import { isSandbox } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';
 import {
@@ -21,7 +23,7 @@ import { branchTitle, setTitle } from './session-titles.ts';
 const TEMPORARY = refusal('A temporary chat cannot be forked into an ordinary one.');
 const FOREIGN_FORK_POINT = refusal('Fork point is not a message of this chat');
 const WITHOUT_ID = refusal('Engine forked a session without an id');
-const DISK_FULL = refusal('На диске закончилось место. Освободите его и попробуйте ещё раз.');
+const NO_SPACE = refusal(DISK_FULL);
 
 export interface ForksDeps {
   readonly requests: EngineRequests;
@@ -42,6 +44,7 @@ export interface ForksDeps {
     remember(sessionID: string): void;
     /** Whether the next start will have forgotten it too. */
     forget(sessionID: string): boolean;
+    has(sessionID: string): boolean;
   };
   readonly logger: Logger;
 }
@@ -51,6 +54,8 @@ export interface Forks {
   forkSession(fork: SessionFork): Promise<ChatResult<Omit<CreatedSession, 'title'>>>;
   /** Goes on here from a chat that only the server holds. */
   forkThread(fork: ThreadFork): Promise<ChatResult<CreatedSession>>;
+  /** Gives copies their own folders that an earlier run has left in those of their sources. Never fails. */
+  finishForks(): Promise<void>;
   remoteMessages(threadId: string): Promise<ChatResult<ThreadMessagesView>>;
 }
 
@@ -85,7 +90,7 @@ export function createForks(deps: ForksDeps): Forks {
     async forkSession(fork) {
       const barrier = await barrierOf(fork);
       if (barrier) return barrier;
-      const forked = await forkIntoOwnSandbox(deps, fork);
+      const forked = await inCopiedSandbox(deps, fork.directory, (sandbox) => forkInto(deps, fork, sandbox));
       if (!forked.ok) return forked;
       const { id, directory, title } = forked.value;
       await oneByOne(() => renameBranch(id, directory, title));
@@ -99,8 +104,52 @@ export function createForks(deps: ForksDeps): Forks {
       if (created.ok) deps.recordFork(created.value.id, parentThreadId, forkedFromMessageId);
       return created;
     },
+    async finishForks() {
+      // One that is being made looks the same.
+      if (state.unclaimed.size > 0) return;
+      const listed = await listEngineSessions(requests);
+      if (!listed.ok) return;
+      for (const { id, title, directory, workingDirectory } of strandedForks(listed.value)) {
+        if (deps.engineDeletions.has(id) || !(await isSandbox(deps.chatsRoot, directory))) continue;
+        const made = await inCopiedSandbox(deps, directory, async (sandbox) => {
+          const moved = await moveFork(deps, id, directory, sandbox);
+          // Without an answer it may be there all the same. If it isn't, the next start clears the folder away.
+          return success(moved.ok ? sandbox : null);
+        });
+        const sandbox = made.ok ? made.value : null;
+        if (sandbox !== null) {
+          await handWorkingFolder(deps, id, sandbox, workingDirectory);
+          await oneByOne(() => renameBranch(id, sandbox, title));
+        } else logger.warn('chat: a fork stays in the folder of its source', { sessionID: id });
+      }
+    },
     remoteMessages: (threadId) => boxThreads.messages(threadId),
   };
+}
+
+interface StrandedFork {
+  readonly id: string;
+  readonly title: string;
+  readonly directory: string;
+  readonly workingDirectory: string | null;
+}
+
+/** The engine makes a copy in its source's folder, and may do so after the program has been killed. */
+function strandedForks(rows: readonly JsonObject[]): readonly StrandedFork[] {
+  const createdAt = ({ time }: JsonObject) => Number(asJsonObject(time).created);
+  const chats = rows.filter(({ parentID }) => typeof parentID !== 'string');
+  const sources = new Map<unknown, JsonObject>();
+  return chats
+    .toSorted((one, other) => createdAt(one) - createdAt(other))
+    .flatMap((chat) => {
+      const { id, title, directory } = chat;
+      const source = sources.get(directory);
+      if (!source) sources.set(directory, chat);
+      if (!source || typeof id !== 'string' || typeof title !== 'string' || typeof directory !== 'string') return [];
+      if (branchTitle(title, []) === null) return [];
+      const folder = plantedWorkingDirectory(source.metadata);
+      return [{ id, title, directory, workingDirectory: folder.planted ? folder.value : null }];
+    });
 }
 
 interface OwnFork {
@@ -110,9 +159,12 @@ interface OwnFork {
   readonly title: unknown;
 }
 
-/** Copies a chat into a folder that begins as its source's does, or leaves nothing of the copy. */
-async function forkIntoOwnSandbox(deps: ForksDeps, fork: SessionFork): Promise<ChatResult<OwnFork>> {
-  const { state, chatsRoot, logger } = deps;
+/** Makes a folder that begins as the source's does, and puts a copied chat there, or leaves nothing of the folder. */
+async function inCopiedSandbox<Copy>(
+  { state, chatsRoot, logger }: ForksDeps,
+  source: string,
+  put: (sandbox: string) => Promise<ChatResult<Copy>>,
+): Promise<ChatResult<Copy>> {
   let sandbox: string;
   try {
     sandbox = newSandbox(chatsRoot);
@@ -123,21 +175,21 @@ async function forkIntoOwnSandbox(deps: ForksDeps, fork: SessionFork): Promise<C
   state.unclaimed.add(sandbox);
   try {
     // The files come first: what is cut off on the way has made no chat yet.
-    const copied = await copySandbox(chatsRoot, fork.directory, sandbox).then(() => null, copyRefusal);
-    const forked = copied ?? (await forkInto(deps, fork, sandbox));
-    if (!forked.ok) {
+    const copied = await copySandbox(chatsRoot, source, sandbox).then(() => null, copyRefusal);
+    const made = copied ?? (await put(sandbox));
+    if (!made.ok) {
       await removeSandbox(chatsRoot, sandbox).catch((error: unknown) => {
         logger.warn('chat: the folder made for the fork could not be removed', { sandbox, error: messageOf(error) });
       });
     }
-    return forked;
+    return made;
   } finally {
     state.unclaimed.delete(sandbox);
   }
 }
 
 function copyRefusal(error: unknown): ChatRefusal {
-  return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? DISK_FULL : refusalOf(error);
+  return (error as NodeJS.ErrnoException).code === 'ENOSPC' ? NO_SPACE : refusalOf(error);
 }
 
 async function forkInto(deps: ForksDeps, fork: SessionFork, sandbox: string): Promise<ChatResult<OwnFork>> {
@@ -165,7 +217,7 @@ async function forkInto(deps: ForksDeps, fork: SessionFork, sandbox: string): Pr
     engineDeletions.remember(id);
     logger.warn('chat: the stranded fork session is deleted later', { sessionID: id, error: deleted.reason });
   }
-  return settled.ok ? DISK_FULL : settled;
+  return settled.ok ? NO_SPACE : settled;
 }
 
 interface LandedFork {
@@ -176,19 +228,24 @@ interface LandedFork {
   readonly workingDirectory: string | null;
 }
 
-async function settleFork({ requests }: ForksDeps, fork: LandedFork): Promise<ChatResult<unknown>> {
+async function settleFork(deps: ForksDeps, fork: LandedFork): Promise<ChatResult<unknown>> {
   const { id, landed, sandbox, workingDirectory } = fork;
-  const moved = await requests.ask('to move the fork into its own folder', {
+  const moved = await moveFork(deps, id, landed, sandbox);
+  return moved.ok ? handWorkingFolder(deps, id, sandbox, workingDirectory) : moved;
+}
+
+const moveFork = ({ requests }: ForksDeps, sessionID: string, landed: string, sandbox: string) =>
+  requests.ask('to move the fork into its own folder', {
     method: 'POST',
     path: '/experimental/control-plane/move-session',
     query: { directory: landed },
-    body: { sessionID: id, destination: { directory: sandbox } },
+    body: { sessionID, destination: { directory: sandbox } },
   });
-  if (!moved.ok) return moved;
-  return requests.ask('to hand the fork its working folder', {
+
+const handWorkingFolder = ({ requests }: ForksDeps, id: string, sandbox: string, workingDirectory: string | null) =>
+  requests.ask('to hand the fork its working folder', {
     method: 'PATCH',
     path: sessionPath(id),
     query: { directory: sandbox },
     body: { metadata: orvantaMetadata(workingDirectory) },
   });
-}

@@ -1,6 +1,7 @@
 import { createListeners, type Dispose } from '../../../platform/listeners.ts';
-import type { EngineStatus, PublicEngineState } from '../../../shared/engine-state.ts';
+import { type EngineStatus, NO_DISK_SPACE, type PublicEngineState } from '../../../shared/engine-state.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { DISK_FULL, fileTrouble } from '../../data-folder/file-trouble.ts';
 import type { Logger } from '../../log/logger.ts';
 import { pause } from '../../time/clock.ts';
 import type { TimePhase } from './phase-timing.ts';
@@ -62,11 +63,11 @@ export function createEngineStarter(deps: EngineStarterDeps): EngineStarter {
     publish('fatal', reason);
   };
 
-  const waitForTurn = async () => {
+  const waitForTurn = async (lastError: unknown) => {
     const next = policy.nextAttempt();
     if (!next.allowed) {
       const exhausted = 'Engine keeps failing; automatic restarts are exhausted';
-      enterFatal(exhausted);
+      enterFatal(fileTrouble(lastError) === DISK_FULL ? NO_DISK_SPACE : exhausted);
       throw new Error(exhausted);
     }
     publish('restarting');
@@ -97,9 +98,10 @@ export function createEngineStarter(deps: EngineStarterDeps): EngineStarter {
   };
 
   const startUntilReady = async (afterCrash: boolean) => {
+    let lastError: unknown;
     for (let waits = afterCrash; ; waits = true) {
       disposal.throwIfAborted();
-      if (waits) await waitForTurn();
+      if (waits) await waitForTurn(lastError);
       attempt = new AbortController();
       const { signal } = attempt;
       const failure = await tryToStart(signal).then(
@@ -108,7 +110,8 @@ export function createEngineStarter(deps: EngineStarterDeps): EngineStarter {
       );
       if (signal.aborted) throw new StartCancelled();
       if (!failure) return;
-      if (!mayTryAgain(failure.error)) throw failure.error;
+      lastError = failure.error;
+      if (!mayTryAgain(lastError)) throw lastError;
     }
   };
 

@@ -22,10 +22,13 @@ export class PendingDeletionsStore {
     this.#ids = new Set(stored?.filter((id) => typeof id === 'string'));
   }
 
-  remember(sessionID: string): void {
-    if (this.#ids.has(sessionID)) return;
-    this.#ids.add(sessionID);
-    this.#changed(sessionID);
+  /** Whether the next start will know of it too. */
+  remember(sessionID: string): boolean {
+    if (!this.#ids.has(sessionID)) {
+      this.#ids.add(sessionID);
+      this.#changed(sessionID);
+    }
+    return this.#unwritten === null;
   }
 
   /** Whether the next start will have forgotten it too. */

@@ -1,20 +1,22 @@
 import { useState } from 'react';
-import type { PublicEngineState } from '../../../shared/engine-state.ts';
+import { NO_DISK_SPACE, type PublicEngineState } from '../../../shared/engine-state.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { Button } from '../../kit/button.tsx';
 import { bridge } from '../../page-bridge.ts';
 
 interface EngineFailurePaneProps {
+  readonly reason: string | null;
   readonly onRetry: () => void;
   readonly onReport?: () => void;
 }
 
 /** In the place of the chat once the engine has given up. */
-export function EngineFailurePane({ onRetry, onReport }: EngineFailurePaneProps) {
+export function EngineFailurePane({ reason, onRetry, onReport }: EngineFailurePaneProps) {
   return (
     <section className="flex flex-1 flex-col items-center justify-center px-4 pb-12 text-center">
       <h1 className="text-title font-semibold">Ассистент не запустился</h1>
       <p className="mt-2 max-w-prose text-balance text-muted-foreground">
+        {reason === NO_DISK_SPACE && 'На диске закончилось место: освободите его. '}
         {onReport
           ? 'Попробуйте ещё раз, а если не выйдет — сообщите о проблеме: подробности сбоя попадут в отчёт сами.'
           : 'Попробуйте ещё раз.'}

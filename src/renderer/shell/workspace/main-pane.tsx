@@ -17,10 +17,11 @@ import { useWorkspace } from './workspace-services.ts';
 export function MainPane() {
   const { open, start } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
-  const failed = useSelected(start, ({ engine }) => engine.status === 'fatal');
+  const engine = useSelected(start, (state) => state.engine);
+  const failed = engine.status === 'fatal';
   return (
     <>
-      {failed && <EngineFailurePane onRetry={() => void start.bootstrap()} />}
+      {failed && <EngineFailurePane reason={engine.reason} onRetry={() => void start.bootstrap()} />}
       {/* What is being written there outlives the failure. */}
       <div hidden={failed} className="relative flex min-h-0 flex-1 flex-col">
         {chat && <OpeningNotice />}

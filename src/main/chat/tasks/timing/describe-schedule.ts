@@ -16,6 +16,7 @@ export function describeSchedule(schedule: TaskSchedule, now: number): string {
 }
 
 const HOUR_MS = 60 * MINUTE_MS;
+const YEAR_DAYS = 365;
 
 /** As they stand in a date, January first. */
 const MONTHS = [
@@ -44,7 +45,9 @@ export function describeDate(at: number, now: number): string {
   const shown = new Date(wallClockAt(at));
   const clock = [shown.getUTCHours(), shown.getUTCMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
   const days = dayNumber(at) - dayNumber(now);
-  const named = ['сегодня', 'завтра'][days] ?? `${shown.getUTCDate()} ${MONTHS[shown.getUTCMonth()]}`;
+  // Without its year, it would be taken for a nearer one.
+  const year = days >= YEAR_DAYS ? ` ${shown.getUTCFullYear()} года` : '';
+  const named = ['сегодня', 'завтра'][days] ?? `${shown.getUTCDate()} ${MONTHS[shown.getUTCMonth()]}${year}`;
   return `${named} в ${clock}`;
 }
 
