@@ -3,6 +3,7 @@ import { setTimeout } from 'node:timers/promises';
 import { CONTENT_TYPE_JSON, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { CHECKPOINT_THREAD_DELETED_STATUS, type CheckpointEnvelope } from '../../../contract/checkpoint.ts';
 import { CLIENT_VERSION_HEADER } from '../../../contract/client-config.ts';
+import { isJsonObject } from '../../../contract/json-object.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
@@ -37,6 +38,12 @@ const VERDICTS: Readonly<Record<number, Verdict>> = {
   422: 'terminal',
 };
 
+function verdictOf({ status, body }: PostAnswer): Verdict | undefined {
+  const verdict = VERDICTS[status];
+  // What stands between here and the server, such as a network's sign-in page, answers 200 as well.
+  return verdict === 'ok' && !isJsonObject(body) ? undefined : verdict;
+}
+
 /** Sends an envelope, in pieces where it is too large. Never fails. */
 export type DeliverCheckpoint = (envelope: CheckpointEnvelope) => Promise<CheckpointOutcome>;
 
@@ -62,7 +69,7 @@ export function createCheckpointDelivery(deps: CheckpointDeliveryDeps): DeliverC
         .post(envelope, idempotencyKey)
         .catch((error: unknown) => ({ failure: messageOf(error) }));
       const status = 'status' in answer ? answer.status : null;
-      const verdict = status === null ? undefined : VERDICTS[status];
+      const verdict = 'status' in answer ? verdictOf(answer) : undefined;
       if (verdict === 'too-large') return deliverHalves(envelope);
       if (verdict === 'unauthorized') {
         logger.warn(`Checkpoint of ${id} got ${status}; asking to sign in`);
@@ -118,12 +125,14 @@ const CHECKPOINT_PATH = '/v1/ingest/checkpoint';
 const SLOWEST_UPLOAD_BYTES_A_MS = 100;
 const NO_SESSION = { status: 401, body: { error: 'no_session' } };
 
+interface PostAnswer {
+  readonly status: number;
+  readonly body: unknown;
+}
+
 export interface CheckpointPoster {
   /** One exchange. The server applies envelopes of one key once. Fails when the server can't be reached. */
-  post(
-    envelope: CheckpointEnvelope,
-    idempotencyKey: string,
-  ): Promise<{ readonly status: number; readonly body: unknown }>;
+  post(envelope: CheckpointEnvelope, idempotencyKey: string): Promise<PostAnswer>;
 }
 
 export interface CheckpointPosterOptions extends BoxAccess {

@@ -24,6 +24,10 @@ export class ServerCopies {
     this.#copies.delete(threadID);
   }
 
+  isKnown(threadID: string): boolean {
+    return this.#copies.has(threadID);
+  }
+
   messageIds(threadID: string): readonly string[] {
     return this.#copies.get(threadID)?.messageIds ?? [];
   }

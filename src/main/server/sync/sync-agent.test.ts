@@ -150,6 +150,22 @@ test('a message that the chat no longer has goes from the server at the next tur
   expect(await messageIds('chat')).toEqual(['m1']);
 });
 
+test('a message taken back just after a start goes from the server, also while that is slow to tell what it holds', async () => {
+  const { box, access, messageIds } = await openBox();
+  const { record, start } = install(access);
+  record('chat', ['m1', 'm2']);
+  await start().turn('chat');
+
+  record('chat', ['m1', 'm3']);
+  const { agent, turn, idle } = start();
+  box.fail('GET /v1/reconcile/watermarks', { delayMs: 200 }, 1);
+  const looked = agent.reconcile();
+  await turn('chat');
+  await looked;
+  await idle('chat');
+  expect(await messageIds('chat')).toEqual(['m1', 'm3']);
+});
+
 test('a chat deleted while the server is away is deleted there later, also by the next run', async () => {
   const { box, access, messageIds, posts } = await openBox();
   const { chats, record, start, folder } = install(access);
@@ -255,13 +271,16 @@ test('a server that goes again and again is found by itself, and then left in pe
   expect(posts()).toHaveLength(9);
 });
 
-test('a deletion that the server refuses is tried again', async () => {
+test.each([
+  ['the server refuses', { status: 400 }, 1],
+  ['a sign-in page of the network answers', 'malformed', 4],
+] as const)('a deletion that %s is tried again', async (_, fault, times) => {
   const { box, access, messageIds } = await openBox();
   const { chats, record, start } = install(access);
   record('chat', ['m1']);
   const { agent, turn, reconcile } = start();
   await turn('chat');
-  box.fail(CHECKPOINT, { status: 400 }, 1);
+  box.fail(CHECKPOINT, fault, times);
   chats.delete('chat');
   await agent.deleteThread('chat');
   expect(await messageIds('chat')).toEqual(['m1']);

@@ -3,6 +3,7 @@ import type { CheckpointDevice, ThreadWatermark } from '../../../contract/checkp
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
+import type { ThreadPresence } from '../threads/thread-ledger-store.ts';
 import type { MirrorReader } from './box-mirror-reader.ts';
 import type { CheckpointOutcome, DeliverCheckpoint } from './checkpoint-delivery.ts';
 import { buildEnvelope, withMessageTombstones } from './checkpoint-envelope.ts';
@@ -24,6 +25,7 @@ export interface ThreadCheckpointsDeps {
   isLeftAlone(threadID: string): boolean;
   readonly deliver: DeliverCheckpoint;
   readonly copies: ServerCopies;
+  readonly presence: Pick<ThreadPresence, 'has'>;
   readonly tooLarge: TooLargeMessages;
   onSynced(threadID: string): void;
   onDeletedElsewhere(threadID: string): void;
@@ -54,9 +56,12 @@ export class ThreadCheckpoints {
   }
 
   async afterTurn(place: Place): Promise<SendingOutcome> {
+    const { copies, presence } = this.#deps;
+    // Just after a start nobody has looked yet what the server holds: it may be more than the chat still has.
+    if (presence.has(place.sessionID) && !copies.isKnown(place.sessionID)) return this.sendAnew(place);
     const thread = await this.#read(place);
     if (!thread || thread === 'unread') return thread;
-    return this.#send(thread, this.#deps.copies.messageIds(thread.id), 'Mirrored');
+    return this.#send(thread, copies.messageIds(thread.id), 'Mirrored');
   }
 
   /** Whether the server's copy is another one than the chat; its watermark was asked for at that moment. */

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { asJsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
 import {
   THREAD_MUTATION_REFUSAL_STATUS,
   type ThreadListQuery,
@@ -95,7 +95,8 @@ const KEPT: DeliveryVerdict = { kind: 'kept' };
 export function readDelivery(edited: string, answer: BoxReply, logger: Logger): DeliveryVerdict {
   if (answer.outcome !== 'response') return KEPT;
   const { status, body } = answer;
-  if (status === 200) return DELIVERED;
+  // Only the server answers with a record; a network's sign-in page comes with a 200, too.
+  if (status === 200) return isJsonObject(body) ? DELIVERED : KEPT;
   if (status === 401) logger.warn(`Thread edit of ${edited} got 401; kept until signed in`);
   if (isPassingRefusal(status)) return KEPT;
   return { kind: 'refused', code: refusalCode(body, status) };

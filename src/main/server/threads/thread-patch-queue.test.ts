@@ -286,7 +286,7 @@ test.each<[answer: { status: number; body?: unknown }, code: string]>([
   expect(world.edits()).toHaveLength(1);
 });
 
-test.each([401, 408, 425, 429, 500, 503])('an answer %i keeps the edit', async (status) => {
+test.each([401, 408, 425, 429, 500, 503, 200])('an answer %i without a record keeps the edit', async (status) => {
   const world = await openWorld(['a']);
   world.box.fail('PATCH /v1/threads/{id}', { status }, 2);
   expect(await world.queue.patch('a', { pinned: true })).toEqual(QUEUED);

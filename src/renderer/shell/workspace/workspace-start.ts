@@ -1,5 +1,6 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { coalesced } from '../../../shared/coalesced.ts';
 import type { PublicEngineState } from '../../../shared/engine-state.ts';
 import { type CatalogStatus, visibleSelection } from '../../composer/model-picker/model-choice.ts';
 import { bridge } from '../../page-bridge.ts';
@@ -8,6 +9,7 @@ import type { ChatActions } from './actions/chat-actions.ts';
 import type { OpenChat } from './open-chat.ts';
 import { readStoredModel } from './stored-model.ts';
 
+const CATALOG_RETRY_MS = 10_000;
 const NOT_STARTED = 'Ассистент не запустился. Проверьте, что сервер доступен, и попробуйте ещё раз.';
 
 export interface WorkspaceStartState {
@@ -36,6 +38,8 @@ export interface WorkspaceStart extends Observable<WorkspaceStartState> {
   openClickedTask(): void;
   /** Takes what the main process says of the engine. */
   takeEngine(engine: PublicEngineState): void;
+  /** Asks again for models that the server couldn't tell, until it does. Gives back what ends it. */
+  watchCatalog(): () => void;
 }
 
 export function createWorkspaceStart({ open, actions, readSessions, onReady }: WorkspaceStartDeps): WorkspaceStart {
@@ -52,14 +56,17 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
     if (open.state.chat?.unread) void actions.reopenActive();
   }
 
+  const readModels = coalesced(async () => {
+    const models = await bridge().chat.models();
+    start.set(models.ok ? { catalog: 'ready', models: models.value } : { catalog: 'unreachable' });
+  });
+
   /** False when the engine isn't there. */
   async function startEngine(): Promise<boolean> {
-    const { chat } = bridge();
-    const engine = await chat.ensureEngine();
+    const engine = await bridge().chat.ensureEngine();
     start.set({ engine });
     if (engine.status !== 'ready') return false;
-    const models = await chat.models();
-    start.set(models.ok ? { catalog: 'ready', models: models.value } : { catalog: 'unreachable' });
+    await readModels();
     if (open.state.modelId === null) open.chooseModel(readStoredModel());
     takeUpWork();
     return true;
@@ -105,6 +112,14 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
       if (start.state.catalog === 'unreachable') void bootstrap();
       // A start that is under way does it itself.
       else if (start.state.catalog === 'ready') takeUpWork();
+    },
+    watchCatalog() {
+      const timer = setInterval(() => {
+        const { engine, catalog, problem } = start.state;
+        const isMissing = engine.status === 'ready' && catalog === 'unreachable' && problem === null;
+        if (isMissing) readModels().catch(console.error);
+      }, CATALOG_RETRY_MS);
+      return () => clearInterval(timer);
     },
   });
 }

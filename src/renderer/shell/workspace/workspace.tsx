@@ -76,6 +76,7 @@ function Workspace({ state }: { state: SessionState }) {
     const ends = [
       chat.onEngineStateChanged(start.takeEngine),
       chat.onTaskOpen(start.openClickedTask),
+      start.watchCatalog(),
       keepTurnActivity(),
     ];
     void start.bootstrap();
