@@ -62,6 +62,9 @@ test('whatever is killed and when, window, engine and server end with the same c
     for (let quietMs = 0; quietMs < 1500; quietMs += 100) {
       await pause(100);
       if (!runs()) return null;
+      // An engine that has ended too often waits for the person's word.
+      const retry = app.page.getByRole('button', { name: 'Попробовать снова' });
+      if (await retry.isVisible()) await retry.click();
       if ((await app.page.getByRole('button', { name: 'Остановить' }).count()) > 0) quietMs = 0;
     }
     return { written: await field().inputValue(), questions: await shown() };
