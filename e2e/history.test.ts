@@ -96,7 +96,7 @@ test('an answer is written anew in its own place, past a message that never reac
   await rest();
   await ask('Длинно 4');
   await press('Сгенерировать заново', answerTo('Длинно 3'));
-  await app.page.getByText('2 / 2').waitFor();
+  await answerTo('Длинно 3').getByText('2 / 2').waitFor();
   await rest();
   expect(await shown()).toEqual(['Длинно 1', 'Длинно 20', 'Длинно 3', 'Длинно 3']);
   expect(await chatInEngine(app.page)).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3'] });

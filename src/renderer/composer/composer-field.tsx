@@ -15,12 +15,14 @@ interface ComposerFieldProps {
   readonly field: RefObject<HTMLTextAreaElement | null>;
   readonly skills: readonly ComposerSkill[];
   readonly disabled: boolean;
+  readonly canSend: boolean;
+  /** Also says why nothing can be sent. */
   readonly placeholder: string;
   readonly temporary: boolean;
 }
 
 /** The field shows no letters of its own: they are drawn over it, so that mentions of skills can stand out. */
-export function ComposerField({ field, skills, disabled, placeholder, temporary }: ComposerFieldProps) {
+export function ComposerField({ field, skills, disabled, canSend, placeholder, temporary }: ComposerFieldProps) {
   const { composer } = useThreadRuntime();
   const text = useComposer((state) => state.text);
   const letters = useRef<HTMLDivElement>(null);
@@ -35,7 +37,9 @@ export function ComposerField({ field, skills, disabled, placeholder, temporary 
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     const { text: written, attachments } = composer.state;
-    if (hasSomethingToSend(written, attachments)) void composer.send();
+    if (!hasSomethingToSend(written, attachments)) return;
+    if (canSend) void composer.send();
+    else toast({ title: placeholder });
   };
 
   const refuseFiles = ({ clipboardData }: ClipboardEvent) => {

@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { focusTaken } from '../kit/focus-return.ts';
 import { ComposerActions } from './composer-actions.tsx';
 import { ComposerField } from './composer-field.tsx';
@@ -28,6 +36,9 @@ export function MessageComposer({
   modelPicker,
 }: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
+  // Whoever writes goes on while the assistant starts anew: only the sending waits.
+  const [isWritable, setWritable] = useState(!disabled);
+  if (!disabled && !isWritable) setWritable(true);
   useFieldFocus(field, disabled);
 
   const editOnKey = (event: KeyboardEvent) => {
@@ -58,7 +69,7 @@ export function MessageComposer({
       onMouseDown={keepFocus}
       className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
-      <ComposerField {...{ field, skills, disabled, placeholder, temporary }} />
+      <ComposerField {...{ field, skills, placeholder, temporary }} disabled={!isWritable} canSend={!disabled} />
       <ComposerActions modelPicker={modelPicker} disabled={disabled} />
     </div>
   );

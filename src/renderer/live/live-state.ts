@@ -1,6 +1,7 @@
 import type { PermissionRequest } from '../permissions/permission-request.ts';
 import type { QuestionRequest } from '../permissions/question-request.ts';
 import { dropSessionPermissions, dropSessionQuestions } from '../permissions/request-queue.ts';
+import type { TurnTrouble } from '../turn/following/turn-trouble.ts';
 
 /** What one chat does right now, its subtasks included. */
 interface LiveThread {
@@ -8,6 +9,8 @@ interface LiveThread {
   readonly running: readonly string[];
   /** Those of them that wait to try again. */
   readonly retrying: readonly string[];
+  /** What keeps its own turn from going on, until the model writes again. */
+  readonly trouble: TurnTrouble | null;
   /** Its calls to the browser that have no outcome yet. */
   readonly browserCalls: readonly string[];
   readonly hasError: boolean;
@@ -53,7 +56,7 @@ export interface Moment {
 
 export const EMPTY_LIVE_STATE: LiveState = { threads: {}, permissions: [], questions: [], openThread: null };
 
-export const AT_REST = { running: [], retrying: [], browserCalls: [] } as const;
+export const AT_REST = { running: [], retrying: [], trouble: null, browserCalls: [] } as const;
 
 const QUIET: LiveThread = {
   ...AT_REST,

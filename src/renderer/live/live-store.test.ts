@@ -81,6 +81,21 @@ test('only a failure of its own marks a chat, until its next turn', () => {
   expect(view().hasError).toBe(false);
 });
 
+test('what keeps a chat from being answered is known until the model writes again', () => {
+  const { store, tell } = openStore();
+  const attempt = () => store.state.live.threads.chat?.trouble?.attempt;
+  tell('session.status', 'subtask', { status: { type: 'retry', attempt: 1 } });
+  expect(attempt()).toBeUndefined();
+  tell('session.status', 'chat', { status: { type: 'retry', attempt: 2 } });
+  tell('session.status', 'chat', BUSY);
+  expect(attempt()).toBe(2);
+  tell('message.part.delta', 'chat', { delta: 'Раз' });
+  expect(attempt()).toBeUndefined();
+  tell('session.status', 'chat', { status: { type: 'retry', attempt: 1 } });
+  store.dispatch({ type: 'engine-down' });
+  expect(attempt()).toBeUndefined();
+});
+
 test('a turn that ends while another chat is open is news until its chat is opened', () => {
   const { store, tell, ack, view } = openStore();
   const run = () => {

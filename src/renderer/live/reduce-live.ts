@@ -4,6 +4,7 @@ import { firstText } from '../../shared/first-text.ts';
 import { repliedPermissionID } from '../permissions/permission-request.ts';
 import { answeredQuestionID, parseQuestionRequest } from '../permissions/question-request.ts';
 import { dropPermission, dropQuestion, queueQuestion } from '../permissions/request-queue.ts';
+import { readTurnTrouble } from '../turn/following/turn-trouble.ts';
 import { hasBrowserLabel } from '../turn/steps/wording/step-wording.ts';
 import {
   AT_REST,
@@ -92,8 +93,15 @@ type EventHandler = (state: LiveState, event: RelayedEvent, moment: Moment) => L
 type SessionHandler = (state: LiveState, sessionID: string, moment: Moment, event: RelayedEvent) => LiveState;
 
 function reduceEvent(state: LiveState, event: RelayedEvent, moment: Moment): LiveState {
-  return (HANDLERS.get(event.type) ?? followQuestions)(state, event, moment);
+  const followed = (HANDLERS.get(event.type) ?? followQuestions)(state, event, moment);
+  return followTrouble(followed, event, moment);
 }
+
+const followTrouble: EventHandler = (state, event, { at, rootOf }) => {
+  const { sessionID, trouble } = readTurnTrouble(event, at) ?? {};
+  if (!sessionID || trouble === undefined || rootOf(sessionID) !== sessionID) return state;
+  return threadOf(state, sessionID).trouble === trouble ? state : changeThread(state, sessionID, { trouble });
+};
 
 const followStatus: SessionHandler = (state, sessionID, moment, { properties: { status } }) => {
   const type = isJsonObject(status) ? status.type : null;

@@ -61,6 +61,8 @@ export interface Thread extends Observable<ThreadState> {
    * variant is only there to be read, and so is all of a read-only thread.
    */
   goesOn(messageId: string, placesBefore: number): boolean;
+  /** The newest conversation, also while an older variant is shown. */
+  newest(): readonly ThreadMessage[];
   /** Puts other messages in the place of all. */
   reset(messages: readonly MessageRecord[]): void;
   resume(resumed: ResumedRun): void;
@@ -176,6 +178,10 @@ export function createThread(
       show();
     }),
     goesOn: (messageId: string, placesBefore: number) => !readOnly && tree.inNewest(messageId, placesBefore),
+    newest() {
+      const end = tree.newestEnd();
+      return end === null ? [] : tree.upTo(end);
+    },
     reset: whenIdle((messages: readonly MessageRecord[]) => {
       tree = createMessageTree(messages.map(asThreadMessage));
       show();

@@ -141,6 +141,18 @@ test('an edit whose history can’t be read sends nothing, and a shorter thread 
   expect(main.prompts[0]?.replaces).toBeUndefined();
 });
 
+test('an edit can be stopped while the engine doesn’t answer', async () => {
+  const { thread, settled, restored } = openChat({
+    answers: { answers: { chatLoadMessages: () => new Promise(() => {}) } },
+    messages: three,
+  });
+  thread.edit(thread.state.messages[2]!.id, 'Два');
+  await vi.waitFor(() => expect(main.received('chatLoadMessages')).toHaveLength(1));
+  thread.cancel();
+  await settled();
+  expect([thread.state.messages.length, restored]).toEqual([three.length, ['Два']]);
+});
+
 test.each([
   ['has reached the engine', { ok: true, value: null } as const, undefined, 2],
   ['has not', { ok: false, reason: 'Ход остановлен до отправки.' } as const, true, 1],

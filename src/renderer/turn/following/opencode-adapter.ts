@@ -89,7 +89,9 @@ async function makeReady(
   }
   if (session === 'cancelled') return session;
   deps.onSent?.(session.sessionID, userText(messages.at(-1)?.content ?? []));
-  const replaced = reason === 'new' ? success(null) : await questionInPlace(session, messages);
+  const replaced =
+    reason === 'new' ? success(null) : await Promise.race([questionInPlace(session, messages), stopped(signal)]);
+  if (replaced === 'cancelled') return replaced;
   if (!replaced.ok) return refusal(`Не удалось перемотать историю: ${replaced.reason}`);
   return success({ session, modelID, replaces: replaced.value });
 }

@@ -43,8 +43,10 @@ function openChat(history: EngineMessage[] = TURN) {
   });
   const runtime = createThreadRuntime({
     adapter: {
-      async *run() {
-        yield { content: [], status: { type: 'complete', reason: 'stop' } };
+      async *run({ reason }) {
+        if (reason === 'new') yield { content: [], status: { type: 'complete', reason: 'stop' } };
+        else
+          yield { content: [], status: { type: 'incomplete', reason: 'error', error: 'Нет связи' }, undelivered: true };
       },
     },
     initialMessages: historyToThreadMessages(TURN),
@@ -99,6 +101,20 @@ test('whatever happened meanwhile is shown in place, and what the person sees st
   main.resumeEngineStream();
   await expect.poll(texts).toEqual(turnOf(main.history));
   expect(new Set(ids()).size).toBe(main.history.length);
+});
+
+test('why an earlier question couldn’t be asked anew stays there to be read', async () => {
+  const { runtime, ids } = openChat(NEXT_TURN);
+  const { thread } = runtime;
+  await renderHook(() => useStaleThreadCatchUp(runtime, CHAT, async () => {}));
+  thread.append({ text: 'question 2' });
+  await expect.poll(() => thread.state.running).toBe(false);
+  thread.reload(ids()[1]!);
+  await expect.poll(() => thread.state.running).toBe(false);
+  main.resumeEngineStream();
+  await expect.poll(() => main.received('chatLoadMessages').length).toBe(1);
+  await new Promise(requestAnimationFrame);
+  expect(thread.state.messages.at(-1)?.status).toMatchObject({ error: 'Нет связи' });
 });
 
 test('a summary that the person has asked for is shown once it is written', async () => {

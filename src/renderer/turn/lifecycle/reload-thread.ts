@@ -22,9 +22,9 @@ export async function reloadThread(
   if (isWanted(fresh)) thread.reset(withKnownIds(fresh, thread.state.messages));
 }
 
-/** The engine has more questions than the thread shows. */
+/** The engine has more questions than the thread knows of. */
 export function hasMissed(thread: Thread, fresh: readonly MessageRecord[]): boolean {
-  return deliveredQuestions(fresh) > deliveredQuestions(thread.state.messages);
+  return deliveredQuestions(fresh) > deliveredQuestions(thread.newest());
 }
 
 /** The engine's session of a chat that can go on here, or null. */

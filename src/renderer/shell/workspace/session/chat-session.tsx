@@ -1,14 +1,13 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
-import { usePendingDecision } from '../../../live/live-provider.tsx';
+import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
+import { threadOf } from '../../../live/live-state.ts';
 import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
 import { useSelected } from '../../../state/observable.ts';
 import type { ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
 import { ForkProvider } from '../../../turn/feed/message-actions.tsx';
 import { useReadingPlace } from '../../../turn/feed/reading-place.ts';
-import { engineEventHub } from '../../../turn/following/engine-event-hub.ts';
-import { readTurnTrouble, type TurnTrouble } from '../../../turn/following/turn-trouble.ts';
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
@@ -46,7 +45,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useReadingPlace(sessionIdOf(chat));
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(sessionID);
-  const trouble = useTurnTrouble(sessionID);
+  const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
   const ready = useSelected(start, isReady);
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
   const known = useSelected(skills, (state) => state.skills);
@@ -99,18 +98,4 @@ function useThreadReport({ thread }: ThreadRuntime, { reportThread }: OpenChat):
       reportThread({ running: false, started: false });
     };
   }, [thread, reportThread]);
-}
-
-/** What keeps the answer of a chat from going on, if anything. */
-function useTurnTrouble(sessionID: string | null): TurnTrouble | null {
-  const [trouble, setTrouble] = useState<TurnTrouble | null>(null);
-  useEffect(
-    () =>
-      engineEventHub().subscribe((event) => {
-        const told = readTurnTrouble(event, Date.now());
-        if (told && told.sessionID === sessionID) setTrouble(told.trouble);
-      }),
-    [sessionID],
-  );
-  return trouble;
 }
