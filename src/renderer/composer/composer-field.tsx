@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { createPiece } from '../kit/create-piece.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
@@ -33,13 +33,22 @@ export function ComposerField({ field, skills, disabled, canSend, placeholder, t
   // biome-ignore lint/correctness/useExhaustiveDependencies: a shorter text moves what is in view
   useLayoutEffect(followScroll, [text]);
 
+  /** What was sent too early. Whoever has written on since then sends it anew. */
+  const waitingToLeave = useRef<string | null>(null);
+  useEffect(() => {
+    if (!canSend) return;
+    if (waitingToLeave.current === composer.state.text) void composer.send();
+    waitingToLeave.current = null;
+  }, [canSend, composer]);
+
   const sendOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     const { text: written, attachments } = composer.state;
     if (!hasSomethingToSend(written, attachments)) return;
-    if (canSend) void composer.send();
-    else toast({ title: placeholder });
+    if (canSend) return void composer.send();
+    waitingToLeave.current = written;
+    toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });
   };
 
   const refuseFiles = ({ clipboardData }: ClipboardEvent) => {

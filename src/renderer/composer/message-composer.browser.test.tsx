@@ -96,17 +96,22 @@ test('one can write on after sending and stopping, and as soon as there is someb
   expect(asked()).toHaveLength(2);
 });
 
-test('while the assistant starts anew one can write on, but nothing leaves', async () => {
+test('while the assistant starts anew one can write on, and what is sent leaves once it can', async () => {
   const { asked, change } = await openComposer();
   await userEvent.keyboard('а');
   await change({ disabled: true, placeholder: 'Запускаю ассистента…' });
   await userEvent.keyboard('б{Enter}');
   await expect.element(page.getByText('Запускаю ассистента…')).toBeVisible();
   await expect.element(send).toBeDisabled();
+  await userEvent.keyboard('в');
+  await change({ disabled: false });
+  expect(asked()).toEqual([]);
+
+  await change({ disabled: true });
+  await userEvent.keyboard('{Enter}');
   expect(asked()).toEqual([]);
   await change({ disabled: false });
-  await userEvent.keyboard('в{Enter}');
-  expect(asked()).toEqual([{ type: 'text', text: 'абв' }]);
+  await expect.poll(asked).toEqual([{ type: 'text', text: 'абв' }]);
 });
 
 test('a press beside the field, or on the button that has nothing to send, leaves one writing', async () => {
