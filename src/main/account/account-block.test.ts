@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { takeApart } from './teardown.ts';
 import { openTestAccount } from './test-account.ts';
 import { openTestChat } from './test-chat.ts';
@@ -33,6 +33,18 @@ test('what was being written in a chat is kept when the account ends, and goes w
   await block.chat.deleteSession({ sessionID: 'deleted', directory: '' });
   await block.dispose();
   expect(JSON.parse(readFileSync(paths.unsentTexts, 'utf8'))).toEqual({ left: unsent });
+});
+
+test('an engine that the server keeps from starting starts by itself once the server answers', async () => {
+  const { block, box, clock, told } = await openTestAccount();
+  const mend = box.fail('* /v1/*', { status: 503 });
+  await expect(block.engine.ensureRunning()).rejects.toThrow();
+  mend();
+  const toldInTime = () => {
+    clock.skip(5000);
+    return told;
+  };
+  await vi.waitFor(() => expect(toldInTime()).toContain('engineState ready'), { interval: 50, timeout: 15_000 });
 });
 
 test('with every message, the server is looked at', async () => {

@@ -36,6 +36,7 @@ import { createAccountSkills } from './account-skills.ts';
 import { createAccountTasks } from './account-tasks.ts';
 import { createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
+import { watchStalledEngine } from './stalled-engine.ts';
 import { takeApart } from './teardown.ts';
 import { createWindowEvents } from './window-events.ts';
 
@@ -177,6 +178,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     ...mirror.unsubscribe,
     mirror.sync.onThreadDeletedElsewhere((threadId) => unsentTexts.forget(threadId)),
     ...untilChatsEnd,
+    ...watchStalledEngine({ engine, gate, clock }),
   ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),

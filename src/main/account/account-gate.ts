@@ -15,6 +15,7 @@ export interface AccountGate extends BoxAccess, Doors {
   close(): void;
   /** Closes it for good: another one may serve the same person's files by the time of a late answer. */
   end(): void;
+  readonly over: AbortSignal;
   /** The server has answered again, after a request of the account that it didn't answer. */
   onServerBack(listener: () => void): Dispose;
 }
