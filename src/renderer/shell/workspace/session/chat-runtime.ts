@@ -37,6 +37,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     const { current: chat } = latest;
     const { composer } = runtime;
     forgetStanding(text);
+    unsent.noteReturned(chat, text);
     if (!isThere) unsent.bringBack(chat, text);
     else if (!inPlace && composer.state.text === '') composer.setText(text);
     else if (inPlace || composer.state.text !== text) standing.set(text, unsent.keepUntilSent(chat, text));

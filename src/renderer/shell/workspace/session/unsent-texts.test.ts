@@ -158,6 +158,21 @@ test('a message that was on its way when the window was loaded anew leaves the f
   expect(composer.state.text).toBe('Дальше');
 });
 
+test('a message of which only the answer was lost leaves the field once it is in the chat', () => {
+  const { unsent, open } = openWindow();
+  const composer = open(chat('a'));
+  const forget = unsent.keepUntilSent(chat('a'), 'Ушло');
+  unsent.noteReturned(chat('a'), 'Ушло');
+  composer.setText('Ушло');
+  forget();
+  composer.thread.reset([]);
+  expect(composer.state.text).toBe('Ушло');
+  composer.thread.reset([
+    { role: 'user', content: [{ type: 'text', text: 'Ушло' }], metadata: { custom: { sentAt: Date.now() } } },
+  ]);
+  expect(composer.state.text).toBe('');
+});
+
 test('a text that comes back after its person has signed out reaches nobody else', async () => {
   const { unsent } = openWindow();
   await unsent.load();

@@ -22,6 +22,8 @@ export interface UnsentTexts {
   bringBack(chat: ActiveChat, text: string): void;
   /** Remembers the text of a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
   keepUntilSent(chat: ActiveChat, text: string): () => void;
+  /** The text of a message on its way is the person's again. Should the engine have the message after all, it goes from the field. */
+  noteReturned(chat: ActiveChat, text: string): void;
   /** Takes up what earlier pages have left, once; fails while there is no account to ask. */
   load(): Promise<void>;
   /** The person has signed out: what still comes back must not reach the next one. */
@@ -38,7 +40,7 @@ export function createUnsentTexts(): UnsentTexts {
   const waiting = new Map<string, string>();
   const edits = new Map<string, Edits>();
   const outgoing = new Set<OutgoingText & { readonly place: string }>();
-  /** Messages that an earlier page was sending. Their texts came back, though some may have arrived. */
+  /** Messages whose texts came back, though some may have arrived: an earlier page was sending them, or no answer came. */
   const cameBack = new Map<string, readonly OutgoingText[]>();
   /** Places of which the main process doesn't know the latest. */
   const changed = new Set<string>();
@@ -147,6 +149,11 @@ export function createUnsentTexts(): UnsentTexts {
       return () => {
         if (outgoing.delete(sent)) note(place);
       };
+    },
+    noteReturned(chat, text) {
+      const place = placeOf(chat);
+      const sent = [...outgoing].find((message) => message.place === place && message.text === text.trim());
+      if (sent) cameBack.set(sent.place, [...(cameBack.get(sent.place) ?? []), sent]);
     },
     async load() {
       if (state !== 'unread') return;
