@@ -17,6 +17,7 @@ import type { Logger } from '../../log/logger.ts';
 import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
 import type { MessageTables } from '../tables/message-tables.ts';
+import { askQuestion } from './ask-question.ts';
 import type { QuestionReplacement } from './question-replacement.ts';
 import { systemPrompt } from './system-prompt.ts';
 import { checkTurn, type TurnCheck } from './turn-checks.ts';
@@ -68,7 +69,11 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     return (await deps.folderBarrier(request.directory)) ?? success(null);
   };
 
-  const post = async (request: PromptRequest, parts: PromptRequest['parts'], reportsFailures: boolean) => {
+  const post = async (
+    request: PromptRequest,
+    parts: PromptRequest['parts'],
+    { reportsFailures, stop }: { readonly reportsFailures: boolean; readonly stop: AbortSignal },
+  ) => {
     const { sessionID, directory, modelID, workingDirectory, preset, replaces } = request;
     const temporary = state.temporary.has(sessionID);
     const seesImages = engine.seesImages(modelID);
@@ -93,8 +98,8 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
       },
     };
     return replaces === undefined
-      ? requests.ask('the prompt', question)
-      : replaceQuestion({ sessionID, directory, messageID: replaces, question });
+      ? askQuestion(requests, request, question, stop)
+      : replaceQuestion({ sessionID, directory, messageID: replaces, question, stop });
   };
 
   const promptInTurn = async (request: PromptRequest, turn: OutgoingTurn): Promise<TurnCheck> => {
@@ -113,7 +118,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     const reportsFailures = !state.temporary.has(sessionID) && (await deps.failureReporterAllowed());
     if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
 
-    const sent = await post(request, prepared.parts, reportsFailures);
+    const sent = await post(request, prepared.parts, { reportsFailures, stop: turn.stop.signal });
     if (!sent.ok) return sent;
     tables.keepOwnFiles(sessionID, turn);
     if (!prepared.linked) tables.linkFiles(sessionID, parts, fileIds);

@@ -2,11 +2,12 @@ import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts'
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import { createLanes } from '../../../shared/lanes.ts';
-import { refusal, success } from '../../../shared/result.ts';
+import { refusal } from '../../../shared/result.ts';
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../log/logger.ts';
 import { bodyOf, type EngineRequests, listEngineSessions, requestsThrough, sessionPath } from '../engine-requests.ts';
+import { askQuestion } from './ask-question.ts';
 import { stopRequest } from './turn-control.ts';
 
 const TURN_IS_RUNNING = 409;
@@ -25,6 +26,8 @@ interface Replacement extends SessionRef {
   /** The engine's message that goes, with all that followed it. */
   readonly messageID: string;
   readonly question: EngineRequest;
+  /** Raised when the person stops it. */
+  readonly stop?: AbortSignal;
 }
 
 export interface QuestionReplacement {
@@ -69,16 +72,6 @@ export function createQuestionReplacement(deps: QuestionReplacementDeps): Questi
     if (partlyHidden.length === 0) wholeSince = generation;
   };
 
-  const ask = async ({ sessionID, directory, question }: Replacement): Promise<ChatResult<unknown>> => {
-    const sent = await requests.send(question);
-    if (sent.ok) return bodyOf('the prompt', sent.value);
-    // Only the answer may have been lost: with the question there, nothing is hidden any more.
-    const path = sessionPath(sessionID);
-    const session = await requests.ask('to tell of the session', { method: 'GET', path, query: { directory } });
-    const arrived = session.ok && isJsonObject(session.value) && !hidesMessages(session.value);
-    return arrived ? success(null) : refusal(sent.reason);
-  };
-
   /** Null while the chat is being answered. */
   const replace = async (replacement: Replacement): Promise<ChatResult<unknown> | null> => {
     await showAllAgain();
@@ -87,7 +80,7 @@ export function createQuestionReplacement(deps: QuestionReplacementDeps): Questi
     const taken = await requests.send({ method: 'POST', path, query: { directory }, body: { messageID } });
     if (taken.ok && taken.value.status === TURN_IS_RUNNING) return null;
     const hidden = taken.ok ? bodyOf('the revert', taken.value) : refusal(taken.reason);
-    const asked = hidden.ok ? await ask(replacement) : hidden;
+    const asked = hidden.ok ? await askQuestion(requests, replacement, replacement.question, replacement.stop) : hidden;
     if (asked.ok) onReplaced(sessionID);
     else if (!(await showAgain(replacement))) wholeSince = null;
     return asked;
