@@ -70,10 +70,14 @@ test('whatever is killed and when, window, engine and server end with the same c
     return { written: await field().inputValue(), questions: await shown() };
   };
 
-  /** As a person would: looks what has become of the question, and sends it again if it stands in the field. */
+  /**
+   * As a person would: opens the chat anew, which then shows what the engine has, and sends the question again if it stands
+   * in the field.
+   */
   const see = async (question: string): Promise<string[]> => {
     for (;;) {
       if (!runs()) await start();
+      else if (chat && (await atRest())) await openAnew();
       const rest = await atRest().catch(() => null);
       if (!rest) continue;
       if (rest.written !== question) {
@@ -81,9 +85,6 @@ test('whatever is killed and when, window, engine and server end with the same c
         return rest.questions;
       }
       await field().press('Enter');
-      await atRest();
-      // A message that was refused stays in sight until then.
-      if (chat) await openAnew();
     }
   };
 
