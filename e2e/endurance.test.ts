@@ -14,6 +14,8 @@ declare const orvanta: Bridge;
 const KILLS = Number(process.env.KILLS ?? 1);
 const VICTIMS = ['server', 'engine', 'program'] as const;
 const LONGEST_WAIT_MS = 1500;
+/** What is typed needs this long to reach the program: the page doesn't notice its end at once. */
+const SAFE_AFTER_MS = 50;
 
 const below = randomNumbers(Number(process.env.SEED ?? 1));
 
@@ -43,7 +45,8 @@ test('whatever is killed and when, window, engine and server end with the same c
     await app.page.locator('[data-user-message]').first().waitFor();
   };
 
-  const kill = async (victim: (typeof VICTIMS)[number]) => {
+  const kill = async (victim: (typeof VICTIMS)[number], acted: Promise<void>) => {
+    if (victim === 'program') await acted.then(() => pause(SAFE_AFTER_MS));
     await pause(below(2) * below(LONGEST_WAIT_MS));
     if (victim === 'server') {
       await server.stop();
@@ -109,20 +112,14 @@ test('whatever is killed and when, window, engine and server end with the same c
     const kind = turn > 2 ? below(4) : 0;
     const place = kind < 2 ? questions.length : questions.length - 1 - below(2);
     const question = kind === 2 ? questions[place]! : `Длинно ${20 + turn} о деле ${turn}`;
-    const killed = kill(victims.splice(below(victims.length), 1)[0]!);
-    // It may be gone before all is typed.
-    const done = await act(question, questions[place]).then(
-      () => true,
-      () => false,
-    );
-    await killed;
+    const acted = act(question, questions[place]);
+    await Promise.all([acted, kill(victims.splice(below(victims.length), 1)[0]!, acted)]);
     const before = questions;
     questions = await see(question);
     const replaced = [...before.slice(0, place), question];
     // A change that was cut off comes back as the text of a new message.
     const added = [...before, question];
-    const isKnown = kind === 2 || !done;
-    expect([replaced, added, ...(isKnown ? [before] : [])]).toContainEqual(questions);
+    expect([replaced, added, ...(kind === 2 ? [before] : [])]).toContainEqual(questions);
   }
 
   await app!.quit();
