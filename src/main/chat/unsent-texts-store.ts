@@ -49,7 +49,8 @@ export class UnsentTextsStore {
     this.#timer = undefined;
     if (!this.#unwritten) return;
     try {
-      writeFileAtomic(this.#file, JSON.stringify(this.list()));
+      // It is written several times a second while somebody types.
+      writeFileAtomic(this.#file, JSON.stringify(this.list()), { flush: false });
       this.#unwritten = false;
     } catch (error) {
       this.#logger.warn(`unsent texts not persisted: ${messageOf(error)}`);

@@ -30,13 +30,16 @@ export async function writePrivateFileAsync(path: string, contents: Contents): P
   }
 }
 
-/** Readers see the old content or the new, never a part, also after a power cut. */
-export function writeFileAtomic(path: string, contents: Contents): void {
+/**
+ * Readers see the old content or the new, never a part, also after a power cut. Without the flush, which may hold the process
+ * up on a slow disk, only a power cut costs anything.
+ */
+export function writeFileAtomic(path: string, contents: Contents, { flush = true } = {}): void {
   checkReplaceable(path);
   const temporary = path + TEMP_SUFFIX;
   try {
     rmSync(temporary, { force: true });
-    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush: true });
+    writeFileSync(temporary, contents, { mode: PRIVATE_FILE_MODE, flag: 'wx', flush });
     renameSync(temporary, path);
   } catch (error) {
     removeQuietly(temporary);
