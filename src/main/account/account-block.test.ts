@@ -41,7 +41,7 @@ test('an engine that the server keeps from starting starts by itself once the se
   await expect(block.engine.ensureRunning()).rejects.toThrow();
   mend();
   const toldInTime = () => {
-    clock.skip(5000);
+    clock.skip(60_000);
     return told;
   };
   await vi.waitFor(() => expect(toldInTime()).toContain('engineState ready'), { interval: 50, timeout: 15_000 });

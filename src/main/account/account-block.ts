@@ -6,6 +6,7 @@ import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
@@ -108,6 +109,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const directories = engineDirectories(paths.engine);
   const temporary = new TemporaryChats();
   const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger);
+  const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
 
   const skills = createAccountSkills({
     gate,
@@ -141,6 +143,12 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     endpointLogger: inputs.endpointLogger,
   });
   const { contextBreakdowns } = tools;
+  /** What is kept of a chat beside the engine and the server goes with it. */
+  const forgetChat = (sessionID: string) => {
+    tasks.scheduler.removeSession(sessionID);
+    unsentTexts.forget(sessionID);
+    contextBreakdowns.discard(sessionID);
+  };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
   const window = createWindowEvents({ engine, relay: inputs.relay, chat: () => chat, notices, logger });
   const untilTasksEnd = tasks.start();
@@ -152,8 +160,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     device,
     clientVersion,
     temporary,
-    forgetContext: contextBreakdowns.discard,
-    removeTasks: tasks.scheduler.removeSession,
+    forgetChat,
     notices,
     logger,
   });
@@ -161,13 +168,12 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     gate,
     engine,
     directories,
-    paths,
     temporary,
     grantedFolders: inputs.grantedFolders,
     mirror,
     contextBreakdowns,
-    removeTasks: tasks.scheduler.removeSession,
-    unsentTexts,
+    forgetChat,
+    tableChoices,
     onTurnFolder: window.noteFolder,
     notices,
     logger,
@@ -176,9 +182,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     ...window.unsubscribe,
     ...untilTasksEnd,
     ...mirror.unsubscribe,
-    mirror.sync.onThreadDeletedElsewhere((threadId) => unsentTexts.forget(threadId)),
     ...untilChatsEnd,
-    ...watchStalledEngine({ engine, gate, clock }),
+    watchStalledEngine({ engine, gate, clock }),
   ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
@@ -192,7 +197,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   });
 
   const saveNow = () => {
-    unsentTexts.saveNow();
+    for (const store of [unsentTexts, tableChoices]) store.flush();
     mirror.saveNow();
   };
   const dispose = () => {

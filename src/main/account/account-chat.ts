@@ -2,9 +2,7 @@ import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
 import { createDictation } from '../chat/dictation.ts';
 import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
-import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
-import type { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
-import type { AccountPaths } from '../data-folder/account-paths.ts';
+import type { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { EngineDirectories } from '../engine/workspace/engine-directories.ts';
@@ -23,14 +21,13 @@ interface AccountChatDeps {
   readonly gate: AccountGate;
   readonly engine: OpencodeSupervisor;
   readonly directories: EngineDirectories;
-  readonly paths: AccountPaths;
   readonly temporary: TemporaryChats;
   readonly grantedFolders: GrantedFolders;
   readonly mirror: ChatMirror;
   readonly contextBreakdowns: ContextBreakdownStore;
-  /** The chat's scheduled prompts go with it. */
-  removeTasks(sessionID: string): void;
-  readonly unsentTexts: Pick<UnsentTextsStore, 'forget'>;
+  readonly tableChoices: TableChoicesStore;
+  /** The chat is deleted. */
+  forgetChat(sessionID: string): void;
   onTurnFolder(directory: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
@@ -40,7 +37,7 @@ export type AccountChat = ReturnType<typeof createAccountChat>['chat'];
 
 /** The account's chats, what people bring into them, and what is done for them when the engine comes up. */
 export function createAccountChat(deps: AccountChatDeps) {
-  const { gate, engine, directories, paths, mirror, contextBreakdowns, notices, logger } = deps;
+  const { gate, engine, directories, mirror, contextBreakdowns, notices, logger } = deps;
   const guard = createCompactionGuard({
     abort: (session) => chat.abort(session),
     settle: (task) => chat.settleCompactionTask(task),
@@ -56,15 +53,13 @@ export function createAccountChat(deps: AccountChatDeps) {
     readCatalog: () => gate.request('models'),
     readFromBox: gate.get,
     ...threadFiles(gate),
-    choices: new TableChoicesStore(paths.tableChoices, logger),
+    choices: deps.tableChoices,
     boxThreads: boxThreadsReader(gate),
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     engineDeletions: mirror.engineDeletions,
     deleteThread(sessionID) {
-      deps.removeTasks(sessionID);
-      deps.unsentTexts.forget(sessionID);
-      contextBreakdowns.discard(sessionID);
+      deps.forgetChat(sessionID);
       void mirror.sync.deleteThread(sessionID);
     },
     onTemporaryDiscarded: contextBreakdowns.discard,

@@ -27,8 +27,7 @@ interface ChatMirrorDeps {
   readonly clientVersion: string;
   readonly temporary: TemporaryChats;
   /** The chat was deleted from another device. */
-  forgetContext(sessionID: string): void;
-  removeTasks(sessionID: string): void;
+  forgetChat(sessionID: string): void;
   readonly notices: AccountNotices;
   readonly logger: Logger;
 }
@@ -51,6 +50,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
   const forks = new ForkStore(paths.forks, logger);
   const pendingDeletions = new PendingDeletionsStore(paths.pendingDeletions, logger);
   const engineDeletions = new PendingDeletionsStore(paths.engineDeletions, logger);
+  const tooLarge = new TooLargeMessages(paths.tooLargeMessages, logger);
   const ledger = new ThreadLedgerStore(paths.threadLedger, logger);
   const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
@@ -71,7 +71,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     forkLink: (sessionID) => forks.get(sessionID),
     pendingDeletions,
     engineDeletions,
-    tooLarge: new TooLargeMessages(paths.tooLargeMessages, logger),
+    tooLarge,
     presence: ledger,
     isTemporary,
     coversRecord: (session) => temporary.covers(session),
@@ -103,8 +103,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     sync.onThreadUnsyncable((threadId) => edits.abandon(threadId)),
     sync.onThreadDeletedElsewhere((threadId) => {
       edits.forgetDeleted(threadId);
-      deps.forgetContext(threadId);
-      deps.removeTasks(threadId);
+      deps.forgetChat(threadId);
       notices.threadDeletedElsewhere(threadId);
     }),
     engine.onStateChange(({ status }) => {
@@ -135,7 +134,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     drainEdits: () => edits.drain(),
     saveNow() {
       edits.dispose();
-      for (const store of [ledger, pendingDeletions, engineDeletions]) store.flush();
+      for (const store of [ledger, pendingDeletions, engineDeletions, forks, tooLarge]) store.flush();
     },
     unsubscribe,
   };

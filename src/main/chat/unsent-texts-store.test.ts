@@ -16,7 +16,7 @@ test('what is typed reaches the disk by itself, and at once when it is sent or t
   await vi.waitFor(() => expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: unsent('Привет') }));
   store.note({ place: 'b', unsent: unsent('Пока') });
   store.note({ place: 'a', unsent: unsent('') });
-  store.saveNow();
+  store.flush();
   expect(new UnsentTextsStore(file, logger).list()).toEqual({ b: unsent('Пока') });
   const sent = { ...unsent(''), outgoing: [{ text: 'Пока', since: 1 }] };
   store.note({ place: 'b', unsent: sent });

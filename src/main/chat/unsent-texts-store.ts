@@ -1,6 +1,5 @@
-import { messageOf } from '../../shared/message-of.ts';
 import { type UnsentNote, type UnsentText, unsentTextsSchema } from '../../shared/unsent-text.ts';
-import { writeFileAtomic } from '../data-folder/private-files.ts';
+import { KeptFile } from '../data-folder/kept-file.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
 
@@ -11,19 +10,22 @@ const RETRY_DELAY_MS = 10_000;
 
 /** What the person has written and not sent, as the page tells it with every key. It outlives the program. */
 export class UnsentTextsStore {
-  readonly #file: string;
-  readonly #logger: Logger;
+  readonly #kept: KeptFile;
   readonly #texts: Map<string, UnsentText>;
-  #unwritten = false;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(file: string, logger: Logger) {
-    this.#file = file;
-    this.#logger = logger;
     const stored = readStoredJson(file, unsentTextsSchema, () => {
       logger.warn('unsent texts are unreadable; starting empty');
     });
     this.#texts = new Map(Object.entries(stored ?? {}));
+    this.#kept = new KeptFile({
+      file,
+      contents: () => this.list(),
+      onUnwritten: (reason) => logger.warn(`unsent texts not persisted: ${reason}`),
+      // It is written several times a second while somebody types.
+      flush: false,
+    });
   }
 
   list(): Readonly<Record<string, UnsentText>> {
@@ -36,37 +38,32 @@ export class UnsentTextsStore {
     else this.#texts.set(place, unsent);
     this.#changed();
     // Whoever has pressed Enter takes the text for safe.
-    if (unsent.outgoing.length > wasSending) this.saveNow();
+    if (unsent.outgoing.length > wasSending) this.#write();
   }
 
   forget(place: string): void {
     if (this.#texts.delete(place)) this.#changed();
   }
 
-  /** Never fails. */
-  saveNow(): void {
+  /** Writes what isn't on the disk yet. Never fails. */
+  flush(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    if (!this.#unwritten) return;
-    try {
-      // It is written several times a second while somebody types.
-      writeFileAtomic(this.#file, JSON.stringify(this.list()), { flush: false });
-      this.#unwritten = false;
-    } catch (error) {
-      this.#logger.warn(`unsent texts not persisted: ${messageOf(error)}`);
-    }
+    this.#kept.save();
   }
 
   #changed(): void {
-    this.#unwritten = true;
+    this.#kept.note();
     this.#writeIn(WRITE_DELAY_MS);
   }
 
   #writeIn(delayMs: number): void {
-    this.#timer ??= setTimeout(() => {
-      this.saveNow();
-      if (this.#unwritten) this.#writeIn(RETRY_DELAY_MS);
-    }, delayMs).unref();
+    this.#timer ??= setTimeout(() => this.#write(), delayMs).unref();
+  }
+
+  #write(): void {
+    this.flush();
+    if (!this.#kept.isWritten) this.#writeIn(RETRY_DELAY_MS);
   }
 }
 

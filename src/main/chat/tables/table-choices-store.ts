@@ -1,6 +1,5 @@
 import { z } from 'zod';
-import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { KeptFile } from '../../data-folder/kept-file.ts';
 import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
 
@@ -9,21 +8,23 @@ const storedChoicesSchema = z.object({ chosen: byThreadSchema, links: byThreadSc
 
 /** What must outlive the program of the tables in messages, by chat. */
 export class TableChoicesStore {
-  readonly #file: string;
-  readonly #logger: Logger;
+  readonly #kept: KeptFile;
   /** Refused tables that the person goes on with in parts. */
   readonly #chosen: Map<string, readonly string[]>;
   /** Files that hold to the chat only through messages that haven't gone out. */
   readonly #links: Map<string, readonly string[]>;
 
   constructor(file: string, logger: Logger) {
-    this.#file = file;
-    this.#logger = logger;
     const stored = readStoredJson(file, storedChoicesSchema, () => {
       logger.warn('table choices are unreadable; starting empty');
     });
     this.#chosen = new Map(Object.entries(stored?.chosen ?? {}));
     this.#links = new Map(Object.entries(stored?.links ?? {}));
+    this.#kept = new KeptFile({
+      file,
+      contents: () => ({ chosen: Object.fromEntries(this.#chosen), links: Object.fromEntries(this.#links) }),
+      onUnwritten: (reason) => logger.warn(`table choices not persisted: ${reason}`),
+    });
   }
 
   /** Whether the person has chosen the parts for every one of them. */
@@ -34,7 +35,7 @@ export class TableChoicesStore {
 
   remember(threadId: string, keys: readonly string[]): void {
     this.#chosen.set(threadId, [...new Set([...(this.#chosen.get(threadId) ?? []), ...keys])]);
-    this.#write();
+    this.#changed();
   }
 
   notedLinks(): ReadonlyMap<string, readonly string[]> {
@@ -45,21 +46,21 @@ export class TableChoicesStore {
   noteLinks(threadId: string, fileIds: readonly string[]): void {
     if (fileIds.length > 0) this.#links.set(threadId, fileIds);
     else if (!this.#links.delete(threadId)) return;
-    this.#write();
+    this.#changed();
   }
 
   forgetThread(threadId: string): void {
     const known = [this.#chosen.delete(threadId), this.#links.delete(threadId)];
-    if (known.includes(true)) this.#write();
+    if (known.includes(true)) this.#changed();
   }
 
-  /** What can't be written is kept in memory, and goes to the disk with the next change. */
-  #write(): void {
-    const stored = { chosen: Object.fromEntries(this.#chosen), links: Object.fromEntries(this.#links) };
-    try {
-      writeFileAtomic(this.#file, JSON.stringify(stored));
-    } catch (error) {
-      this.#logger.warn(`table choices not persisted: ${messageOf(error)}`);
-    }
+  /** Writes what isn't on the disk yet. Never fails. */
+  flush(): void {
+    this.#kept.save();
+  }
+
+  #changed(): void {
+    this.#kept.note();
+    this.flush();
   }
 }

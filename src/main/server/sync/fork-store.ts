@@ -1,6 +1,5 @@
 import { z } from 'zod';
-import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { KeptFile } from '../../data-folder/kept-file.ts';
 import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
 
@@ -13,27 +12,30 @@ const storedLinksSchema = z.record(z.string(), z.unknown());
 
 /** Remembers where chats of this device go on from. Links stay when their chat is deleted. */
 export class ForkStore {
-  readonly #file: string;
-  readonly #logger: Logger;
   readonly #links: Map<string, unknown>;
+  readonly #kept: KeptFile;
 
   constructor(file: string, logger: Logger) {
-    this.#file = file;
-    this.#logger = logger;
     const stored = readStoredJson(file, storedLinksSchema, () => {
       logger.warn('Fork store is unreadable; starting empty');
     });
     this.#links = new Map(Object.entries(stored ?? {}));
+    this.#kept = new KeptFile({
+      file,
+      contents: () => Object.fromEntries(this.#links),
+      onUnwritten: (reason, id) => logger.warn(`Fork link for ${id} not persisted: ${reason}`),
+    });
   }
 
-  /** A link that can't be written is kept in memory, and goes to the disk with the next one. */
   record(sessionId: string, link: ForkLink): void {
     this.#links.set(sessionId, link);
-    try {
-      writeFileAtomic(this.#file, JSON.stringify(Object.fromEntries(this.#links)));
-    } catch (error) {
-      this.#logger.warn(`Fork link for ${sessionId} not persisted: ${messageOf(error)}`);
-    }
+    this.#kept.note(sessionId);
+    this.flush();
+  }
+
+  /** Writes what isn't on the disk yet. Never fails. */
+  flush(): void {
+    this.#kept.save();
   }
 
   get(sessionId: string): ForkLink | null {

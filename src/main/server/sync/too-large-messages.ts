@@ -1,8 +1,7 @@
 import { basename } from 'node:path';
 import { z } from 'zod';
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { KeptFile } from '../../data-folder/kept-file.ts';
 import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { EngineThread } from './engine-thread.ts';
@@ -15,28 +14,31 @@ type Message = EngineThread['messages'][number];
 
 /** Messages that the server found too large by themselves. They stay on this device as long as they don't shrink. */
 export class TooLargeMessages {
-  readonly #file: string;
-  readonly #logger: Logger;
+  readonly #kept: KeptFile;
   readonly #refused: Map<string, z.infer<typeof storedSchema>[string]>;
 
   constructor(file: string, logger: Logger) {
-    this.#file = file;
-    this.#logger = logger;
     const stored = readStoredJson(file, storedSchema, () => {
       logger.warn(`${basename(file)} is unreadable; starting empty`);
     });
     const isKept = ({ refusedAt }: { readonly refusedAt: number }) => Math.abs(Date.now() - refusedAt) < KEPT_MS;
     this.#refused = new Map(Object.entries(stored ?? {}).filter(([, refusal]) => isKept(refusal)));
+    this.#kept = new KeptFile({
+      file,
+      contents: () => Object.fromEntries(this.#refused),
+      onUnwritten: (reason) => logger.warn(`${basename(file)} not persisted: ${reason}`),
+    });
   }
 
-  /** What can't be written is kept in memory, and goes to the disk with the next one. */
   add(threadID: string, message: Message): void {
     this.#refused.set(keyOf(threadID, message), { size: textLength(message), refusedAt: Date.now() });
-    try {
-      writeFileAtomic(this.#file, JSON.stringify(Object.fromEntries(this.#refused)));
-    } catch (error) {
-      this.#logger.warn(`${basename(this.#file)} not persisted: ${messageOf(error)}`);
-    }
+    this.#kept.note();
+    this.flush();
+  }
+
+  /** Writes what isn't on the disk yet. Never fails. */
+  flush(): void {
+    this.#kept.save();
   }
 
   has(threadID: string, message: Message): boolean {

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { opencodeIdSchema } from '../../../contract/fields.ts';
 import { type ThreadPatch, threadPatchSchema } from '../../../contract/threads.ts';
-import { messageOf } from '../../../shared/message-of.ts';
-import { writeFileAtomic } from '../../data-folder/private-files.ts';
+import { KeptFile } from '../../data-folder/kept-file.ts';
 import { readStoredJson } from '../../data-folder/stored-json.ts';
 import type { Logger } from '../../log/logger.ts';
 
@@ -37,21 +36,22 @@ export interface ThreadPresence {
 
 /** Remembers over restarts which chats the server holds, and which edits it hasn't taken yet: one for each chat. */
 export class ThreadLedgerStore implements ThreadPresence {
-  readonly #file: string;
-  readonly #logger: Logger;
+  readonly #kept: KeptFile;
   /** Each chat with the confirmation that it last had in this run, or 0. */
   #onServer = new Map<string, number>();
   readonly #patches = new Map<string, ThreadPatch>();
   /** Not stored: for a chat that is sent after a restart, the server says it again. */
   readonly #deleted = new Set<string>();
   #confirmations = 0;
-  #unwritten = false;
   #writeIsComing = false;
 
   constructor(file: string, logger: Logger) {
-    this.#file = file;
-    this.#logger = logger;
-    this.#load();
+    this.#load(file, logger);
+    this.#kept = new KeptFile({
+      file,
+      contents: () => ({ format: THREAD_LEDGER_FORMAT, onServer: this.list(), patches: this.pending() }),
+      onUnwritten: (reason) => logger.warn(`Thread ledger not persisted: ${reason}`),
+    });
   }
 
   has(threadId: string): boolean {
@@ -113,21 +113,14 @@ export class ThreadLedgerStore implements ThreadPresence {
     this.#changed();
   }
 
-  /** Writes what isn't on the disk yet. Never fails: what couldn't be written goes with the next change, or flush. */
+  /** Writes what isn't on the disk yet. Never fails. */
   flush(): void {
-    if (!this.#unwritten) return;
-    const ledger = { format: THREAD_LEDGER_FORMAT, onServer: this.list(), patches: this.pending() };
-    try {
-      writeFileAtomic(this.#file, JSON.stringify(ledger));
-      this.#unwritten = false;
-    } catch (error) {
-      this.#logger.warn(`Thread ledger not persisted: ${messageOf(error)}`);
-    }
+    this.#kept.save();
   }
 
   /** Everything that changes in one synchronous run is written once, at its end. */
   #changed(): void {
-    this.#unwritten = true;
+    this.#kept.note();
     if (this.#writeIsComing) return;
     this.#writeIsComing = true;
     queueMicrotask(() => {
@@ -136,9 +129,9 @@ export class ThreadLedgerStore implements ThreadPresence {
     });
   }
 
-  #load(): void {
-    const stored = readStoredJson(this.#file, storedLedgerSchema, (how) => {
-      this.#logger.warn(
+  #load(file: string, logger: Logger): void {
+    const stored = readStoredJson(file, storedLedgerSchema, (how) => {
+      logger.warn(
         `Thread ledger ${how === 'of another form' ? 'has an unknown format' : 'is unreadable'}; starting empty`,
       );
     });

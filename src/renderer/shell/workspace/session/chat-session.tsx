@@ -18,7 +18,7 @@ import type { OpenChat } from '../open-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
-import { createChatView } from './chat-runtime.ts';
+import { createChatView } from './chat-view.ts';
 
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
