@@ -2,7 +2,19 @@ import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { type BuildOptions, build, type Plugin, type Rolldown } from 'vite';
 
-export const plugins = () => [react(), tailwind(), textImports()];
+export const plugins = () => [react(), tailwind(), textImports(), newestFonts()];
+
+/** Packages offer each font in older forms too, which Chromium never takes. */
+function newestFonts(): Plugin {
+  return {
+    name: 'newest-fonts',
+    enforce: 'pre',
+    transform: {
+      filter: { id: /node_modules.*\.css$/ },
+      handler: (css) => ({ code: css.replaceAll(/,\s*url\([^)]*\.(?:woff|ttf)\)\s*format\([^)]*\)/g, ''), map: null }),
+    },
+  };
+}
 
 /**
  * `import text from './x.ts?script'`: x.ts and all it imports as one expression

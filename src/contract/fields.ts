@@ -15,9 +15,6 @@ export function storableText(rule: z.ZodString): z.ZodString {
 /** Id of an engine record, a device, a group or a preset. It is any text: into a path it goes by `pathSegment` only. */
 export const opencodeIdSchema = storableText(z.string().min(1).max(MAX_ID_LENGTH));
 
-/** An account's id is also the name of its folder. */
-export const accountIdSchema = z.string().regex(/^[A-Za-z0-9_-]{1,128}$/);
-
 export const labelField = storableText(z.string().min(1).max(MAX_LABEL_LENGTH));
 
 /** A place in a paged list; only the server reads it. */

@@ -2,7 +2,8 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../platform/create-desktop.ts';
 import { messageOf } from '../shared/message-of.ts';
-import { checkDataFolder } from './data-folder/check-data-folder.ts';
+import { readThemeChoice } from '../shared/theme.ts';
+import { checkDataFolder, DEVICE_ID_FILE_NAME } from './data-folder/check-data-folder.ts';
 import { fileTrouble } from './data-folder/file-trouble.ts';
 import { LOCAL_MIGRATIONS } from './data-folder/local-migrations.ts';
 import { runLocalMigrations } from './data-folder/run-local-migrations.ts';
@@ -14,13 +15,14 @@ import { refuseDebugging } from './lifetime/refuse-debugging.ts';
 import { offerAnotherStart, refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
 import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';
 import { createRotatingSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
-import { prepare } from './prepare.ts';
-import { DEVICE_ID_FILE_NAME } from './server/device-identity.ts';
+import type { Base } from './prepare.ts';
 import { type DesktopEnv, loadDesktopEnv } from './settings/desktop-env.ts';
-import { SETTINGS_FILE_NAME } from './settings/settings-store.ts';
-import { start } from './start.ts';
-import type { FatalSource } from './telemetry/fatal-reporter.ts';
+import { createSettingsStore, SETTINGS_FILE_NAME } from './settings/settings-store.ts';
+import { boundedZoomLevel } from './settings/zoom-level.ts';
+import type { FatalSource, ReportFatal } from './telemetry/fatal-reporter.ts';
+import { emptyWindow, type WorkArea } from './window/empty-window.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './window/platform-appearance.ts';
+import { RENDERER_ORIGIN } from './window/renderer-location.ts';
 
 const { ORVANTA_PACKAGED: packaged, ORVANTA_VERSION: version } = import.meta.env;
 if (packaged) refuseDebugging();
@@ -52,8 +54,22 @@ useSink(createRotatingSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME) }));
 // A development build ends with the script that started it.
 if (!packaged) process.on('disconnect', application.quit);
 guardConsoleStreams([process.stdout, process.stderr]);
-const base = prepare(desktop, logger);
-const { reportFatal, bugReports } = base.reporting;
+const settings = createSettingsStore({ file: join(dataFolder, SETTINGS_FILE_NAME), logger });
+/** The window manager is asked at once: it answers while the lock is taken. */
+const workArea = desktop.display.workArea();
+
+let base: Promise<Base> | null = null;
+/** Loading the services takes as long as starting Chromium: this file imports only what must come before it. */
+function loadBase(): Promise<Base> {
+  base ??= import('./prepare.ts').then(({ prepare }) => prepare(desktop, settings, logger));
+  return base;
+}
+const reportFatal: ReportFatal = (...failure) => {
+  loadBase().then(
+    ({ reporting }) => reporting.reportFatal(...failure),
+    (error: unknown) => logger.error('There is nobody to report a failure to', { error }),
+  );
+};
 installFatalHandlers({ logger, reportFatal });
 
 try {
@@ -79,7 +95,8 @@ async function migrateThenBootstrap(): Promise<void> {
   if (outcome.kind === 'newer') await refuseNewerData(dialogs);
   else {
     reportFatal('migration', outcome.error, { migrationStep: outcome.step, migrationName: outcome.name });
-    await reportMigrationFailure(dialogs, bugReports.saveToFile);
+    const { reporting } = await loadBase();
+    await reportMigrationFailure(dialogs, reporting.bugReports.saveToFile);
   }
   application.quit();
 }
@@ -92,11 +109,22 @@ async function bootstrap(): Promise<void> {
     return giveUp('bootstrap', 'Configuration is invalid', error);
   }
   quitByShortcut(application);
-  const [workArea] = await Promise.all([desktop.display.workArea(), application.ready()]);
+  await application.ready();
+  const area = await workArea;
+  // A development server's page needs a browser that may reach it.
+  if (!env.rendererDevUrl) await showEmptyWindow(area);
+  const [{ start }, base] = await Promise.all([import('./start.ts'), loadBase()]);
   // What is started after the end has begun would never be ended.
   if (base.end.isQuitting) return;
-  const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea });
+  const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea: area });
   if (announces) await announceWhenUsable(window.current(), dataFolder);
+}
+
+async function showEmptyWindow(area: WorkArea): Promise<void> {
+  const { theme, zoomLevel } = settings.read();
+  desktop.theme.setSource(readThemeChoice(theme));
+  const window = { ...emptyWindow(desktop, area), zoomLevel: boundedZoomLevel(zoomLevel) };
+  await desktop.prepareWindow(RENDERER_ORIGIN, window);
 }
 
 async function giveUp(source: FatalSource, what: string, error: unknown): Promise<void> {

@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import type { Desktop } from '../platform/desktop.ts';
 import { createProgramEnd, type ProgramEnd } from './lifetime/program-end.ts';
 import type { Logger } from './log/logger.ts';
-import { createSettingsStore, SETTINGS_FILE_NAME, type SettingsStore } from './settings/settings-store.ts';
+import type { SettingsStore } from './settings/settings-store.ts';
 import { createReporting, type Reporting } from './telemetry/reporting.ts';
 
 /** What the program stands on from its first moment. */
@@ -14,10 +13,9 @@ export interface Base {
   readonly end: ProgramEnd;
 }
 
-/** Builds what must stand before anything else, so that every failure can be reported and every quit is orderly. */
-export function prepare(desktop: Desktop, logger: Logger): Base {
+/** Builds what the services stand on, so that every failure can be reported and every quit is orderly. */
+export function prepare(desktop: Desktop, settings: SettingsStore, logger: Logger): Base {
   const { application } = desktop;
-  const settings = createSettingsStore({ file: join(application.paths.data, SETTINGS_FILE_NAME), logger });
   const reporting = createReporting({ desktop, settings, logger });
   const end = createProgramEnd({ application, logger });
   end.add('error reporting', reporting.flush);

@@ -6,16 +6,17 @@ import { IPC_CHANNELS } from '../bridge/channels.ts';
 import { createFakeDesktop } from '../platform/fake/fake-desktop.ts';
 import { createLogger } from './log/create-logger.ts';
 import { prepare } from './prepare.ts';
+import { createSettingsStore, SETTINGS_FILE_NAME } from './settings/settings-store.ts';
 import { start } from './start.ts';
 import { RENDERER_ORIGIN } from './window/renderer-location.ts';
 
 function startProgram(packaged = false) {
-  const desktop = createFakeDesktop({ folder: mkdtempSync(join(tmpdir(), 'orvanta-start-')), packaged });
+  const folder = mkdtempSync(join(tmpdir(), 'orvanta-start-'));
+  const desktop = createFakeDesktop({ folder, packaged });
   const log: string[] = [];
-  const base = prepare(
-    desktop,
-    createLogger('main', (line) => log.push(line)),
-  );
+  const logger = createLogger('main', (line) => log.push(line));
+  const settings = createSettingsStore({ file: join(folder, SETTINGS_FILE_NAME), logger });
+  const base = prepare(desktop, settings, logger);
   const app = start(base, {
     env: { serverUrl: 'https://127.0.0.1:9' },
     interfaceFolder: '.',

@@ -82,6 +82,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     secrets: createSecrets({ keyringEntry: systemKeyringEntry(name) }),
     theme,
     tray: absentTray,
+    prepareWindow: windows.prepareWindow,
     openWindow(windowOptions) {
       const window = windows.openWindow(windowOptions);
       menus.attach(window);

@@ -10,7 +10,7 @@ import type { Opener } from './services/opener.ts';
 import type { SecretStore } from './services/secrets.ts';
 import type { Theme } from './services/system-theme.ts';
 import type { Tray } from './services/tray.ts';
-import type { Window, WindowOptions } from './window.ts';
+import type { EmptyWindow, Window, WindowOptions } from './window.ts';
 
 /** Everything that a program asks of the desktop it runs on. */
 export interface Desktop {
@@ -25,6 +25,11 @@ export interface Desktop {
   readonly secrets: SecretStore;
   readonly theme: Theme;
   readonly tray: Tray;
+  /**
+   * Begins to bring up the next window with a page of this origin, still empty, for `openWindow` to take. That goes on
+   * in another process; settles once it runs, and never fails.
+   */
+  prepareWindow(origin: string, window: EmptyWindow & { readonly zoomLevel: number }): Promise<void>;
   /** The handle is there at once; what is asked of it waits until the window exists. */
   openWindow(options: WindowOptions): Window;
   /** A page without a window, for printing. Close it with `destroy`. */

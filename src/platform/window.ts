@@ -1,12 +1,16 @@
 import type { Dispose, Preventable } from './listeners.ts';
 import type { Page, PageOptions } from './page.ts';
 
-export interface WindowOptions {
+/** What a window shows before the first paint of its page. */
+export interface EmptyWindow {
   readonly title: string;
   readonly width: number;
   readonly height: number;
-  /** What is seen before the page's first paint, as "#rrggbb". */
+  /** As "#rrggbb". */
   readonly background: string;
+}
+
+export interface WindowOptions extends EmptyWindow {
   /** Path of a PNG file. */
   readonly icon?: string;
   readonly page: PageOptions;

@@ -81,7 +81,7 @@ function makeWorld() {
   const reports = createBugReports({
     application: {
       version: '1.2.3',
-      language: 'ru-RU',
+      language: () => 'ru-RU',
       paths: { data: dataFolder, downloads: '', home: '', resources: '', temporary: '' },
     },
     route,

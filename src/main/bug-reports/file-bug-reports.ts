@@ -178,7 +178,7 @@ function bugReportFacts({ application, engineVersion, session, engine, deviceId 
     platform: process.platform,
     arch: process.arch,
     osVersion: release(),
-    locale: application.language,
+    locale: application.language(),
     uptimeMs: Math.round(process.uptime() * 1000),
     rssBytes: process.memoryUsage.rss(),
     serverOrigin: connection?.serverOrigin ?? null,

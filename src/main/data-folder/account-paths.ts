@@ -1,6 +1,6 @@
 import { realpath } from 'node:fs/promises';
 import { join, relative, resolve, sep } from 'node:path';
-import { accountIdSchema } from '../../contract/fields.ts';
+import { isAccountId } from '../../shared/account-id.ts';
 
 export const ACCOUNTS_FOLDER = 'accounts';
 export const SCHEDULED_TASKS_FILE = 'scheduled-tasks.json';
@@ -55,7 +55,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
 
 /** Ids come from the server: none may lead out of the folder of accounts. */
 export function checkAccountId(accountId: string): void {
-  if (!accountIdSchema.safeParse(accountId).success) throw new Error('Account id is not usable as a directory name');
+  if (!isAccountId(accountId)) throw new Error('Account id is not usable as a directory name');
 }
 
 /** Seen from the data folder: itself, its engine and accounts, one account and that account's engine. */

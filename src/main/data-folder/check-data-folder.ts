@@ -3,6 +3,9 @@ import { join } from 'node:path';
 import { writeFileAtomic } from './private-files.ts';
 import { readIfPresent } from './read-if-present.ts';
 
+/** Tells this installation from the person's others. */
+export const DEVICE_ID_FILE_NAME = 'device-id';
+
 /** With less, nothing that the program does would last. */
 const NEEDED_BYTES = 1024 * 1024;
 

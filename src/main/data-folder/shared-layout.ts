@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { accountIdSchema } from '../../contract/fields.ts';
+import { isAccountId } from '../../shared/account-id.ts';
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { checkAccountId } from './account-paths.ts';
@@ -61,8 +61,8 @@ interface Marker {
 function readMarker(dataFolder: string): Marker | null {
   const text = readIfPresent(join(dataFolder, MARKER_FILE));
   if (text === null) return null;
-  const owner = accountIdSchema.safeParse(jsonObjectIn(text)?.owner);
-  return owner.success ? { owner: owner.data } : {};
+  const owner = jsonObjectIn(text)?.owner;
+  return isAccountId(owner) ? { owner } : {};
 }
 
 function writeMarker(dataFolder: string, marker: Marker): void {

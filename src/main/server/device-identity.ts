@@ -3,8 +3,6 @@ import { type CheckpointDevice, devicePlatforms } from '../../contract/checkpoin
 import { writeFileAtomic } from '../data-folder/private-files.ts';
 import { readIfPresent } from '../data-folder/read-if-present.ts';
 
-export const DEVICE_ID_FILE_NAME = 'device-id';
-
 const MAX_NAME_LENGTH = 256;
 
 /** What tells this installation's chats from those of the person's other devices. */

@@ -1,7 +1,6 @@
 import { dirname } from 'node:path';
-import { z } from 'zod';
-import { accountIdSchema } from '../../contract/fields.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
+import { isAccountId } from '../../shared/account-id.ts';
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import { readThemeChoice, type ThemeChoice } from '../../shared/theme.ts';
 import { makePrivateDirectory, writeFileAtomic } from '../data-folder/private-files.ts';
@@ -10,15 +9,13 @@ import { setAside } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
 import { isZoomLevel } from './zoom-level.ts';
 
-const telemetrySettingsSchema = z.object({
-  dsn: z.string(),
-  telemetryEnabled: z.boolean(),
-  environment: z.string(),
-  release: z.string(),
-});
-
 /** Where error reports go, as the organisation's server last said. */
-export type TelemetrySettings = Readonly<z.infer<typeof telemetrySettingsSchema>>;
+export interface TelemetrySettings {
+  readonly dsn: string;
+  readonly telemetryEnabled: boolean;
+  readonly environment: string;
+  readonly release: string;
+}
 
 export interface BlenderSettings {
   readonly enabled: boolean;
@@ -83,8 +80,8 @@ const READERS: { readonly [Name in keyof AppSettings]-?: (value: unknown) => App
   serverUrl: (value) => (isText(value) ? value : undefined),
   recentServers: (value) => (Array.isArray(value) ? value.filter(isText) : undefined),
   telemetry: readTelemetry,
-  sharedLayoutOwner: (value) => accountIdSchema.safeParse(value).data,
-  lastAccount: (value) => accountIdSchema.safeParse(value).data,
+  sharedLayoutOwner: (value) => (isAccountId(value) ? value : undefined),
+  lastAccount: (value) => (isAccountId(value) ? value : undefined),
   signInEmail: (value) => (isText(value) ? value : undefined),
   theme: (value) => (value === undefined ? undefined : readThemeChoice(value)),
   backgroundHintShown: (value) => (value === true ? value : undefined),
@@ -102,7 +99,11 @@ function readAppSettings(stored: JsonObject): AppSettings {
 
 /** Only as a whole: half a receiver is none. */
 function readTelemetry(value: unknown): TelemetrySettings | undefined {
-  return telemetrySettingsSchema.safeParse(value).data;
+  if (!isJsonObject(value)) return undefined;
+  const { dsn, telemetryEnabled, environment, release } = value;
+  if (!isText(dsn) || !isText(environment) || !isText(release) || typeof telemetryEnabled !== 'boolean')
+    return undefined;
+  return { dsn, telemetryEnabled, environment, release };
 }
 
 function isText(value: unknown): value is string {

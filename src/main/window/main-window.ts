@@ -7,12 +7,10 @@ import type { Window } from '../../platform/window.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
 import { boundedZoomLevel } from '../settings/zoom-level.ts';
+import { emptyWindow, type WorkArea } from './empty-window.ts';
 import { guardNavigation } from './navigation-guard.ts';
 import { RENDERER_ORIGIN, type RendererLocation } from './renderer-location.ts';
-import { paintTitleStrip, WINDOW_PALETTE } from './title-strip.ts';
-
-const SMALLEST = { width: 1280, height: 800 };
-const SHARE_OF_WORK_AREA = 0.8;
+import { paintTitleStrip } from './title-strip.ts';
 
 export interface MainWindowDeps {
   readonly desktop: Desktop;
@@ -20,7 +18,7 @@ export interface MainWindowDeps {
   readonly location: RendererLocation;
   /** The folder that holds the built interface page. */
   readonly interfaceFolder: string;
-  readonly workArea: { readonly width: number; readonly height: number };
+  readonly workArea: WorkArea;
   /** As the settings keep it. */
   readonly zoomLevel?: number | undefined;
   /** Hands a link of the page to the system's own program; false when the system may not open it. */
@@ -44,10 +42,7 @@ export interface MainWindowDeps {
 export function createMainWindow(deps: MainWindowDeps): Window {
   const { desktop, location } = deps;
   const window = desktop.openWindow({
-    title: 'Orvanta',
-    width: windowSide(deps.workArea.width, SMALLEST.width),
-    height: windowSide(deps.workArea.height, SMALLEST.height),
-    background: backgroundOf(desktop),
+    ...emptyWindow(desktop, deps.workArea),
     page: {
       folder: deps.interfaceFolder,
       // The interface's development server only works under its own address.
@@ -60,7 +55,7 @@ export function createMainWindow(deps: MainWindowDeps): Window {
     },
   });
   window.page.setZoomLevel(boundedZoomLevel(deps.zoomLevel));
-  followTheme(window, desktop);
+  followTheme(window, deps);
   takeCloseKeys(window, deps);
   leaveNothingBehind(window, deps);
   window.onClose((request) => deps.onClose(request, window));
@@ -69,18 +64,10 @@ export function createMainWindow(deps: MainWindowDeps): Window {
   return window;
 }
 
-function windowSide(available: number, smallest: number): number {
-  return Math.min(available, Math.max(smallest, Math.round(SHARE_OF_WORK_AREA * available)));
-}
-
-function backgroundOf({ theme }: Desktop): string {
-  return WINDOW_PALETTE[theme.dark ? 'dark' : 'light'].background;
-}
-
-function followTheme(window: Window, desktop: Desktop): void {
+function followTheme(window: Window, { desktop, workArea }: MainWindowDeps): void {
   const paintStrip = () => paintTitleStrip(window, desktop.theme);
   const stop = desktop.theme.onChanged(() => {
-    window.setBackground(backgroundOf(desktop));
+    window.setBackground(emptyWindow(desktop, workArea).background);
     paintStrip();
   });
   window.page.onLoaded(paintStrip);

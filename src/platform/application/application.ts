@@ -21,7 +21,7 @@ export interface Application {
   readonly packaged: boolean;
   readonly paths: ApplicationPaths;
   /** The system's language as a tag, such as "ru-RU". */
-  readonly language: string;
+  language(): string;
 
   /** False when another instance holds the lock; that one hears `onSecondStart`. */
   takeSingleInstanceLock(): Promise<boolean>;
@@ -89,7 +89,7 @@ export function createApplication(options: ApplicationOptions): Program {
     version,
     packaged,
     paths,
-    language: systemLanguage(),
+    language: systemLanguage,
 
     async takeSingleInstanceLock() {
       const release = await takeSingleInstanceLock({

@@ -14,7 +14,7 @@ import type {
 import type { BrowserFlagOptions } from './browser-flags.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
-import { type OpenedPage, openPageBrowser } from './page-browser.ts';
+import { type OpenedPage, openPageBrowser, type PageBrowser } from './page-browser.ts';
 import type { LinkingChannelHub } from './page-channels.ts';
 import type { PageLink } from './page-link.ts';
 import { createPageNavigation, firstDocument, guardClosing } from './page-navigation.ts';
@@ -30,10 +30,17 @@ export interface PageServices {
   readonly log: Log;
 }
 
+/** A browser that was started before anybody knew what its page is. */
+export interface PreparedBrowser extends PageBrowser {
+  readonly zoomLevel: number;
+}
+
 interface PageNeeds extends PageServices {
   readonly options: PageOptions;
   readonly flags: Omit<BrowserFlagOptions, 'name' | 'zoomLevel' | 'reachableHost'>;
   readonly icon?: string | undefined;
+  /** Stands in the place of one with these flags. */
+  readonly prepared?: PreparedBrowser | undefined;
   /** Asked when the person closes the page. */
   readonly mayClose: () => boolean;
   readonly onWindowReport: (report: WindowReport) => void;
@@ -67,26 +74,25 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   let link: PageLink | null = null;
   let destroyed = false;
   let zoomLevel = 0;
-  let shownZoomLevel = 0;
+  let shownZoomLevel = needs.prepared?.zoomLevel ?? 0;
 
   const navigation = createPageNavigation({
     origin,
     path: options.path ?? '/',
     command: (run) => page.command(run),
   });
-  const { opened, ended, end } = openPageBrowser({
-    // Asked for after the caller's own turn: what it has set by then is there from the first paint.
-    flags() {
-      shownZoomLevel = zoomLevel;
-      return {
-        ...needs.flags,
-        name: program.name,
-        zoomLevel,
-        ...(developmentOrigin && { reachableHost: new URL(developmentOrigin).hostname }),
-      };
-    },
-    onFailure: (failure) => program.announcePageGone({ page, ...failure }),
-  });
+  /** What the caller sets in its own turn is there from the first paint. */
+  const flags = () => {
+    shownZoomLevel = zoomLevel;
+    return {
+      ...needs.flags,
+      name: program.name,
+      zoomLevel,
+      ...(developmentOrigin && { reachableHost: new URL(developmentOrigin).hostname }),
+    };
+  };
+  const { opened, failed, ended, end } = needs.prepared ?? openPageBrowser(flags);
+  void failed.then((failure) => program.announcePageGone({ page, ...failure }));
   const world: Promise<PageWorld> = opened.then((target) => createPageWorld({ opened: target, onReport: take }));
   const linked: Promise<PageLink> = opened.then(begin);
   linked.catch((error: Error) => {

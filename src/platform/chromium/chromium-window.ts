@@ -1,7 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import { createListeners, isAllowed, type Preventable } from '../listeners.ts';
 import type { Window, WindowOptions, WindowState } from '../window.ts';
-import { createPage, type PageServices } from './chromium-page.ts';
+import { createPage, type PageServices, type PreparedBrowser } from './chromium-page.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
 
@@ -9,6 +9,7 @@ interface WindowNeeds extends PageServices {
   readonly profile: string;
   readonly headless: boolean;
   readonly debuggingPort: boolean;
+  readonly prepared?: PreparedBrowser | undefined;
 }
 
 export interface ChromiumWindow extends Window {

@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readlink, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -357,4 +357,29 @@ test('a hidden page prints', async () => {
   const pdf = await page.printToPdf({ paperWidth: 100, paperHeight: 50 });
   const [, width, height] = /MediaBox \[0 0 (\S+) (\S+)\]/.exec(Buffer.from(pdf).toString('latin1')) ?? [];
   expect(Number(width) / Number(height)).toBeCloseTo(2, 1);
+});
+
+test('a page moves into the window that was prepared for it, and one that nobody takes ends with the others', async () => {
+  const look = { title: 'Test', width: 900, height: 600, background: '#141210' };
+  const profiles = join(folder, 'prepared');
+  const others = createWindows({
+    program,
+    hub,
+    profileFolder: profiles,
+    headless: true,
+    debuggingPort: false,
+    log() {},
+  });
+  const browserOf = (host: string) => readlink(join(profiles, host, 'SingletonLock')).catch(() => null);
+
+  await others.prepareWindow(ORIGIN, { ...look, zoomLevel: 1 });
+  await expect.poll(() => browserOf('window.test')).not.toBe(null);
+  const opened = others.openWindow({ ...look, page: options });
+  await new Promise<void>((resolve) => opened.page.onLoaded(resolve));
+  expect(await readdir(profiles)).toEqual(['window.test']);
+
+  await others.prepareWindow('https://later.test', { ...look, zoomLevel: 0 });
+  await expect.poll(() => browserOf('later.test')).not.toBe(null);
+  await others.closeAll();
+  expect(await Promise.all(['window.test', 'later.test'].map(browserOf))).toEqual([null, null]);
 });

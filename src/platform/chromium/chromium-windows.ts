@@ -1,10 +1,12 @@
 import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Desktop } from '../desktop.ts';
 import type { Page, PageOptions } from '../page.ts';
 import type { Window, WindowOptions } from '../window.ts';
-import { createPage, type PageServices } from './chromium-page.ts';
+import { createPage, type PageServices, type PreparedBrowser } from './chromium-page.ts';
 import { openWindow } from './chromium-window.ts';
+import { openPageBrowser } from './page-browser.ts';
 
 export interface WindowsNeeds extends PageServices {
   /** Holds what the pages store, one folder for each window open at the same time. */
@@ -14,14 +16,16 @@ export interface WindowsNeeds extends PageServices {
 }
 
 export interface Windows {
+  readonly prepareWindow: Desktop['prepareWindow'];
   openWindow(options: WindowOptions): Window;
   openHiddenPage(options: PageOptions): Page;
   closeAll(): Promise<void>;
 }
 
 export function createWindows(needs: WindowsNeeds): Windows {
-  /** Profile folders in use, with what settles at the end of their use. */
-  const profiles = new Map<string, { readonly page: Page; readonly ended: Promise<void> }>();
+  /** Profile folders in use, and how their use ends. */
+  const profiles = new Map<string, { readonly end: () => void; readonly ended: Promise<void> }>();
+  let prepared: { readonly profile: string; readonly browser: PreparedBrowser } | null = null;
 
   /** A window finds again what its page has stored: the first of an origin always gets the same folder. */
   const freeProfile = (name: string) => {
@@ -29,22 +33,42 @@ export function createWindows(needs: WindowsNeeds): Windows {
     for (let number = 2; profiles.has(profile); number += 1) profile = join(needs.profileFolder, `${name}-${number}`);
     return profile;
   };
-  const keep = (profile: string, page: Page, ended: Promise<void>) => {
-    profiles.set(profile, { page, ended });
+  const keep = (profile: string, end: () => void, ended: Promise<void>) => {
+    profiles.set(profile, { end, ended });
     void ended.then(() => profiles.delete(profile));
+  };
+  /** Null when another page was prepared for, or what was prepared is gone. */
+  const takePrepared = (name: string) => {
+    const taken = prepared?.profile === join(needs.profileFolder, name) ? prepared : null;
+    if (taken) prepared = null;
+    return taken;
   };
 
   return {
+    async prepareWindow(origin, { zoomLevel, ...window }) {
+      const { program, headless, debuggingPort } = needs;
+      const profile = freeProfile(new URL(origin).hostname);
+      const flags = { ...window, name: program.name, zoomLevel, profile, headless, debuggingPort };
+      const browser = { ...openPageBrowser(() => flags), zoomLevel };
+      prepared = { profile, browser };
+      keep(profile, browser.end, browser.ended);
+      void browser.ended.then(() => {
+        if (prepared?.browser === browser) prepared = null;
+      });
+      // Whoever opens the window hears why there is none.
+      await browser.started.catch(() => {});
+    },
     openWindow(options) {
       const { hostname } = new URL(options.page.origin);
+      const ready = options.keepsNothing ? null : takePrepared(hostname);
       const profile = options.keepsNothing
         ? mkdtempSync(join(needs.program.paths.temporary, `${hostname}-`))
-        : freeProfile(hostname);
-      const window = openWindow(options, { ...needs, profile });
+        : (ready?.profile ?? freeProfile(hostname));
+      const window = openWindow(options, { ...needs, profile, prepared: ready?.browser });
       const cleared = options.keepsNothing
         ? window.ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {})
         : window.ended;
-      keep(profile, window.page, cleared);
+      keep(profile, window.page.destroy, cleared);
       return window;
     },
     openHiddenPage(options) {
@@ -56,12 +80,12 @@ export function createWindows(needs: WindowsNeeds): Windows {
         mayClose: () => true,
         onWindowReport() {},
       });
-      keep(profile, page, page.ended);
+      keep(profile, page.destroy, page.ended);
       return page;
     },
     async closeAll() {
       const open = [...profiles.values()];
-      for (const { page } of open) page.destroy();
+      for (const { end } of open) end();
       await Promise.all(open.map(({ ended }) => ended));
     },
   };

@@ -15,27 +15,30 @@ export type PageFailure = Omit<PageGone, 'page'>;
 
 /** A browser with one page, which live and end together. */
 export interface PageBrowser {
+  /** Settles once its process runs. */
+  readonly started: Promise<unknown>;
   readonly opened: Promise<OpenedPage>;
+  /** The page's process or the whole browser has ended, and nobody wanted it; else it never settles. */
+  readonly failed: Promise<PageFailure>;
   /** Settles when nothing of them is left on this machine; never fails. */
   readonly ended: Promise<void>;
   end(): void;
 }
 
-interface PageBrowserNeeds {
-  readonly flags: () => BrowserFlagOptions;
-  /** The page's process or the whole browser has ended, and nobody wanted it. */
-  readonly onFailure: (failure: PageFailure) => void;
-}
-
-export function openPageBrowser({ flags, onFailure }: PageBrowserNeeds): PageBrowser {
+/** The flags are asked for after the caller's own turn. */
+export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
   let wanted = false;
+  let fail: (failure: PageFailure) => void = () => {};
+  const failed = new Promise<PageFailure>((settle) => {
+    fail = settle;
+  });
   const started = Promise.resolve().then(() => startBrowser(flags()));
   const opened = started.then(async (browser) => {
     const page = await onlyPage(browser.connection);
     // A browser without a display outlives its last window.
     page.session.onClosed(() => void browser.end());
     browser.connection.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
-      if (targetId === page.targetId) onFailure({ reason: reasonOf(status), exitCode: errorCode });
+      if (targetId === page.targetId) fail({ reason: reasonOf(status), exitCode: errorCode });
     });
     await browser.connection.browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     return { browser, ...page };
@@ -45,11 +48,13 @@ export function openPageBrowser({ flags, onFailure }: PageBrowserNeeds): PageBro
     .then((browser) => browser.exit)
     .then((exit) => {
       const failure = wanted ? null : failureOf(exit);
-      if (failure) onFailure(failure);
+      if (failure) fail(failure);
     })
     .catch(() => {});
   return {
+    started,
     opened,
+    failed,
     ended,
     end() {
       wanted = true;

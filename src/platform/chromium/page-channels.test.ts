@@ -21,10 +21,8 @@ let faults: string[];
 beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'channels-'));
   const look = { name: 'Channels', title: 'Channels', background: '#ffffff', width: 800, height: 600, zoomLevel: 0 };
-  browser = openPageBrowser({
-    flags: () => ({ ...look, profile, headless: true, debuggingPort: false }),
-    onFailure: ({ reason }) => faults.push(reason),
-  });
+  browser = openPageBrowser(() => ({ ...look, profile, headless: true, debuggingPort: false }));
+  void browser.failed.then(({ reason }) => faults.push(reason));
   ({ session } = await browser.opened);
 });
 

@@ -30,7 +30,7 @@ export function createFakeApplication(asked: Asked[], folder: string, packaged: 
     version: '1.0.0',
     packaged,
     paths: { data: folder, downloads: folder, home: folder, resources: folder, temporary: folder },
-    language: 'ru-RU',
+    language: () => 'ru-RU',
     takeSingleInstanceLock: async () => true,
     ready: async () => {},
     quit() {

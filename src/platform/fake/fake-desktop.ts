@@ -131,6 +131,7 @@ export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop
       onChanged: themeChanges.add,
     },
     tray: absentTray,
+    prepareWindow: note('prepareWindow'),
     openWindow(windowOptions) {
       const window = createFakeWindow(asked, windowOptions);
       windows.push(window);

@@ -19,7 +19,7 @@ export function createLinux(env = process.env): System {
     },
     open: (target) => launch('xdg-open', [target]),
     watchDarkness: (listener) => watchColourScheme(connect, listener),
-    workArea,
+    workArea: async () => (env.DISPLAY ? workArea() : null),
     showFileDialog: createFileDialog(connect),
     // Asked to, it tries out what the other systems do.
     showNotification: env.NOTIFY_BY_PAGE

@@ -3,12 +3,14 @@ import type { SessionState } from '../../../shared/session-state.ts';
 import { bridge, bridgeAvailable } from '../../page-bridge.ts';
 import { LoginForm } from '../sign-in/login-form.tsx';
 import { useApplicationInfo } from '../use-application-info.ts';
-import { ChatWorkspace } from '../workspace/workspace.tsx';
+
+type Workspace = typeof import('../workspace/workspace.tsx');
 
 export function App() {
   const available = bridgeAvailable();
   const [state, setState] = useState<SessionState | null>(null);
   const [broken, setBroken] = useState(false);
+  const [workspace, setWorkspace] = useState<Workspace | null>(null);
 
   useEffect(() => {
     if (!available) return;
@@ -23,6 +25,12 @@ export function App() {
     }
   }, [available]);
 
+  const started = state !== null;
+  // Most of the page, of which nothing shows before somebody is signed in.
+  useEffect(() => {
+    if (started) import('../workspace/workspace.tsx').then(setWorkspace, () => setBroken(true));
+  }, [started]);
+
   if (!available) {
     return (
       <StatusPane>
@@ -32,19 +40,19 @@ export function App() {
     );
   }
   if (broken) return <StatusPane>Оболочка не отвечает — перезапустите приложение.</StatusPane>;
-  if (state === null) {
+  if (state === null || (state.authenticated && !workspace)) {
     return (
       <NarrowColumn>
         <p className="animate-late text-muted-foreground">Загрузка…</p>
       </NarrowColumn>
     );
   }
-  if (!state.authenticated) return <LoginForm state={state} />;
+  if (!state.authenticated || !workspace) return <LoginForm state={state} />;
   return (
     <div className="flex h-full flex-col">
       <ContractNotice key={state.serverOrigin} />
       <div className="min-h-0 flex-1">
-        <ChatWorkspace state={state} />
+        <workspace.ChatWorkspace state={state} />
       </div>
     </div>
   );
