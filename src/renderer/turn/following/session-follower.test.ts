@@ -84,7 +84,7 @@ test('a silent turn that the engine has ended already ends with what the history
 });
 
 /** A turn whose events are given one by one, each of which is taken before the next. */
-function follow(options: Partial<FollowOptions> = {}) {
+function follow(options: Partial<FollowOptions> = {}, waitFrame = async () => {}) {
   const closing = new AbortController();
   let tell: EngineEventListener = () => {};
   const subscribe = (listener: EngineEventListener) => {
@@ -92,7 +92,7 @@ function follow(options: Partial<FollowOptions> = {}) {
     return () => {};
   };
   const queue = sessionEventQueue(subscribe, 'ours', closing.signal);
-  const turn = followTurn(queue, async () => {}, { ...quiet, ...options });
+  const turn = followTurn(queue, waitFrame, { ...quiet, ...options });
   return {
     next: async () => (await turn.next()).value,
     stop: () => closing.abort(),
@@ -101,6 +101,22 @@ function follow(options: Partial<FollowOptions> = {}) {
     },
   };
 }
+
+test('a word that comes after a pause is shown at once, and what follows it within the frame together', async () => {
+  let beginFrame = () => {};
+  const frame = new Promise<void>((resolve) => {
+    beginFrame = resolve;
+  });
+  const { next, tell } = follow({}, () => frame);
+  tell(message('a'), text('a', 'Раз'));
+  expect(await next()).toMatchObject({ content: [{ text: 'Раз' }] });
+  const second = next();
+  tell(text('a', 'Раз два'));
+  await new Promise((resolve) => setTimeout(resolve));
+  tell(text('a', 'Раз два три'));
+  beginFrame();
+  expect(await second).toMatchObject({ content: [{ text: 'Раз два три' }] });
+});
 
 test('words that arrive while the history is read stand in the answer once', async () => {
   const delta = (more: string) => event('message.part.delta', { messageID: 'a', partID: 'a-text', delta: more });

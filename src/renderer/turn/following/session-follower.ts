@@ -122,7 +122,7 @@ export async function* followTurn(
 
 const TAKEN_ALONE = new Set(['session.idle', 'session.error', STREAM_RESUMED_EVENT.type]);
 
-/** What arrives within one frame, or nothing after a silence; ends when the queue closes. */
+/** What has arrived, at most once a frame, or nothing after a silence; ends when the queue closes. */
 async function* eventBatches(
   queue: SessionEventQueue,
   waitFrame: () => Promise<void>,
@@ -136,13 +136,12 @@ async function* eventBatches(
       yield [];
       continue;
     }
-    const batch = [event];
-    if (!TAKEN_ALONE.has(event.type)) {
-      await waitFrame();
-      batch.push(...queue.drain());
-    }
+    const alone = TAKEN_ALONE.has(event.type);
+    const batch = alone ? [event] : [event, ...queue.drain()];
     waiting = queue.next();
     yield batch;
+    // Only now: a word that comes after a pause is drawn by the time the frame begins.
+    if (!alone) await waitFrame();
   }
 }
 
