@@ -3,6 +3,7 @@ import { benchChatEdits } from './chat-edits.ts';
 import { benchCanonicalJson } from './check-json.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchLongChats } from './long-chats.ts';
+import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
 import { benchStartUp } from './start-up.ts';
@@ -14,6 +15,7 @@ export async function printFigures(): Promise<void> {
     benchBridge,
     benchWordToScreen,
     benchLongChats,
+    benchMemory,
     benchFoldedEvents,
     benchCanonicalJson,
     benchChatEdits,
