@@ -64,13 +64,16 @@ function loadBase(): Promise<Base> {
   base ??= import('./prepare.ts').then(({ prepare }) => prepare(desktop, settings, logger));
   return base;
 }
-const reportFatal: ReportFatal = (...failure) => {
-  loadBase().then(
-    ({ reporting }) => reporting.reportFatal(...failure),
-    (error: unknown) => logger.error('There is nobody to report a failure to', { error }),
-  );
-};
-installFatalHandlers({ logger, reportFatal });
+/** Settles once the report is filed, or can't be. */
+async function reportFatal(...failure: Parameters<ReportFatal>): Promise<void> {
+  try {
+    const { reporting } = await loadBase();
+    reporting.reportFatal(...failure);
+  } catch (error) {
+    logger.error('There is nobody to report a failure to', { error });
+  }
+}
+installFatalHandlers({ logger, reportFatal: (...failure) => void reportFatal(...failure) });
 
 try {
   if (await application.takeSingleInstanceLock()) {
@@ -94,7 +97,7 @@ async function migrateThenBootstrap(): Promise<void> {
   await application.ready();
   if (outcome.kind === 'newer') await refuseNewerData(dialogs);
   else {
-    reportFatal('migration', outcome.error, { migrationStep: outcome.step, migrationName: outcome.name });
+    await reportFatal('migration', outcome.error, { migrationStep: outcome.step, migrationName: outcome.name });
     const { reporting } = await loadBase();
     await reportMigrationFailure(dialogs, reporting.bugReports.saveToFile);
   }
@@ -132,7 +135,7 @@ async function giveUp(source: FatalSource, what: string, error: unknown): Promis
   logger.error(message);
   // Whoever starts it from a terminal has no window to read it in.
   console.error(message);
-  reportFatal(source, error);
+  await reportFatal(source, error);
   process.exitCode = 1;
   const trouble = fileTrouble(error);
   if (trouble && !headless) await askForAnotherStart(trouble);
