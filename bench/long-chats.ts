@@ -42,7 +42,7 @@ export async function benchLongChats(): Promise<Figure[]> {
   };
   const ask = async () => {
     // The rest of a long chat is drawn after its end.
-    await page.locator('[data-feed] article:empty').first().waitFor({ state: 'detached' });
+    await page.locator('[data-missing-messages], [data-feed] article:empty').first().waitFor({ state: 'detached' });
     const question = model.nextQuestion();
     await page.getByRole('textbox', { name: 'Сообщение' }).fill('Вопрос');
     await page.keyboard.press('Enter');

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { pathSegment } from '../contract/box-requests.ts';
 import { plantedPresetSchema } from '../contract/chat-metadata.ts';
+import type { ChatResult } from './chat-result.ts';
 
 /** Of the engine's records: it stands in the paths by which they are reached. */
 export const engineIdSchema = z.string().refine((id) => {
@@ -78,6 +79,15 @@ export interface EngineMessage {
   readonly info: Readonly<Record<string, unknown>>;
   readonly parts: readonly Readonly<Record<string, unknown>>[];
 }
+
+/** Asks for the piece of a history that ends before this message, or for its last one. */
+export const historyPieceRequestSchema = sessionRefSchema.extend({ before: engineIdSchema.nullable() });
+export type HistoryPieceRequest = Readonly<z.infer<typeof historyPieceRequestSchema>>;
+
+export type HistoryPiece = ChatResult<readonly EngineMessage[]> & {
+  /** What comes before it, if anything, and about how many questions that has. */
+  readonly earlier?: { readonly questions: number };
+};
 
 /** Has a conversation summed up, by the model that the person has chosen. */
 export const compactionRequestSchema = sessionRefSchema.extend({ modelID: z.string() });

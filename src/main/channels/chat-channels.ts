@@ -4,6 +4,7 @@ import type { ChatResult } from '../../shared/chat-result.ts';
 import {
   compactionRequestSchema,
   engineIdSchema,
+  historyPieceRequestSchema,
   newSessionSchema,
   sessionForkSchema,
   sessionRefSchema,
@@ -53,9 +54,9 @@ export const chatRows = {
   },
   chatListSessions: { run: ({ chat }) => chat.listSessions() },
   chatLoadMessages: {
-    takes: sessionRefSchema,
+    takes: z.union([historyPieceRequestSchema, sessionRefSchema]),
     otherwise: INVALID_CHAT,
-    run: ({ chat }, session) => chat.loadMessages(session),
+    run: ({ chat }, wanted) => ('before' in wanted ? chat.loadHistoryPiece(wanted) : chat.loadMessages(wanted)),
   },
   chatRemoteMessages: {
     takes: anyText,

@@ -19,6 +19,7 @@ import { createEngineRequests, createMessageLoader, type LoadMessages } from './
 import { createFolderConsent, type FolderConsent } from './folders/folder-consent.ts';
 import { sweepOrphanSandboxes } from './folders/sweep-orphan-sandboxes.ts';
 import { createWorkingFolders, type WorkingFolders } from './folders/working-folders.ts';
+import { createHistoryPieces, type LoadHistoryPiece } from './history-pieces.ts';
 import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './sessions/chat-deletion.ts';
 import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
 import { createTemporaryDiscard, type TemporaryDiscard } from './sessions/discard-temporary.ts';
@@ -80,6 +81,7 @@ export interface ChatController
   skills(): Promise<ChatResult<readonly ProvisionedSkill[]>>;
   readonly createSession: CreateSession;
   readonly loadMessages: LoadMessages;
+  readonly loadHistoryPiece: LoadHistoryPiece;
   /** A blank title changes nothing. */
   setTitle(chat: Parameters<typeof setWrittenTitle>[1]): Promise<ChatResult<null>>;
   prompt(request: PromptRequest): Promise<ChatResult<null>>;
@@ -159,6 +161,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     listSessions,
     createSession,
     loadMessages,
+    loadHistoryPiece: createHistoryPieces(loadMessages),
     setTitle: (chat) => setWrittenTitle(requests, chat),
     ...folderConsent,
     setWorkingDirectory: folders.setWorkingDirectory,

@@ -1,7 +1,7 @@
 import '../theme.css';
 import type { ComponentProps } from 'react';
 import { render } from 'vitest-browser-react';
-import type { Thread, ThreadAdapter } from '../thread-runtime/thread.ts';
+import type { EarlierMessages, Thread, ThreadAdapter } from '../thread-runtime/thread.ts';
 import type { MessageRecord } from '../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
@@ -11,6 +11,7 @@ import { text } from './test-parts.ts';
 
 interface OpenThreadOptions extends Partial<ComponentProps<typeof ThreadView>> {
   readonly run?: ThreadAdapter['run'];
+  readonly earlier?: EarlierMessages;
   readonly onFork?: ComponentProps<typeof ForkProvider>['value'];
 }
 
@@ -22,9 +23,14 @@ async function* answer(): ReturnType<ThreadAdapter['run']> {
 /** Draws one chat for a test. */
 export async function openThread(
   messages: readonly MessageRecord[],
-  { run = answer, onFork = null, readOnly = false, ...inputs }: OpenThreadOptions = {},
+  { run = answer, earlier, onFork = null, readOnly = false, ...inputs }: OpenThreadOptions = {},
 ): Promise<{ thread: Thread; unmount: () => Promise<void> }> {
-  const runtime = createThreadRuntime({ adapter: { run }, initialMessages: messages, readOnly });
+  const runtime = createThreadRuntime({
+    adapter: { run },
+    initialMessages: messages,
+    readOnly,
+    ...(earlier && { earlier }),
+  });
   const { unmount } = await render(
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={onFork}>

@@ -1,9 +1,9 @@
 import type { ThreadMessage } from './thread-message.ts';
 
 interface Branch {
-  readonly parent: Branch | null;
+  parent: Branch | null;
   message: ThreadMessage;
-  readonly next: Branch[];
+  next: Branch[];
   shown: Branch | null;
 }
 
@@ -17,6 +17,9 @@ export interface MessageTree {
   before(id: string): ThreadMessage | null;
   /** Shows a new message after that one, beside what followed it so far. */
   add(parentId: string | null, message: ThreadMessage): void;
+  /** Puts messages before the first one, all of whose variants follow them. */
+  prepend(messages: readonly ThreadMessage[]): void;
+  has(id: string): boolean;
   change(id: string, change: (message: ThreadMessage) => ThreadMessage): void;
   /** Shows another variant of this message, with what followed it there. */
   choose(id: string, index: number): void;
@@ -67,6 +70,20 @@ export function createMessageTree(messages: readonly ThreadMessage[]): MessageTr
         variant.message = { ...variant.message, variants: { index, count: next.length } };
       });
     },
+    prepend(messages) {
+      const { next, shown } = firsts;
+      let end: Branch | null = null;
+      for (const message of messages) {
+        const branch: Branch = { parent: end, message, next: [], shown: null };
+        Object.assign(parentOf(branch), { next: [branch], shown: branch });
+        branches.set(message.id, branch);
+        end = branch;
+      }
+      Object.assign(end ?? firsts, { next, shown });
+      for (const branch of next) branch.parent = end;
+      newest = null;
+    },
+    has: (id) => branches.has(id),
     change(id, change) {
       const branch = branches.get(id);
       if (branch) branch.message = change(branch.message);

@@ -1,6 +1,6 @@
 import type { AttachmentAdapter } from './attachment.ts';
 import { type Composer, createComposer } from './composer.ts';
-import { createThread, type Thread, type ThreadAdapter } from './thread.ts';
+import { createThread, type EarlierMessages, type Thread, type ThreadAdapter } from './thread.ts';
 import type { MessageRecord } from './thread-message.ts';
 
 /** What the person has begun to change in earlier messages, by keys that only their view knows. */
@@ -18,6 +18,8 @@ interface ThreadRuntimeOptions {
   /** Without it the composer takes no files, but finished attachments all the same. */
   readonly attachments?: AttachmentAdapter;
   readonly initialMessages?: readonly MessageRecord[];
+  /** What comes before these. */
+  readonly earlier?: EarlierMessages | null;
   /** Nothing can be asked here. */
   readonly readOnly?: boolean;
   /** Those of the chat's last view. */
@@ -28,9 +30,10 @@ export function createThreadRuntime({
   adapter,
   attachments,
   initialMessages = [],
+  earlier = null,
   readOnly = false,
   edits = new Map(),
 }: ThreadRuntimeOptions): ThreadRuntime {
-  const thread = createThread(adapter, initialMessages, readOnly);
+  const thread = createThread(adapter, initialMessages, readOnly, earlier);
   return { thread, composer: createComposer(thread, attachments ?? null), edits };
 }

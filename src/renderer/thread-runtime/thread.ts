@@ -1,3 +1,4 @@
+import type { Result } from '../../shared/result.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment } from './attachment.ts';
 import { createMessageTree } from './message-tree.ts';
@@ -27,8 +28,18 @@ export interface ThreadAdapter {
   onReset?(): void;
 }
 
+/** What comes before the messages that a thread begins with. */
+export interface EarlierMessages {
+  /** About how many there are. */
+  readonly count: number;
+  /** Gives those that stand last among them, and what comes before these. */
+  read(): Promise<Result<{ readonly messages: readonly MessageRecord[]; readonly earlier: EarlierMessages | null }>>;
+}
+
 export interface ThreadState {
   readonly messages: readonly ThreadMessage[];
+  /** About how many come before them and aren't here yet; null when these are all. */
+  readonly missing: { readonly count: number; readonly failed: boolean } | null;
   /** An answer is being written; there is one at a time. */
   readonly running: boolean;
 }
@@ -47,8 +58,13 @@ export interface ResumedRun {
   run(signal: AbortSignal): AsyncIterable<RunResult>;
 }
 
-/** While an answer is being written, nothing but `cancel` and `dispose` does anything. */
+/**
+ * While an answer is being written, only `whole`, `cancel` and `dispose` do anything. What counts from the first message
+ * needs the whole thread: `edit` and `reload` do nothing before.
+ */
 export interface Thread extends Observable<ThreadState> {
+  /** Reads the messages that are missing. False when they can't be read now, which a later call tries again. */
+  whole(): Promise<boolean>;
   /** Goes on with the newest conversation, also while an older variant is shown: whoever answers knows no other. */
   append(question: Question): void;
   /** Asks a changed text in place of a message, with the same attachments. */
@@ -81,9 +97,13 @@ export function createThread(
   adapter: ThreadAdapter,
   initialMessages: readonly MessageRecord[],
   readOnly: boolean,
+  earlierMessages: EarlierMessages | null,
 ): Thread {
   let tree = createMessageTree(initialMessages.map(asThreadMessage));
-  const thread = createObservable<ThreadState>({ messages: tree.shown(), running: false });
+  let earlier = earlierMessages;
+  let reading: Promise<boolean> | null = null;
+  const missing = (failed = false) => ({ missing: earlier && { count: earlier.count, failed } });
+  const thread = createObservable<ThreadState>({ messages: tree.shown(), running: false, ...missing() });
   let run = new AbortController();
   const show = (more: Partial<ThreadState> = {}) => thread.set({ messages: tree.shown(), ...more });
   const whenIdle =
@@ -91,6 +111,31 @@ export function createThread(
     (...given: Given) => {
       if (!thread.state.running) act(...given);
     };
+
+  const whenWhole = <Given extends unknown[]>(act: (...given: Given) => void) =>
+    whenIdle((...given: Given) => {
+      if (earlier === null) act(...given);
+    });
+
+  async function readEarlier(isWanted: () => boolean): Promise<boolean> {
+    while (earlier) {
+      const before = earlier;
+      const part = await before.read();
+      if (!isWanted()) return false;
+      if (earlier !== before) continue;
+      if (!part.ok) {
+        thread.set(missing(true));
+        return false;
+      }
+      ({ earlier } = part.value);
+      tree.prepend(part.value.messages.map(asThreadMessage).map(withOwnId));
+      show(missing());
+    }
+    return true;
+  }
+
+  const withOwnId = (message: ThreadMessage) =>
+    tree.has(message.id) ? { ...message, id: crypto.randomUUID() } : message;
 
   async function answer(
     questionId: string | null,
@@ -149,13 +194,22 @@ export function createThread(
   }
 
   return Object.assign(thread, {
+    whole() {
+      if (!reading) {
+        const current: Promise<boolean> = readEarlier(() => reading === current).finally(() => {
+          if (reading === current) reading = null;
+        });
+        reading = current;
+      }
+      return reading;
+    },
     append: whenIdle(({ text, attachments = [] }: Question) => {
       const record = { role: 'user', content: [{ type: 'text', text }] } as const;
       tree.chooseNewest();
       const last = tree.shown().at(-1)?.id ?? null;
       ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new', last);
     }),
-    edit: whenIdle((messageId: string, text: string) => {
+    edit: whenWhole((messageId: string, text: string) => {
       const edited = tree.upTo(messageId).at(-1);
       if (!edited) return;
       const { attachments, metadata } = edited;
@@ -169,7 +223,7 @@ export function createThread(
       });
       ask(question, 'edit', end);
     }),
-    reload: whenIdle((messageId: string) => {
+    reload: whenWhole((messageId: string) => {
       const question = tree.before(messageId);
       if (question) ask(question, 'reload', tree.newestEnd());
     }),
@@ -184,7 +238,8 @@ export function createThread(
     },
     reset: whenIdle((messages: readonly MessageRecord[]) => {
       tree = createMessageTree(messages.map(asThreadMessage));
-      show();
+      earlier = null;
+      show(missing());
       adapter.onReset?.();
     }),
     resume: whenIdle(({ parentId, question, run: start }: ResumedRun) => {
@@ -196,7 +251,10 @@ export function createThread(
       });
     }),
     cancel: () => run.abort(),
-    dispose: () => run.abort(DETACHED),
+    dispose() {
+      reading = null;
+      run.abort(DETACHED);
+    },
   });
 }
 

@@ -1,3 +1,4 @@
+import type { EarlierMessages } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import type { TurnToResume } from '../../turn/lifecycle/use-resumed-turn.ts';
 
@@ -14,6 +15,8 @@ export interface ActiveChat {
   readonly projectID: string | null;
   /** What its view shows when it is built. */
   readonly initial: readonly MessageRecord[];
+  /** What comes before `initial`, which is read once that is shown. */
+  readonly earlier?: EarlierMessages;
   /** Made before chats had folders of their own: its working folder can't be changed. */
   readonly legacy: boolean;
   /** It lives on another device. */

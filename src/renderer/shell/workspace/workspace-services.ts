@@ -6,6 +6,7 @@ import { toast } from '../../kit/toast-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
+import { draftSession } from './active-chat.ts';
 import { createOpenChat, type OpenChat } from './open-chat.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
@@ -40,6 +41,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     ...deps,
     open,
     chosenModel: modelOfNextMessage,
+    hasEdits: (sessionID) => unsent.editsOf({ ...draftSession(), id: sessionID, draft: false }).size > 0,
     ask: questions.ask,
     focusComposer,
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),

@@ -45,7 +45,7 @@ test('an answer goes on in its chat while the person is in another one, and is t
   await expect.element(answer).toHaveTextContent('Добрый день, Анна');
 });
 
-test('a chat is found again where the person left it', async () => {
+test.each([14, 22])('a chat is found again where the person left it, at question %i', async (left) => {
   const turn = (index: number) => [
     { info: { id: `q${index}`, role: 'user' }, parts: [{ type: 'text', text: `Вопрос ${index}` }] },
     {
@@ -54,21 +54,27 @@ test('a chat is found again where the person left it', async () => {
     },
   ];
   const history = Array.from({ length: 30 }, (_, index) => turn(index)).flat();
-  await openApp({ signedIn: true, history, sessionStatus: success('idle'), answers: { chatListSessions } });
+  const chatLoadMessages: typeof main.answers.chatLoadMessages = (wanted) => {
+    const before = 'before' in wanted ? wanted.before : null;
+    const end = before === null ? history.length : history.findIndex(({ info }) => info.id === before);
+    const start = Math.max(0, end - 30);
+    return { ...success(history.slice(start, end)), ...(start > 0 && { earlier: { questions: start / 2 } }) };
+  };
+  await openApp({ signedIn: true, sessionStatus: success('idle'), answers: { chatListSessions, chatLoadMessages } });
   const feed = page.getByRole('log');
-  const asked = page.getByText('Вопрос 14');
+  const asked = page.getByText(`Вопрос ${left}`);
   await expect.element(asked).toBeInTheDocument();
   const topOf = () => Math.round(asked.element().getBoundingClientRect().top);
   asked.element().scrollIntoView();
   feed.element().scrollTop += 100;
   await expect.poll(() => feed.element().querySelectorAll('article:empty').length).toBe(0);
-  const left = topOf();
+  const top = topOf();
 
   await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
   await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
   await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
-  await expect.poll(topOf).toBe(left);
+  await expect.poll(topOf).toBe(top);
 });
 
 test('steps that the person has opened are open again when they come back to the chat', async () => {

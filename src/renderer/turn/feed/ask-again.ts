@@ -3,6 +3,7 @@ import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { userText } from '../following/prompt-parts.ts';
+import { withWholeThread } from './missing-messages.tsx';
 
 /**
  * Has the current answer written again; null where it follows an older variant. The pressed button disappears, so the
@@ -13,13 +14,14 @@ export function useReload(): (() => void) | null {
   const id = useMessage((message) => message.id);
   const goesOn = useGoesOn(2);
   if (!goesOn) return null;
-  return () => {
-    const { thread } = runtime;
+  const { thread } = runtime;
+  const reload = () => {
     const { messages } = thread.state;
     takeFromComposer(runtime, messages[messages.findIndex((message) => message.id === id) - 1]);
     thread.reload(id);
     focusComposer();
   };
+  return () => void withWholeThread(thread, reload);
 }
 
 /** False where the current message, or the one so many places before it, belongs to an older variant. */

@@ -1,13 +1,14 @@
 import { memo, useMemo, useRef, useState } from 'react';
 import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
-import { sameItems } from '../../state/unchanged.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { MessageProvider, useThread } from '../../thread-runtime/use-thread.ts';
 import { parseDocumentTitles, threadDocumentTitles } from '../steps/document-titles.ts';
 import { type LiveTurn, NOTHING_LIVE, type TurnContext } from '../view/use-turn-view.ts';
 import { AssistantMessage } from './assistant-message.tsx';
 import { useFollowedEnd } from './follow-end.ts';
+import { MESSAGE_REM, MissingMessages } from './missing-messages.tsx';
+import { createStretchCutter } from './stretch-cutter.ts';
 import { StretchStageContext, useStretchStage } from './stretch-stage.ts';
 import { UserMessage } from './user-message.tsx';
 
@@ -26,7 +27,7 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   const running = useThread((state) => state.running);
   const [cut] = useState(createStretchCutter);
   const stretches = cut(messages);
-  const titles = useMemo(() => threadDocumentTitles(stretches), [stretches]);
+  const titles = useMemo(() => threadDocumentTitles(stretches.map((stretch) => stretch.messages)), [stretches]);
   const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
   const feed = useRef<HTMLDivElement>(null);
   useFollowedEnd(feed);
@@ -49,17 +50,17 @@ export function Feed({ connectors, skills, live }: FeedProps) {
       }
     >
       <div className="mx-auto max-w-column py-6">
+        <MissingMessages />
         {stretches.map((stretch, index) => (
           <FeedStretch
-            // biome-ignore lint/suspicious/noArrayIndexKey: messages never change their places
-            key={index}
-            messages={stretch}
-            before={stretches[index - 1]?.at(-1)?.id ?? ''}
+            key={stretch.key}
+            messages={stretch.messages}
+            before={stretch.before}
             atOnce={index >= stretches.length - SEEN_FIRST}
             skills={skills}
             connectors={connectors}
             documents={documents}
-            live={stretch.at(-1)?.status?.type === 'running' ? live : NOTHING_LIVE}
+            live={stretch.messages.at(-1)?.status?.type === 'running' ? live : NOTHING_LIVE}
           />
         ))}
       </div>
@@ -86,7 +87,8 @@ const FeedStretch = memo(function FeedStretch({ messages, before, atOnce, live, 
   return (
     <div
       ref={place}
-      className="group/stretch [contain-intrinsic-height:auto_150rem] [content-visibility:auto] [overflow-clip-margin:0.75rem]"
+      className="group/stretch [content-visibility:auto] [overflow-clip-margin:0.75rem]"
+      style={{ containIntrinsicHeight: `auto ${messages.length * MESSAGE_REM}rem` }}
     >
       <StretchStageContext value={stage}>
         {messages.map((message, index) => (
@@ -123,19 +125,3 @@ const FeedMessage = memo(function FeedMessage({ message, ...context }: FeedMessa
 const MessageBody = memo(function MessageBody({ role, skills, ...context }: MessageBodyProps) {
   return role === 'user' ? <UserMessage skills={skills} /> : <AssistantMessage {...context} />;
 });
-
-const STRETCH_LENGTH = 10;
-
-/** Cuts a conversation into stretches of a few messages. One that hasn't changed is the same array again. */
-function createStretchCutter() {
-  let stretches: readonly (readonly ThreadMessage[])[] = [];
-  return (messages: readonly ThreadMessage[]) => {
-    const cut = Array.from({ length: Math.ceil(messages.length / STRETCH_LENGTH) }, (_, index) => {
-      const stretch = messages.slice(index * STRETCH_LENGTH, (index + 1) * STRETCH_LENGTH);
-      const known = stretches[index];
-      return known && sameItems(known, stretch) ? known : stretch;
-    });
-    stretches = cut;
-    return cut;
-  };
-}

@@ -10,6 +10,7 @@ import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { useGoesOn, useReload } from './ask-again.ts';
 import { MessageTime } from './message-time.tsx';
+import { withWholeThread } from './missing-messages.tsx';
 
 export function AssistantMessageActions() {
   return (
@@ -44,8 +45,9 @@ function writtenText({ content }: ThreadMessage): string {
 }
 
 function EditAction({ onEdit }: { onEdit: () => void }) {
+  const { thread } = useThreadRuntime();
   return useGoesOn(1) ? (
-    <ActionButton label="Изменить" onClick={onEdit}>
+    <ActionButton label="Изменить" onClick={() => void withWholeThread(thread, onEdit)}>
       <Pencil aria-hidden="true" size={16} />
     </ActionButton>
   ) : null;
@@ -102,7 +104,7 @@ function ForkAction() {
     onFork({ index: messages.findIndex((message) => message.id === id), messages });
   };
   return (
-    <ActionButton label="Создать ветку" onClick={fork}>
+    <ActionButton label="Создать ветку" onClick={() => void withWholeThread(thread, fork)}>
       <GitBranch aria-hidden="true" size={16} />
     </ActionButton>
   );

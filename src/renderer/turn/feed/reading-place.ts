@@ -14,11 +14,11 @@ const places = createRecentMap<string, ReadingPlace | null>();
 const findFeed = () => document.querySelector<HTMLElement>('[data-feed]');
 
 /** Whoever comes back to a chat finds it where they left it. */
-export function useReadingPlace(sessionID: string | null): void {
+export function useReadingPlace(sessionID: string | null, messagesBefore: () => number | null): void {
   const comeBack = useEffectEvent(() => {
     const feed = findFeed();
     const place = sessionID !== null && places.get(sessionID);
-    return feed && place ? holdReadingPlace(feed, place) : undefined;
+    return feed && place ? holdReadingPlace(feed, place, messagesBefore() ?? 0) : undefined;
   });
   useLayoutEffect(() => comeBack(), []);
 
@@ -26,14 +26,19 @@ export function useReadingPlace(sessionID: string | null): void {
     if (sessionID === null) return;
     return () => {
       const feed = findFeed();
-      places.set(sessionID, feed && readingPlace(feed));
+      places.set(sessionID, feed && readingPlace(feed, messagesBefore()));
     };
-  }, [sessionID]);
+  }, [sessionID, messagesBefore]);
+}
+
+/** The place in its whole thread of the message to which the chat opens; null when it opens at its end. */
+export function messageToOpenAt(sessionID: string): number | null {
+  return places.get(sessionID)?.message ?? null;
 }
 
 /** Null at the end, where a chat opens anyway. */
-function readingPlace(feed: HTMLElement): ReadingPlace | null {
-  if (isAtEnd(feed)) return null;
+function readingPlace(feed: HTMLElement, before: number | null): ReadingPlace | null {
+  if (before === null || isAtEnd(feed)) return null;
   const edge = feed.getBoundingClientRect().top;
   const rows = rowsOf(feed);
   // Measuring what is far away makes the page lay it out, so only a few are asked.
@@ -44,7 +49,7 @@ function readingPlace(feed: HTMLElement): ReadingPlace | null {
     else first = middle + 1;
   }
   const row = rows[first];
-  return row ? { message: first, above: edge - row.getBoundingClientRect().top } : null;
+  return row ? { message: before + first, above: edge - row.getBoundingClientRect().top } : null;
 }
 
 const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
@@ -53,14 +58,14 @@ const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
 const SETTLED_MS = 600;
 
 /** Goes to a place and stays there while the messages around it are drawn, unless the person goes elsewhere. */
-function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace): () => void {
+function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace, before: number): () => void {
+  const row = rowsOf(feed)[message - before];
   const moved = new AbortController();
   for (const act of ['wheel', 'pointerdown', 'keydown']) {
     addEventListener(act, () => moved.abort(), { signal: moved.signal, capture: true, passive: true });
   }
   const settledAt = performance.now() + SETTLED_MS;
   const hold = () => {
-    const row = rowsOf(feed)[message];
     if (moved.signal.aborted || !row) return;
     const shift = row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top;
     if (Math.abs(shift) >= 1) feed.scrollTop += shift;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { success } from '../../../shared/result.ts';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { call, read, text } from '../../testing/test-parts.ts';
 import type { RunResult } from '../../thread-runtime/thread.ts';
@@ -85,6 +86,31 @@ test('a new question goes to the end, an answer that only goes on doesn’t', as
   thread.append({ text: 'И ещё' });
   await expect.element(page.getByText('Новый ответ')).toBeInTheDocument();
   await expect.poll(toEnd).toBeLessThan(2);
+});
+
+test('what comes before the end of a long chat moves nothing, wherever one is', async () => {
+  const turns = (name: string, count: number) =>
+    Array.from({ length: count }, (_, index) => [
+      asked(`${name} ${index}`),
+      answered([text('Строка\n\n'.repeat(9))]),
+    ]).flat();
+  const read = async () => success({ messages: turns('Давно', 13), earlier: null });
+  const { thread, feed, toEnd } = await openFeed(turns('Недавно', 12), { earlier: { count: 26, read } });
+  expect(toEnd()).toBeLessThan(2);
+  const { scrollHeight } = feed;
+  await expect.poll(() => feed.querySelectorAll('article:empty').length).toBe(0);
+  const first = page.getByText('Недавно 0', { exact: true });
+  const row = first.element();
+  row.scrollIntoView();
+  feed.scrollTop -= 100;
+  await nextFrame();
+  const top = topOf(first);
+  await thread.whole();
+  await nextFrame();
+  expect(first.element()).toBe(row);
+  expect(Math.abs(topOf(first) - top)).toBeLessThan(2);
+  expect(feed.querySelectorAll('article').length).toBe(50);
+  expect(Math.abs(feed.scrollHeight / scrollHeight - 1)).toBeLessThan(0.2);
 });
 
 test('what one opens at the end of a chat stays under the pointer', async () => {

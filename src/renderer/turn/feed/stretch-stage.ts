@@ -47,7 +47,7 @@ function scheduleNext(): void {
 }
 
 /** Wherever one goes, the first frame there shows the messages. */
-function drawWhatIsInView(): void {
+export function drawWhatIsInView(): void {
   const inView = undrawn.filter(({ element }) => {
     const { top, bottom } = element.getBoundingClientRect();
     return bottom > 0 && top < innerHeight;

@@ -14,6 +14,7 @@ export async function reloadThread(
   session: SessionRef,
   isWanted: (fresh: readonly MessageRecord[]) => boolean,
 ): Promise<void> {
+  if (!(await thread.whole())) return;
   const history = await bridge()
     .chat.loadMessages(session)
     .catch(() => null);

@@ -28,6 +28,14 @@ const titlesOfStretch = readOnce((messages: readonly Pick<MessageRecord, 'conten
 /** Titles of Office documents by their ids, as an answer's calls told them; the latest one holds. */
 export const documentTitles = (parts: readonly MessagePart[]): ReadonlyMap<string, string> => new Map(titlesIn(parts));
 
+/** Whether these messages tell the titles of all documents that their own calls name. */
+export function titlesAllDocuments(messages: readonly Pick<MessageRecord, 'content'>[]): boolean {
+  const parts = messages.flatMap(({ content }) => content);
+  const titles = documentTitles(parts);
+  const named = parts.flatMap((part) => (part.type === 'tool-call' && text(part.args, 'documentId')) || []);
+  return named.every((id) => titles.has(id));
+}
+
 /** The same of a whole thread in stretches, each read once; as a text that changes only when a title does. */
 export const threadDocumentTitles = (stretches: readonly (readonly Pick<MessageRecord, 'content'>[])[]): string =>
   JSON.stringify([...new Map(stretches.flatMap(titlesOfStretch))]);

@@ -8,6 +8,8 @@ export interface ChatActionDeps {
   chosenModel(): string | null;
   /** The agent is at work in this chat, or in one of its subtasks. */
   isAtWork(sessionID: string): boolean;
+  /** The person has begun to change messages of this chat, and their view counts them from the first. */
+  hasEdits(sessionID: string): boolean;
   /** The list of this device's chats is out of date. */
   refreshSessions(): void;
   /** What a new chat is called for as long as it has the title it was born with. */

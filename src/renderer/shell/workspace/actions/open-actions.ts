@@ -1,8 +1,11 @@
 import type { LocalSession } from '../../../../shared/chat-session.ts';
 import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
+import { messageToOpenAt } from '../../../turn/feed/reading-place.ts';
+import { titlesAllDocuments } from '../../../turn/steps/document-titles.ts';
+import { messagesBefore } from '../session/last-view.ts';
 import { readStoredModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
-import { type ChatRecord, readMessages, withMessages } from './read-chat.ts';
+import { type ChatRecord, type FillsView, readMessages, withMessages } from './read-chat.ts';
 
 type RemoteThread = Omit<Extract<ChatTarget, { kind: 'remote' }>, 'kind'>;
 
@@ -14,10 +17,22 @@ export interface OpenActions {
   reopenActive(): Promise<void>;
 }
 
-export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenActions {
+/** So many fill the highest window, and more than that is there for whoever scrolls up at once. */
+const MESSAGES_SEEN_FIRST = 20;
+/** Above the message to which a chat opens. */
+const MESSAGES_ABOVE = 10;
+
+export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open' | 'hasEdits'>): OpenActions {
   const openRecord = async (record: ChatRecord, modelId?: string | null) => {
     const isWanted = open.want(record.id);
-    const chat = await withMessages(record);
+    const fillsView: FillsView = (messages) => {
+      if (messages.length < MESSAGES_SEEN_FIRST || hasEdits(record.id) || !titlesAllDocuments(messages)) return false;
+      const place = messageToOpenAt(record.id);
+      if (place === null) return true;
+      const before = messagesBefore(record.id, messages);
+      return before !== null && place - before >= MESSAGES_ABOVE;
+    };
+    const chat = await withMessages(record, fillsView);
     if (isWanted()) open.show(chat, modelId);
   };
 
@@ -31,7 +46,7 @@ export function createOpenActions({ open }: Pick<ChatActionDeps, 'open'>): OpenA
       const messages = await readMessages(before);
       const { chat } = open.state;
       if (!messages || !chat || !isWanted() || open.thread.running) return;
-      const { unfinished: _, prefill: __, unread: ___, ...record } = chat;
+      const { unfinished: _, prefill: __, unread: ___, earlier: ____, ...record } = chat;
       const reading = (chat.reading ?? 0) + 1;
       open.replace({ ...record, ...messages, reading });
     },

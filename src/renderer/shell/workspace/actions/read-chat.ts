@@ -1,23 +1,31 @@
 import type { EngineMessage, SessionRef } from '../../../../shared/chat-session.ts';
 import { bridge } from '../../../page-bridge.ts';
+import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
 import { type OutgoingSend, outgoingSend } from '../../../turn/following/outgoing-send.ts';
+import { earlierMessages, readHistoryEnd } from '../../../turn/messages/history-end.ts';
 import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
 import { latestTurnEntries, restingMessages, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
 import { createdAt, engineMessageOrder, readHistory } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 
-type ChatMessages = Pick<ActiveChat, 'initial' | 'unfinished' | 'prefill' | 'forkFromMessageId'>;
+type ChatMessages = Pick<ActiveChat, 'initial' | 'earlier' | 'unfinished' | 'prefill' | 'forkFromMessageId'>;
+
+/** Whether these messages, a chat's last, are all that one sees when it opens. */
+export type FillsView = (messages: readonly MessageRecord[]) => boolean;
 
 /** A chat before its messages are read. */
 export type ChatRecord = Omit<ActiveChat, keyof ChatMessages | 'unread'>;
 
-export async function withMessages(record: ChatRecord): Promise<ActiveChat> {
-  return { ...record, ...((await readMessages(record)) ?? { initial: [], unread: true }) };
+export async function withMessages(record: ChatRecord, fillsView?: FillsView): Promise<ActiveChat> {
+  return { ...record, ...((await readMessages(record, fillsView)) ?? { initial: [], unread: true }) };
 }
 
-/** The messages of a chat that isn't a draft; null when they can't be read. */
-export async function readMessages({ id, directory, readOnly }: ChatRecord): Promise<ChatMessages | null> {
-  return readOnly ? readRemote(id) : readLocal({ sessionID: id, directory });
+/** The messages of a chat that isn't a draft, all of them unless its last ones are enough; null when they can't be read. */
+export async function readMessages(
+  { id, directory, readOnly }: ChatRecord,
+  fillsView: FillsView = () => false,
+): Promise<ChatMessages | null> {
+  return readOnly ? readRemote(id) : readLocal({ sessionID: id, directory }, fillsView);
 }
 
 async function readRemote(threadId: string): Promise<ChatMessages | null> {
@@ -29,12 +37,21 @@ async function readRemote(threadId: string): Promise<ChatMessages | null> {
   return { initial: historyToThreadMessages(history.value), ...(last && { forkFromMessageId: last.id }) };
 }
 
-async function readLocal(session: SessionRef): Promise<ChatMessages | null> {
+async function readLocal(session: SessionRef, fillsView: FillsView): Promise<ChatMessages | null> {
   const sent = outgoingSend(session.sessionID);
-  const history = await readChatHistory(session);
+  // Asked first: an answer that ends in between stands whole in the history.
+  const answering = await isAnswering(session).catch(() => null);
+  // A message on its way may take the place of any earlier one.
+  const isEnough = (entries: readonly EngineMessage[]) => !sent && fillsView(historyToThreadMessages(entries));
+  const end = await readHistoryEnd(session, isEnough);
   // A message that reached the engine meanwhile may be missing in what was read.
-  if (outgoingSend(session.sessionID) !== sent) return readLocal(session);
-  return history && openedMessages(session, history, sent);
+  if (outgoingSend(session.sessionID) !== sent) return readLocal(session, fillsView);
+  if (!end.ok) return null;
+  const { entries, earlier } = end.value;
+  return {
+    ...openedMessages(session, splitHistory(entries, answering), sent),
+    ...(earlier && { earlier: earlierMessages(earlier) }),
+  };
 }
 
 interface ChatHistory {
@@ -42,16 +59,6 @@ interface ChatHistory {
   readonly settled: readonly EngineMessage[];
   /** What there is of its answer; null when none is being written. */
   readonly unfinished: readonly EngineMessage[] | null;
-}
-
-/** What the engine has of a chat, or null when it can't be read. */
-async function readChatHistory(session: SessionRef): Promise<ChatHistory | null> {
-  // Asked first: an answer that ends in between stands whole in the history.
-  const answering = await isAnswering(session).catch(() => null);
-  const history = await bridge()
-    .chat.loadMessages(session)
-    .catch(() => null);
-  return history?.ok ? splitHistory(history.value, answering) : null;
 }
 
 /** Null when the engine doesn't tell. */

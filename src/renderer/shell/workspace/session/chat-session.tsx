@@ -9,6 +9,7 @@ import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
 import { ForkProvider } from '../../../turn/feed/message-actions.tsx';
 import { useReadingPlace } from '../../../turn/feed/reading-place.ts';
 import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compaction.ts';
+import { useEarlierMessages } from '../../../turn/lifecycle/use-earlier-messages.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
 import { Thread } from '../../../turn/thread-view.tsx';
@@ -28,13 +29,14 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
-  const [{ runtime, giveBack, enter }] = useState(() => createChatView(workspace, latest));
+  const [{ runtime, messagesBefore, giveBack, enter }] = useState(() => createChatView(workspace, latest));
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
   useLayoutEffect(() => unsent.chatChanged(chat), [unsent, chat]);
 
   useResumedTurn(runtime, chat.unfinished, giveBack);
+  useEarlierMessages(runtime);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
   useRefreshAfterCompaction(runtime, chat);
   useThreadReport(runtime, open);
@@ -42,7 +44,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   const { readOnly, temporary = false } = chat;
   useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
 
-  useReadingPlace(sessionIdOf(chat));
+  useReadingPlace(sessionIdOf(chat), messagesBefore);
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(sessionID);
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));

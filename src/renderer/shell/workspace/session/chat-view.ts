@@ -2,18 +2,18 @@ import type { RefObject } from 'react';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
-import { createRecentMap } from '../../../state/recent-map.ts';
 import type { Thread } from '../../../thread-runtime/thread.ts';
-import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
-import { withKnownIds } from '../../../turn/lifecycle/reload-thread.ts';
-import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import type { ActiveChat } from '../active-chat.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
+import { asLastShown, rememberShown } from './last-view.ts';
 
 export interface ChatView {
   readonly runtime: ThreadRuntime;
+  /** How many messages come before those that are there; null when it isn't known. */
+  messagesBefore(): number | null;
   /** Gives the person the text of a message back that the engine never got. */
   giveBack(text: string, inPlace?: boolean): void;
   /** To be called when the view is there; what it gives, when it goes. */
@@ -23,7 +23,8 @@ export interface ChatView {
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
   const { open, actions, skills, unsent, chosenModel } = services;
-  const { initial, readOnly, prefill = '' } = latest.current;
+  const { readOnly, prefill = '' } = latest.current;
+  const { initial, earlier, before } = asLastShown(latest.current);
   const session = createSessionResolver(latest.current, actions.materialize);
   let isThere = false;
   /** Texts that only the thread shows, where they can be sent again. They go to the message field when the view goes. */
@@ -84,7 +85,8 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     },
   });
   const runtime: ThreadRuntime = createThreadRuntime({
-    initialMessages: asLastShown(sessionIdOf(latest.current), initial),
+    initialMessages: initial,
+    earlier,
     readOnly,
     edits: unsent.editsOf(latest.current),
     adapter: { ...adapter, onReset: giveStandingBack },
@@ -113,12 +115,13 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
 
   return {
     runtime,
+    messagesBefore: before,
     giveBack,
     enter() {
       isThere = true;
       return () => {
         isThere = false;
-        rememberShown(sessionIdOf(latest.current), runtime.thread.state.messages);
+        rememberShown(latest.current, runtime.thread.state.messages, before());
         for (const text of standing.keys()) {
           unsent.bringBack(latest.current, text);
           forgetStanding(text);
@@ -126,22 +129,6 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
       };
     },
   };
-}
-
-const shownMessages = createRecentMap<string, readonly Pick<ThreadMessage, 'id' | 'role'>[]>();
-
-/** The messages that a chat opens with, under the ids of its last view: what was opened in them is open again. */
-function asLastShown(sessionID: string | null, messages: readonly MessageRecord[]): readonly MessageRecord[] {
-  const shown = sessionID !== null && shownMessages.get(sessionID);
-  return shown ? withKnownIds(messages, shown) : messages;
-}
-
-function rememberShown(sessionID: string | null, messages: readonly ThreadMessage[]): void {
-  if (sessionID === null) return;
-  shownMessages.set(
-    sessionID,
-    messages.map(({ id, role }) => ({ id, role })),
-  );
 }
 
 /**

@@ -1,0 +1,63 @@
+import { sameItems } from '../../state/unchanged.ts';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+
+const STRETCH_LENGTH = 10;
+/** As short as the last stretch is at first: the two that are drawn at once fill a window, and more would only take time. */
+const FIRST_END_LENGTH = 2;
+
+/** A few messages that follow each other. */
+interface Stretch {
+  /** Stays the same when others come before it. */
+  readonly key: number;
+  /** The id of the message before them; empty at the beginning, also when that has moved since. */
+  readonly before: string;
+  readonly messages: readonly ThreadMessage[];
+}
+
+/**
+ * Cuts a conversation into stretches. The messages of one that hasn't changed are the same array again. Earlier ones that
+ * come later are cut apart from what was there.
+ */
+export function createStretchCutter(): (messages: readonly ThreadMessage[]) => readonly Stretch[] {
+  let known: readonly (readonly ThreadMessage[])[] = [];
+  let earlierLengths: readonly number[] = [];
+  /** Ids of messages that have come before the first one. */
+  const seams = new Set<string>();
+
+  return (messages) => {
+    if (known.length === 0) earlierLengths = lengthsOf(messages.length - FIRST_END_LENGTH);
+    const first = known[0]?.[0];
+    const added = first && messages[0] !== first ? messages.findIndex(({ id }) => id === first.id) : 0;
+    const seam = messages[added - 1];
+    if (seam) {
+      const lengths = lengthsOf(added);
+      earlierLengths = [...lengths, ...earlierLengths];
+      known = [...lengths.map(() => []), ...known];
+      seams.add(seam.id);
+    }
+    let end = 0;
+    const cut = (length: number) => {
+      end += length;
+      return messages.slice(end - length, end);
+    };
+    const earlier = earlierLengths.map(cut).filter(({ length }) => length > 0);
+    const later = lengthsOf(messages.length - end)
+      .reverse()
+      .map(cut);
+    known = [...earlier, ...later].map((stretch, index) =>
+      known[index] && sameItems(known[index], stretch) ? known[index] : stretch,
+    );
+    return known.map((stretch, index) => {
+      const before = known[index - 1]?.at(-1)?.id ?? '';
+      return { key: index - earlierLengths.length, before: seams.has(before) ? '' : before, messages: stretch };
+    });
+  };
+}
+
+/** The first one takes what is left. */
+function lengthsOf(messages: number): number[] {
+  const count = Math.max(0, Math.ceil(messages / STRETCH_LENGTH));
+  return Array.from({ length: count }, (_, index) =>
+    Math.min(STRETCH_LENGTH, messages - index * STRETCH_LENGTH),
+  ).reverse();
+}
