@@ -185,7 +185,8 @@ export const IPC_CHANNELS = {
   chatSavedPermissions: request<string, ChatResult<readonly SavedPermission[]>>('orvanta:chat:saved-permissions'),
   chatDeleteSavedPermission: request<string, ChatResult<null>>('orvanta:chat:delete-saved-permission'),
   chatUnsentTexts: request<void, ChatResult<Readonly<Record<string, UnsentText>>>>('orvanta:chat:unsent-texts'),
-  chatNoteUnsentText: send<UnsentNote>('orvanta:chat:note-unsent-text'),
+  /** False when the text isn't known that the note changes: it must be told anew. */
+  chatNoteUnsentText: request<UnsentNote, boolean>('orvanta:chat:note-unsent-text'),
   chatPrompt: request<PromptRequest, ChatResult<null>>('orvanta:chat:prompt'),
   chatSetTitle: request<SessionRef & { readonly title: string }, ChatResult<null>>('orvanta:chat:set-title'),
   chatDeleteSession: request<SessionRef, ChatResult<null>>('orvanta:chat:delete-session'),

@@ -3,7 +3,7 @@ import type { ChannelMethods } from './channel-methods.ts';
 import type { Argument } from './channels.ts';
 import { each, ifGiven, number, onlyTrue, orNull, record, text, unchanged } from './coercions.ts';
 
-export function createChatBridge({ request, send, subscription, signal }: ChannelMethods) {
+export function createChatBridge({ request, subscription, signal }: ChannelMethods) {
   const createSession = request(
     'chatCreateSession',
     record({ workingDirectory: orNull(text), temporary: onlyTrue, preset: unchanged }),
@@ -51,7 +51,7 @@ export function createChatBridge({ request, send, subscription, signal }: Channe
     ),
 
     unsentTexts: request('chatUnsentTexts'),
-    noteUnsentText: send('chatNoteUnsentText', unchanged),
+    noteUnsentText: request('chatNoteUnsentText', unchanged),
 
     prompt: request('chatPrompt', unchanged),
     sessionStatus: request('chatSessionStatus', unchanged),

@@ -1,10 +1,11 @@
 import { z } from 'zod';
+import { textChangeSchema } from './text-change.ts';
 
 const outgoingTextSchema = z.object({ text: z.string(), since: z.number() });
 /** The text of a message on its way to the engine, and when it set out, in milliseconds since the epoch. */
 export type OutgoingText = Readonly<z.infer<typeof outgoingTextSchema>>;
 
-const unsentTextSchema = z.object({
+export const unsentTextSchema = z.object({
   /** Of the next message. */
   text: z.string(),
   /** Changes of earlier messages, by keys that only the page knows. */
@@ -17,5 +18,9 @@ export type UnsentText = Readonly<z.infer<typeof unsentTextSchema>>;
 /** By chat. All new chats share one place. */
 export const unsentTextsSchema = z.record(z.string(), unsentTextSchema);
 
-export const unsentNoteSchema = z.object({ place: z.string(), unsent: unsentTextSchema });
+/** What waits in one place now: long ones as their JSON, by what has changed since the last long one. */
+export const unsentNoteSchema = z.union([
+  z.object({ place: z.string(), unsent: unsentTextSchema }),
+  z.object({ place: z.string(), change: textChangeSchema }),
+]);
 export type UnsentNote = Readonly<z.infer<typeof unsentNoteSchema>>;

@@ -17,6 +17,7 @@ import { type PermissionReply, permissionReplySchema, questionReplySchema } from
 import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { TASK_COMMANDS } from '../../shared/task-board.ts';
+import { unsentNoteSchema } from '../../shared/unsent-text.ts';
 import type { App } from '../app.ts';
 import { existingFolders } from '../files/existing-folders.ts';
 import type { ScriptApprovals } from '../office/applications/blender-app.ts';
@@ -117,6 +118,13 @@ export const chatRows = {
   chatSearchTranscripts: { run: ({ threads }, query) => threads.searchTranscripts(query) },
 
   chatUnsentTexts: { run: ({ unsentTexts }) => success(unsentTexts.list()) },
+  chatNoteUnsentText: {
+    takes: unsentNoteSchema,
+    otherwise: true,
+    // It belongs to whoever sits there now, not to the next one who would be waited for.
+    answer: ({ accounts }, note) => accounts.current()?.unsentTexts.note(note) ?? true,
+    onFault: true,
+  },
   chatPrompt: {
     takes: promptRequestSchema,
     otherwise: refusal('Invalid prompt'),

@@ -4,7 +4,6 @@ import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { success } from '../../shared/result.ts';
 import { THEME_CHOICES } from '../../shared/theme.ts';
-import { unsentNoteSchema } from '../../shared/unsent-text.ts';
 import type { App } from '../app.ts';
 import { PINNED_OPENCODE_VERSION } from '../engine/engine-version.ts';
 import { createLogger } from '../log/create-logger.ts';
@@ -65,11 +64,6 @@ export const sendRows: { readonly [Key in SendKey]: (app: App, payload: unknown)
     } catch (error) {
       logger.warn(`What is typed at the sign-in could not be kept: ${messageOf(error)}`);
     }
-  },
-  chatNoteUnsentText({ accounts }, payload) {
-    const note = unsentNoteSchema.safeParse(payload);
-    // It belongs to whoever sits there now, not to the next one whom a request would wait for.
-    if (note.success) accounts.current()?.unsentTexts.note(note.data);
   },
   logRecord({ reporting }, payload) {
     const written = recordFromRenderer(payload, createLogger('renderer'));

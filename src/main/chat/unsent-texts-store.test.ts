@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { changeBetween, EMPTY_TEXT } from '../../shared/text-change.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { UnsentTextsStore } from './unsent-texts-store.ts';
 
@@ -34,4 +35,17 @@ test('what couldn’t be written reaches the disk as soon as it can', () => {
   mkdirSync(dirname(file));
   vi.advanceTimersByTime(10_000);
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: unsent('Привет') });
+});
+
+test('a long text is put together from its changes, but never from those of another', () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'unsent-texts.json');
+  const store = new UnsentTextsStore(file, createTestLog().logger);
+  const long = { name: 'long', text: JSON.stringify(unsent('Договор')) };
+  const longer = { name: 'longer', text: JSON.stringify(unsent('Договоры')) };
+  expect(store.note({ place: 'a', change: changeBetween(long, longer) })).toBe(false);
+  expect(store.note({ place: 'a', change: changeBetween(EMPTY_TEXT, long) })).toBe(true);
+  expect(store.note({ place: 'a', change: changeBetween(longer, long) })).toBe(false);
+  expect(store.list()).toEqual({ a: unsent('Договор') });
+  expect(store.note({ place: 'a', change: changeBetween(long, longer) })).toBe(true);
+  expect(store.list()).toEqual({ a: unsent('Договоры') });
 });

@@ -1,4 +1,5 @@
-import { type UnsentNote, type UnsentText, unsentTextsSchema } from '../../shared/unsent-text.ts';
+import { EMPTY_TEXT, type TextChange, withChange } from '../../shared/text-change.ts';
+import { type UnsentNote, type UnsentText, unsentTextSchema, unsentTextsSchema } from '../../shared/unsent-text.ts';
 import { KeptFile } from '../data-folder/kept-file.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
 import type { Logger } from '../log/logger.ts';
@@ -12,6 +13,8 @@ const RETRY_DELAY_MS = 10_000;
 export class UnsentTextsStore {
   readonly #kept: KeptFile;
   readonly #texts: Map<string, UnsentText>;
+  /** The last long note, as its JSON. The next one tells what changes in it. */
+  #longNote = EMPTY_TEXT;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(file: string, logger: Logger) {
@@ -32,13 +35,18 @@ export class UnsentTextsStore {
     return Object.fromEntries(this.#texts);
   }
 
-  note({ place, unsent }: UnsentNote): void {
+  /** False when the note changes another text than the last that was told. */
+  note(note: UnsentNote): boolean {
+    const unsent = 'change' in note ? this.#changedBy(note.change) : note.unsent;
+    if (unsent === null) return false;
+    const { place } = note;
     const wasSending = this.#texts.get(place)?.outgoing.length ?? 0;
     if (isEmpty(unsent)) this.#texts.delete(place);
     else this.#texts.set(place, unsent);
     this.#changed();
     // Whoever has pressed Enter takes the text for safe.
     if (unsent.outgoing.length > wasSending) this.#write();
+    return true;
   }
 
   forget(place: string): void {
@@ -50,6 +58,13 @@ export class UnsentTextsStore {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     this.#kept.save();
+  }
+
+  #changedBy(change: TextChange): UnsentText | null {
+    const longNote = withChange(this.#longNote, change);
+    if (longNote === null) return null;
+    this.#longNote = longNote;
+    return unsentTextSchema.parse(JSON.parse(longNote.text));
   }
 
   #changed(): void {

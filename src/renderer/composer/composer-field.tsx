@@ -1,12 +1,24 @@
-import { type ClipboardEvent, type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type ClipboardEvent,
+  type ComponentProps,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { createPiece } from '../kit/create-piece.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { hasSomethingToSend } from './attachment-facts.ts';
+import { MentionsInView } from './mentions-in-view.tsx';
 import { SkillAwareText } from './skill-aware-text.tsx';
 import type { ComposerSkill } from './skill-mentions.ts';
 
 const TEMPORARY_NO_FILES = 'Во временном чате файлы и картинки не прикрепляются';
+
+/** The field shows the letters of a longer text itself: laid out a second time, they would slow down every key. */
+const LONGEST_DRAWN_CHARS = 20_000;
 
 /** The letters of the field and those drawn over it stand in the same places. */
 const LETTERS = 'px-4.5 text-answer whitespace-pre-wrap wrap-break-word';
@@ -21,10 +33,11 @@ interface ComposerFieldProps {
   readonly temporary: boolean;
 }
 
-/** The field shows no letters of its own: they are drawn over it, so that mentions of skills can stand out. */
+/** The letters of a text are drawn over its field, which shows none itself, so that mentions of skills can stand out. */
 export function ComposerField({ field, skills, disabled, canSend, placeholder, temporary }: ComposerFieldProps) {
   const { composer } = useThreadRuntime();
   const text = useComposer((state) => state.text);
+  const isDrawn = text.length <= LONGEST_DRAWN_CHARS;
   const letters = useRef<HTMLDivElement>(null);
 
   const followScroll = () => {
@@ -62,31 +75,48 @@ export function ComposerField({ field, skills, disabled, canSend, placeholder, t
 
   return (
     <div className="relative">
-      <GrowingField
-        ref={field}
+      <DraftField
+        field={field}
+        text={text}
         data-composer-input
         aria-label="Сообщение"
         rows={1}
         disabled={disabled}
         placeholder={placeholder}
-        value={text}
         onChange={(event) => composer.setText(event.target.value)}
         onKeyDown={sendOnEnter}
         onPaste={refuseFiles}
         onScroll={followScroll}
-        className={`peer ${LETTERS} text-transparent caret-foreground`}
+        className={`peer ${LETTERS} ${isDrawn ? 'text-transparent' : 'disabled:text-muted-foreground'} caret-foreground`}
       />
       <div
         aria-hidden="true"
         data-composer-highlight
         className="pointer-events-none absolute inset-0 overflow-clip select-none peer-disabled:text-muted-foreground"
       >
-        <div ref={letters} className={`relative ${LETTERS}`}>
-          <SkillAwareText text={text} skills={skills} onCaret={putCaret} />
-        </div>
+        {isDrawn ? (
+          <div ref={letters} className={`relative ${LETTERS}`}>
+            <SkillAwareText text={text} skills={skills} onCaret={putCaret} />
+          </div>
+        ) : (
+          <MentionsInView className={LETTERS} {...{ field, text, skills }} onCaret={putCaret} />
+        )}
       </div>
     </div>
   );
+}
+
+interface DraftFieldProps extends Omit<ComponentProps<typeof GrowingField>, 'ref' | 'value'> {
+  readonly field: RefObject<HTMLTextAreaElement | null>;
+  readonly text: string;
+}
+
+/** Takes the text by itself: given a value, React puts a second copy of it into the page with every key. */
+function DraftField({ field, text, ...props }: DraftFieldProps) {
+  useLayoutEffect(() => {
+    if (field.current && field.current.value !== text) field.current.value = text;
+  }, [field, text]);
+  return <GrowingField ref={field} {...props} />;
 }
 
 /** Grows with what is written, up to 12 rows or what a low window has room for, and scrolls from there on. */

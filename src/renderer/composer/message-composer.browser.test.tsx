@@ -215,3 +215,34 @@ test.each([1, 1.25])('at a zoom of %d, the letters stand where those of the fiel
     expect(differing / own.length).toBeLessThan(0.001);
   }
 });
+
+test.each([1, 1.25])(
+  'at a zoom of %d, a mention in a long text stands out where it is, and takes the pointer',
+  async (zoom) => {
+    const { composer } = await openComposer({}, <style>{`:root { zoom: ${zoom} }`}</style>);
+    const text = `${LETTERS.repeat(40)}начало /mail конец\n${LETTERS.repeat(40)}`;
+    composer.setText(text);
+    await expect.element(field).toHaveValue(text);
+    const caret = text.indexOf('/mail конец') + '/mail'.length;
+    area().setSelectionRange(caret - 2, caret - 2);
+    area().blur();
+    area().focus();
+    const isMark = (mark: Element) =>
+      mark.textContent === '/mail' && mark.parentElement?.textContent?.includes('начало');
+    await expect.poll(() => [...document.querySelectorAll('[data-skill-token]')].some(isMark)).toBe(true);
+    // Each mark lies over its own letters: the field finds the same ones under it.
+    for (const mark of document.querySelectorAll<HTMLElement>('[data-skill-token]')) {
+      const { left, top, width, height } = mark.getClientRects()[0]!;
+      const view = area().getBoundingClientRect();
+      if (mark.getClientRects().length > 1 || top < view.top || top + height > view.bottom) continue;
+      mark.style.pointerEvents = 'none';
+      const under = [left + 1, left + width - 1].map(
+        (x) => document.caretPositionFromPoint(x, top + height / 2)!.offset,
+      );
+      mark.style.pointerEvents = '';
+      expect(text.slice(...under)).toBe(mark.textContent);
+      await userEvent.click(page.elementLocator(mark));
+      expect(area().selectionStart).toBe(under[1]);
+    }
+  },
+);

@@ -58,6 +58,7 @@ const everyday: FakeAnswers = {
   }),
   chatLoadMessages: () => ({ ok: true, value: main.history }),
   chatUnsentTexts: () => ({ ok: true, value: {} }),
+  chatNoteUnsentText: () => true,
   chatPrompt: () => main.prompt,
   chatPendingPermissions: () => ({ ok: true, value: [] }),
   chatSessionStatus: () => main.sessionStatus,

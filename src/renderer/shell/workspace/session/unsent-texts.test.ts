@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { success } from '../../../../shared/result.ts';
-import type { UnsentText } from '../../../../shared/unsent-text.ts';
+import { EMPTY_TEXT, type NamedText, withChange } from '../../../../shared/text-change.ts';
+import type { UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
 import { main } from '../../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
@@ -37,7 +38,13 @@ const chat = (id: string, more: Partial<ActiveChat> = {}): ActiveChat => ({
 /** What the main process has been told last of each chat. */
 async function told(): Promise<Readonly<Record<string, UnsentText>>> {
   await Promise.resolve();
-  return Object.fromEntries(main.received('chatNoteUnsentText').map(({ place, unsent }) => [place, unsent]));
+  let longNote: NamedText = EMPTY_TEXT;
+  const read = (note: UnsentNote): UnsentText => {
+    if ('unsent' in note) return note.unsent;
+    longNote = withChange(longNote, note.change) ?? longNote;
+    return JSON.parse(longNote.text);
+  };
+  return Object.fromEntries(main.received('chatNoteUnsentText').map((note) => [note.place, read(note)]));
 }
 
 /** The window of the program's next run, before it has heard what was left. */
@@ -88,6 +95,27 @@ test('what was written in a chat and changed in its messages is there after a re
   expect(next.open(chat('a')).state.text).toBe('Начало');
   expect([...next.open(chat('b')).edits]).toEqual([['0 Вопрос', 'Вопрос точнее']]);
   expect(next.open(draftSession()).state.text).toBe('Новое');
+});
+
+test('of a long text only its changes are told, and the whole again to whoever has lost it', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  const long = 'Договор '.repeat(10_000);
+  const composer = open(chat('a'));
+  composer.setText(long);
+  await told();
+  const first = main.received('chatNoteUnsentText').length;
+  composer.setText(`${long}!`);
+  open(chat('b')).setText(`Другой ${long}!`);
+  expect(await told()).toMatchObject({ a: { text: `${long}!` }, b: { text: `Другой ${long}!` } });
+  expect(JSON.stringify(main.received('chatNoteUnsentText').slice(first)).length).toBeLessThan(1000);
+
+  const ofChat = () => main.received('chatNoteUnsentText').filter(({ place }) => place === 'a');
+  const known = ofChat().length;
+  main.answers.chatNoteUnsentText = () => ofChat().length > known + 1;
+  open(chat('a')).setText(long);
+  await vi.waitFor(() => expect(ofChat().at(-1)).toMatchObject({ change: { before: null } }));
+  expect((await told()).a?.text).toBe(long);
 });
 
 test('what is typed before the window hears of an earlier text takes nothing away from it', async () => {

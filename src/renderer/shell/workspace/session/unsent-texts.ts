@@ -1,4 +1,5 @@
-import type { OutgoingText, UnsentText } from '../../../../shared/unsent-text.ts';
+import { changeBetween, EMPTY_TEXT, type NamedText } from '../../../../shared/text-change.ts';
+import type { OutgoingText, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
 import { bridge } from '../../../page-bridge.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
@@ -36,6 +37,9 @@ interface OpenView extends ThreadRuntime {
 
 const NEW_CHAT = '';
 
+/** A longer note tells only what has changed. */
+const LONGEST_WHOLE_NOTE_CHARS = 10_000;
+
 export function createUnsentTexts(): UnsentTexts {
   const waiting = new Map<string, string>();
   const edits = new Map<string, Edits>();
@@ -44,6 +48,8 @@ export function createUnsentTexts(): UnsentTexts {
   const cameBack = new Map<string, readonly OutgoingText[]>();
   /** Places of which the main process doesn't know the latest. */
   const changed = new Set<string>();
+  /** The last long note, as the main process has it. */
+  let longNote: NamedText = EMPTY_TEXT;
   let state: 'unread' | 'read' | 'disposed' = 'unread';
   let open: OpenView | null = null;
 
@@ -55,8 +61,23 @@ export function createUnsentTexts(): UnsentTexts {
   const tell = () => {
     // Before that it would take the place of what was left there.
     if (state !== 'read') return;
-    for (const place of changed) bridge().chat.noteUnsentText({ place, unsent: unsentIn(place) });
+    // It fails only once the main process is gone.
+    for (const place of changed) tellOf(place).catch(() => {});
     changed.clear();
+  };
+  const tellOf = async (place: string) => {
+    const known = await bridge().chat.noteUnsentText(noteOf(place));
+    if (known) return;
+    longNote = EMPTY_TEXT;
+    note(place);
+  };
+  const noteOf = (place: string): UnsentNote => {
+    const unsent = unsentIn(place);
+    const text = JSON.stringify(unsent);
+    if (text.length <= LONGEST_WHOLE_NOTE_CHARS) return { place, unsent };
+    const before = longNote;
+    longNote = { name: crypto.randomUUID(), text };
+    return { place, change: changeBetween(before, longNote) };
   };
   /** At the end of the run: a text that goes from the composer into a message is never told to be nowhere. */
   const note = (place: string | null) => {
