@@ -55,6 +55,10 @@ useSink(createRotatingSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME) }));
 if (!packaged) process.on('disconnect', application.quit);
 guardConsoleStreams([process.stdout, process.stderr]);
 const settings = createSettingsStore({ file: join(dataFolder, SETTINGS_FILE_NAME), logger });
+let quitting = false;
+application.onQuit(() => {
+  quitting = true;
+});
 /** The window manager is asked at once: it answers while the lock is taken. */
 const workArea = desktop.display.workArea();
 
@@ -118,7 +122,7 @@ async function bootstrap(): Promise<void> {
   if (!env.rendererDevUrl) await showEmptyWindow(area);
   const [{ start }, base] = await Promise.all([import('./start.ts'), loadBase()]);
   // What is started after the end has begun would never be ended.
-  if (base.end.isQuitting) return;
+  if (quitting) return;
   const { window } = start(base, { env, interfaceFolder: join(programFolder, 'renderer'), workArea: area });
   if (announces) await announceWhenUsable(window.current(), dataFolder);
 }

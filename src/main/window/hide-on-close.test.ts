@@ -24,7 +24,7 @@ function openWindow(platform: NodeJS.Platform = 'linux') {
     platform,
   });
   window.onClose((close) => onClose(close, window));
-  return { end, window, told };
+  return { end, window, told, onClose };
 }
 
 test('closing hides the window, also out of full screen, and it can be shown again', () => {
@@ -42,6 +42,13 @@ test('where the program could not be found again, closing the window quits it', 
   window.raise.close();
   expect(told).toEqual({ hidden: 0, quits: 1 });
   expect(window.state.destroyed).toBe(false);
+});
+
+test('a window that is gone before it could be hidden ends the program, which nobody would see any more', () => {
+  const { window, told, onClose } = openWindow();
+  window.destroy();
+  onClose({ prevent() {} }, window);
+  expect(told).toEqual({ hidden: 0, quits: 1 });
 });
 
 test('once the program quits, the window closes', () => {

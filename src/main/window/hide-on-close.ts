@@ -14,7 +14,7 @@ export interface HideOnCloseDeps {
 
 /**
  * Closing the window hides it: the program ends by an explicit quit alone. On Windows nobody would find a hidden program
- * again without its icon in the tray, so there it quits.
+ * again without its icon in the tray, so there it quits; so it does anywhere when there is no window left to hide.
  */
 export function hideOnClose({ end, tray, onHidden, quit, platform = process.platform }: HideOnCloseDeps) {
   const hide = (window: Window) => {
@@ -24,7 +24,7 @@ export function hideOnClose({ end, tray, onHidden, quit, platform = process.plat
   return (close: Preventable, window: Window): void => {
     if (end.isQuitting) return;
     close.prevent();
-    if (platform === 'win32' && !tray.isShown) quit();
+    if (!tray.isShown && (platform === 'win32' || window.state.destroyed)) quit();
     else if (window.state.fullScreen) {
       const stopWaiting = window.onLeftFullScreen(() => {
         stopWaiting();

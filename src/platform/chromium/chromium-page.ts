@@ -94,6 +94,8 @@ export function createPage(needs: PageNeeds): ChromiumPage {
   const { opened, failed, ended, end } = needs.prepared ?? openPageBrowser(flags);
   void failed.then((failure) => program.announcePageGone({ page, ...failure }));
   const world: Promise<PageWorld> = opened.then((target) => createPageWorld({ opened: target, onReport: take }));
+  // Whoever asks it for something hears of a failure.
+  world.catch(() => {});
   const linked: Promise<PageLink> = opened.then(begin);
   linked.catch((error: Error) => {
     if (!destroyed) log('The page could not be opened', { address: navigation.address, error: error.message });

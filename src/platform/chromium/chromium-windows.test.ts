@@ -383,3 +383,41 @@ test('a page moves into the window that was prepared for it, and one that nobody
   await others.closeAll();
   expect(await Promise.all(['window.test', 'later.test'].map(browserOf))).toEqual([null, null]);
 });
+
+test('a window that takes the place of a lost one finds what that one has stored, and ends with the others', async () => {
+  const look = { title: 'Test', width: 900, height: 600, background: '#141210' };
+  const profiles = join(folder, 'lost');
+  const others = createWindows({
+    program,
+    hub,
+    profileFolder: profiles,
+    headless: true,
+    debuggingPort: false,
+    log() {},
+  });
+  const lose = async (lost: Window) => {
+    const next = new Promise<Window>((resolve) => {
+      lost.onClosed(() => resolve(others.openWindow({ ...look, page: options })));
+    });
+    session.send('Browser.crash').catch(() => {});
+    const opened = await next;
+    await new Promise<void>((resolve) => opened.page.onLoaded(resolve));
+    return opened;
+  };
+
+  await others.prepareWindow(ORIGIN, { ...look, zoomLevel: 0 });
+  const first = others.openWindow({ ...look, page: options });
+  await new Promise<void>((resolve) => first.page.onLoaded(resolve));
+  const last = await lose(await lose(first));
+  expect(await readdir(profiles)).toEqual(['window.test']);
+  await others.closeAll();
+  expect(last.state.destroyed).toBe(true);
+});
+
+test('a window whose browser can not even be started is told as lost', async () => {
+  const profileFolder = join(folder, 'index.html');
+  const others = createWindows({ program, hub, profileFolder, headless: true, debuggingPort: false, log() {} });
+  const opened = others.openWindow({ title: 'Test', width: 900, height: 600, background: '#141210', page: options });
+  await new Promise<void>((resolve) => opened.onClosed(resolve));
+  expect(gone).toEqual(['crashed']);
+});

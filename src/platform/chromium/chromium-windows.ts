@@ -34,8 +34,10 @@ export function createWindows(needs: WindowsNeeds): Windows {
     return profile;
   };
   const keep = (profile: string, end: () => void, ended: Promise<void>) => {
-    profiles.set(profile, { end, ended });
-    void ended.then(() => profiles.delete(profile));
+    const use = { end, ended };
+    profiles.set(profile, use);
+    // By then the folder may be in use again.
+    void ended.then(() => profiles.get(profile) === use && profiles.delete(profile));
   };
   /** Null when another page was prepared for, or what was prepared is gone. */
   const takePrepared = (name: string) => {
@@ -69,6 +71,8 @@ export function createWindows(needs: WindowsNeeds): Windows {
         ? window.ended.then(() => rm(profile, { recursive: true, force: true, maxRetries: 3 })).catch(() => {})
         : window.ended;
       keep(profile, window.page.destroy, cleared);
+      // Heard before all others: whoever opens the next window in place of this one gets its folder.
+      if (!options.keepsNothing) window.onClosed(() => profiles.delete(profile));
       return window;
     },
     openHiddenPage(options) {

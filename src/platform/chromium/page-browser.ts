@@ -46,11 +46,12 @@ export function openPageBrowser(flags: () => BrowserFlagOptions): PageBrowser {
   opened.catch(() => {});
   const ended = started
     .then((browser) => browser.exit)
+    // One that can't even be started is as lost as one that has crashed.
+    .catch((): BrowserExit => ({ code: 1, signal: null }))
     .then((exit) => {
       const failure = wanted ? null : failureOf(exit);
       if (failure) fail(failure);
-    })
-    .catch(() => {});
+    });
   return {
     started,
     opened,
