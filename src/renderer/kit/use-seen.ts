@@ -15,6 +15,25 @@ const observer = new IntersectionObserver(
   { rootMargin: '100%', scrollMargin: '100%' },
 );
 
+/** Lie in parts of the page that the browser leaves out for now: each one observed costs time in every frame. */
+const leftOut = new Set<Element>();
+
+addEventListener(
+  'contentvisibilityautostatechange',
+  (event) => {
+    const { skipped, target } = event as ContentVisibilityAutoStateChangeEvent;
+    if (skipped) return;
+    for (const element of [...leftOut]) if ((target as Element).contains(element)) observe(element);
+  },
+  { capture: true },
+);
+
+function observe(element: Element): void {
+  leftOut.delete(element);
+  if (element.checkVisibility({ contentVisibilityAuto: true })) observer.observe(element);
+  else leftOut.add(element);
+}
+
 /** Whether an element has come near the visible part of the page. */
 export function useSeen(place: RefObject<Element | null>): boolean {
   const [isSeen, setSeen] = useState(false);
@@ -22,8 +41,11 @@ export function useSeen(place: RefObject<Element | null>): boolean {
     const element = place.current;
     if (!element) return;
     seen.set(element, () => setSeen(true));
-    observer.observe(element);
-    return () => observer.unobserve(element);
+    observe(element);
+    return () => {
+      leftOut.delete(element);
+      observer.unobserve(element);
+    };
   }, [place]);
   return isSeen;
 }
