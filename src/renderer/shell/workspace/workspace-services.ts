@@ -41,7 +41,11 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     ...deps,
     open,
     chosenModel: modelOfNextMessage,
-    hasEdits: (sessionID) => unsent.editsOf({ ...draftSession(), id: sessionID, draft: false }).size > 0,
+    async hasEdits(sessionID) {
+      // A view that is built before shows none of what earlier pages have left.
+      await unsent.load().catch(() => {});
+      return unsent.editsOf({ ...draftSession(), id: sessionID, draft: false }).size > 0;
+    },
     ask: questions.ask,
     focusComposer,
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),

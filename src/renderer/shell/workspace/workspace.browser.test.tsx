@@ -65,6 +65,8 @@ test.each([14, 22])('a chat is found again where the person left it, at question
   const asked = page.getByText(`Вопрос ${left}`);
   await expect.element(asked).toBeInTheDocument();
   const topOf = () => Math.round(asked.element().getBoundingClientRect().top);
+  // The chat may still hold the place of the row before; a person's wheel ends that.
+  dispatchEvent(new WheelEvent('wheel'));
   asked.element().scrollIntoView();
   feed.element().scrollTop += 100;
   await expect.poll(() => feed.element().querySelectorAll('article:empty').length).toBe(0);
@@ -203,6 +205,23 @@ test('a message that can’t be sent after its chat was left is told of, and its
   await userEvent.click(told.getByRole('button'));
   await userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' }));
   await expect.element(messageField).toHaveValue('Как дела? Точнее');
+});
+
+test('a change begun in an earlier message goes on after a restart, however long it takes to be read', async () => {
+  const left = { text: '', edits: { '0 Как дела?': 'Как твои дела?' }, outgoing: [] };
+  await openApp({
+    signedIn: true,
+    sessionStatus: success('idle'),
+    history: [question, written('Добрый день', { created: 1, completed: 2 })],
+    answers: {
+      chatListSessions,
+      async chatUnsentTexts() {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        return success({ 'session-1': left });
+      },
+    },
+  });
+  await expect.element(page.getByRole('textbox', { name: 'Изменить сообщение' })).toHaveValue('Как твои дела?');
 });
 
 test('nothing can be written into a chat whose history is missing, until it is there', async () => {

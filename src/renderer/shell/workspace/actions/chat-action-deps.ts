@@ -9,7 +9,7 @@ export interface ChatActionDeps {
   /** The agent is at work in this chat, or in one of its subtasks. */
   isAtWork(sessionID: string): boolean;
   /** The person has begun to change messages of this chat, and their view counts them from the first. */
-  hasEdits(sessionID: string): boolean;
+  hasEdits(sessionID: string): Promise<boolean>;
   /** The list of this device's chats is out of date. */
   refreshSessions(): void;
   /** What a new chat is called for as long as it has the title it was born with. */

@@ -28,7 +28,7 @@ function openWorkspace(answers: Answers = {}) {
     open,
     chosenModel: () => open.state.modelId,
     isAtWork: () => false,
-    hasEdits: () => false,
+    hasEdits: async () => false,
     refreshSessions: () => {},
     rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),
     async ask(question) {

@@ -25,8 +25,9 @@ const MESSAGES_ABOVE = 10;
 export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open' | 'hasEdits'>): OpenActions {
   const openRecord = async (record: ChatRecord, modelId?: string | null) => {
     const isWanted = open.want(record.id);
+    const edited = await hasEdits(record.id);
     const fillsView: FillsView = (messages) => {
-      if (messages.length < MESSAGES_SEEN_FIRST || hasEdits(record.id) || !titlesAllDocuments(messages)) return false;
+      if (messages.length < MESSAGES_SEEN_FIRST || edited || !titlesAllDocuments(messages)) return false;
       const place = messageToOpenAt(record.id);
       if (place === null) return true;
       const before = messagesBefore(record.id, messages);
