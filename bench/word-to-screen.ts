@@ -5,16 +5,29 @@ const WORDS = 150;
 
 /** From the model writing a word to the frame that shows it, as a ratio to the time of one frame. */
 export async function benchWordToScreen(): Promise<Figure[]> {
-  const { page, signIn, quit } = await launchApp();
+  const { page, signIn, quit } = await launchApp({ env: { STAND_CHATS: '500' } });
+  const wordsInFrames = async () => {
+    await page.getByRole('textbox', { name: 'Сообщение' }).fill(`засеки ${WORDS}`);
+    const measured = page.evaluate(watchWords, WORDS);
+    await page.keyboard.press('Enter');
+    const { frameMs, delaysMs } = await measured;
+    return medianAndSpread(delaysMs.map((delay) => delay / frameMs));
+  };
 
   await signIn();
-  await page.getByRole('textbox', { name: 'Сообщение' }).fill(`засеки ${WORDS}`);
-  const measured = page.evaluate(watchWords, WORDS);
-  await page.keyboard.press('Enter');
-  const { frameMs, delaysMs } = await measured;
+  const inNewChat = await wordsInFrames();
+  await page.getByText('500 вопросов подряд').first().click();
+  await page
+    .locator('[data-user-message]')
+    .getByText(/^500\./)
+    .waitFor();
+  const inLongChat = await wordsInFrames();
 
   await quit();
-  return [{ name: 'word to screen / one frame', ...medianAndSpread(delaysMs.map((delay) => delay / frameMs)) }];
+  return [
+    { name: 'word to screen / one frame', ...inNewChat },
+    { name: 'the same after 500 turns', ...inLongChat },
+  ];
 }
 
 /** Runs in the page: the words are the times at which they were written. */
@@ -26,7 +39,7 @@ async function watchWords(expected: number): Promise<{ frameMs: number; delaysMs
   return new Promise((resolveWords, failed) => {
     const onFrame = (now: number) => {
       frames.push(now);
-      const answer = document.querySelector('[data-assistant-message]')?.textContent ?? '';
+      const answer = [...document.querySelectorAll('[data-assistant-message]')].at(-1)?.textContent ?? '';
       const words = answer.match(/\d{13}/g) ?? [];
       if (words.length > shown) {
         shown = words.length;

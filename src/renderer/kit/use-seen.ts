@@ -1,4 +1,7 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { createContext, type RefObject, use, useEffect, useState } from 'react';
+
+/** False in parts of the page that are far from the view: each element watched there would cost time in every frame. */
+export const NearView = createContext(true);
 
 const seen = new WeakMap<Element, () => void>();
 
@@ -15,37 +18,16 @@ const observer = new IntersectionObserver(
   { rootMargin: '100%', scrollMargin: '100%' },
 );
 
-/** Lie in parts of the page that the browser leaves out for now: each one observed costs time in every frame. */
-const leftOut = new Set<Element>();
-
-addEventListener(
-  'contentvisibilityautostatechange',
-  (event) => {
-    const { skipped, target } = event as ContentVisibilityAutoStateChangeEvent;
-    if (skipped) return;
-    for (const element of [...leftOut]) if ((target as Element).contains(element)) observe(element);
-  },
-  { capture: true },
-);
-
-function observe(element: Element): void {
-  leftOut.delete(element);
-  if (element.checkVisibility({ contentVisibilityAuto: true })) observer.observe(element);
-  else leftOut.add(element);
-}
-
 /** Whether an element has come near the visible part of the page. */
 export function useSeen(place: RefObject<Element | null>): boolean {
   const [isSeen, setSeen] = useState(false);
+  const isNear = use(NearView);
   useEffect(() => {
     const element = place.current;
-    if (!element) return;
+    if (!element || !isNear) return;
     seen.set(element, () => setSeen(true));
-    observe(element);
-    return () => {
-      leftOut.delete(element);
-      observer.unobserve(element);
-    };
-  }, [place]);
+    observer.observe(element);
+    return () => observer.unobserve(element);
+  }, [place, isNear]);
   return isSeen;
 }

@@ -1,6 +1,7 @@
 import { memo, useMemo, useRef, useState } from 'react';
 import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { NearView } from '../../kit/use-seen.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { MessageProvider, useThread } from '../../thread-runtime/use-thread.ts';
 import { parseDocumentTitles, threadDocumentTitles } from '../steps/document-titles.ts';
@@ -108,15 +109,17 @@ const FeedStretch = memo(function FeedStretch({ stretch, live, ...context }: Fee
       style={{ containIntrinsicHeight: `auto ${messages.length * MESSAGE_REM}rem` }}
     >
       <StretchStageContext value={stage}>
-        {messages.map((message, index) => (
-          <FeedMessage
-            // Variants of a message take turns in one place, whose buttons keep the focus.
-            key={messages[index - 1]?.id ?? before}
-            message={message}
-            live={message.status?.type === 'running' ? live : NOTHING_LIVE}
-            {...context}
-          />
-        ))}
+        <NearView value={stage === 'whole'}>
+          {messages.map((message, index) => (
+            <FeedMessage
+              // Variants of a message take turns in one place, whose buttons keep the focus.
+              key={messages[index - 1]?.id ?? before}
+              message={message}
+              live={message.status?.type === 'running' ? live : NOTHING_LIVE}
+              {...context}
+            />
+          ))}
+        </NearView>
       </StretchStageContext>
     </div>
   );
