@@ -41,7 +41,7 @@ test('a chat of 500 questions opens at its end, and the line one reads stays whi
   const toEnd = () => feed.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
   await page.getByText(/^500\. /).waitFor();
   expect(await toEnd()).toBeLessThan(2);
-  expect(await page.getByRole('article').count()).toBe(1000);
+  await expect.poll(() => page.getByRole('article').count()).toBe(1000);
 
   await messageField().fill('Длинно 5000');
   await page.keyboard.press('Enter');

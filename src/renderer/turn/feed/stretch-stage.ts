@@ -48,17 +48,14 @@ function scheduleNext(): void {
 
 /** Wherever one goes, the first frame there shows the messages. */
 export function drawWhatIsInView(): void {
-  // Asked for its own place, a stretch of a chapter that is left out would be laid out first.
-  const inView = undrawn.filter(({ element }) => isInView(element.parentElement) && isInView(element));
+  const inView = undrawn.filter(({ element }) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  });
   if (inView.length === 0) return;
   flushSync(() => {
     for (const stretch of inView) stretch.draw('whole');
   });
-}
-
-function isInView(element: Element | null): boolean {
-  const { top, bottom } = element?.getBoundingClientRect() ?? { top: 0, bottom: 0 };
-  return bottom > 0 && top < innerHeight;
 }
 
 export function useStretchStage(place: RefObject<HTMLElement | null>, atOnce: boolean): StretchStage {
