@@ -54,6 +54,10 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     open,
     actions,
     readSessions,
+    wasMadeInVain(chat) {
+      const isEmpty = chat.initial.length === 0 && !chat.unread && !chat.unfinished;
+      return isEmpty && unsent.textOf(chat) === '' && unsent.textOf(draftSession()) !== '';
+    },
     onReady() {
       // What can't be read anew stays as it was.
       for (const refresh of [skills.refresh, connectors.reread, unsent.load]) refresh().catch(() => {});

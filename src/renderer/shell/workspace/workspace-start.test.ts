@@ -9,7 +9,13 @@ import { chosenModel, createWorkspaceStart } from './workspace-start.ts';
 
 type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
 
-function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sessions?: LocalSession[] } = {}) {
+interface Prepared {
+  readonly answers?: Answers;
+  readonly sessions?: LocalSession[];
+  readonly madeInVain?: string;
+}
+
+function prepareStart({ answers = {}, sessions = [], madeInVain }: Prepared = {}) {
   main.reset({ answers });
   const open = createOpenChat();
   const opened: string[] = [];
@@ -27,6 +33,7 @@ function prepareStart({ answers = {}, sessions = [] }: { answers?: Answers; sess
       reopenActive: async () => void opened.push('again'),
     },
     readSessions: async () => sessions,
+    wasMadeInVain: ({ id }) => id === madeInVain,
     onReady,
   });
   return { open, opened, onReady, start };
@@ -41,6 +48,12 @@ test.each([
   await start.bootstrap();
   expect(opened).toEqual([id]);
   expect(start.state).toMatchObject({ catalog: 'ready', starting: false, problem: null });
+});
+
+test('where the text of a message that never reached its chat waits in a new one, that is opened', async () => {
+  const { open, start } = prepareStart({ sessions: [session('a')], madeInVain: 'a' });
+  await start.bootstrap();
+  expect(open.state.chat?.id).toBe('new');
 });
 
 test.each<[string, Answers]>([

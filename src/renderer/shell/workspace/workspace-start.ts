@@ -6,6 +6,7 @@ import { type CatalogStatus, visibleSelection } from '../../composer/model-picke
 import { bridge } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import type { ChatActions } from './actions/chat-actions.ts';
+import type { ActiveChat } from './active-chat.ts';
 import type { OpenChat } from './open-chat.ts';
 import { readStoredModel } from './stored-model.ts';
 
@@ -27,6 +28,8 @@ interface WorkspaceStartDeps {
   readonly actions: Pick<ChatActions, 'openSession' | 'openTarget' | 'reopenActive' | 'newChat'>;
   /** The chats of this device, the latest first. */
   readSessions(): Promise<readonly LocalSession[]>;
+  /** The chat was made for a message that never reached it, whose text waits in a new chat. */
+  wasMadeInVain(chat: ActiveChat): boolean;
   /** What the engine offers may have changed. */
   onReady(): void;
 }
@@ -42,7 +45,7 @@ export interface WorkspaceStart extends Observable<WorkspaceStartState> {
   watchCatalog(): () => void;
 }
 
-export function createWorkspaceStart({ open, actions, readSessions, onReady }: WorkspaceStartDeps): WorkspaceStart {
+export function createWorkspaceStart({ open, actions, readSessions, ...deps }: WorkspaceStartDeps): WorkspaceStart {
   const start = createObservable<WorkspaceStartState>({
     engine: { status: 'idle', reason: null },
     catalog: 'loading',
@@ -52,7 +55,7 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
   });
 
   function takeUpWork(): void {
-    onReady();
+    deps.onReady();
     if (open.state.chat?.unread) void actions.reopenActive();
   }
 
@@ -72,13 +75,18 @@ export function createWorkspaceStart({ open, actions, readSessions, onReady }: W
     return true;
   }
 
+  function isOpenInVain(): boolean {
+    const { chat } = open.state;
+    return chat !== null && deps.wasMadeInVain(chat);
+  }
+
   async function openFirstChat(isWanted: () => boolean): Promise<void> {
     const sessions = await readSessions().catch(() => []);
     if (!isWanted() || open.state.chat) return;
     const roots = sessions.filter(({ parentID }) => parentID === null);
     const latest = roots.find(({ directory }) => directory) ?? roots[0];
     if (latest) await actions.openSession(latest);
-    else actions.newChat();
+    if (!latest || isOpenInVain()) actions.newChat();
   }
 
   async function openClicked(): Promise<void> {
