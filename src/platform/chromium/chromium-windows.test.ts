@@ -46,6 +46,10 @@ const program = {
   announcePageGone: ({ reason }) => gone.push(reason),
 } as Partial<Program> as Program;
 
+const LOOK = { title: 'Test', width: 900, height: 600, background: '#141210' };
+const windowsIn = (profileFolder: string) =>
+  createWindows({ program, hub, profileFolder, headless: true, debuggingPort: false, log() {} });
+
 /** As a script of the page would, in answer to the person. */
 async function run(expression: string): Promise<unknown> {
   const { result } = await session.send('Runtime.evaluate', {
@@ -71,7 +75,7 @@ const pressAlt = (type: 'rawKeyDown' | 'keyUp', more = {}) =>
 const loaded = () => new Promise<void>((resolve) => window.page.onLoaded(resolve));
 
 async function open(): Promise<void> {
-  window = windows.openWindow({ title: 'Test', width: 900, height: 600, background: '#141210', page: options });
+  window = windows.openWindow({ ...LOOK, page: options });
   await loaded();
 }
 
@@ -93,14 +97,7 @@ beforeAll(async () => {
       onRefused: (what, address) => refused.push(`${what} ${address}`),
     },
   };
-  windows = createWindows({
-    program,
-    hub,
-    profileFolder: join(folder, 'profiles'),
-    headless: true,
-    debuggingPort: false,
-    log() {},
-  });
+  windows = windowsIn(join(folder, 'profiles'));
   await open();
 });
 afterAll(async () => {
@@ -360,44 +357,28 @@ test('a hidden page prints', async () => {
 });
 
 test('a page moves into the window that was prepared for it, and one that nobody takes ends with the others', async () => {
-  const look = { title: 'Test', width: 900, height: 600, background: '#141210' };
   const profiles = join(folder, 'prepared');
-  const others = createWindows({
-    program,
-    hub,
-    profileFolder: profiles,
-    headless: true,
-    debuggingPort: false,
-    log() {},
-  });
+  const others = windowsIn(profiles);
   const browserOf = (host: string) => readlink(join(profiles, host, 'SingletonLock')).catch(() => null);
 
-  await others.prepareWindow(ORIGIN, { ...look, zoomLevel: 1 });
+  await others.prepareWindow(ORIGIN, { ...LOOK, zoomLevel: 1 });
   await expect.poll(() => browserOf('window.test')).not.toBe(null);
-  const opened = others.openWindow({ ...look, page: options });
+  const opened = others.openWindow({ ...LOOK, page: options });
   await new Promise<void>((resolve) => opened.page.onLoaded(resolve));
   expect(await readdir(profiles)).toEqual(['window.test']);
 
-  await others.prepareWindow('https://later.test', { ...look, zoomLevel: 0 });
+  await others.prepareWindow('https://later.test', { ...LOOK, zoomLevel: 0 });
   await expect.poll(() => browserOf('later.test')).not.toBe(null);
   await others.closeAll();
   expect(await Promise.all(['window.test', 'later.test'].map(browserOf))).toEqual([null, null]);
 });
 
 test('a window that takes the place of a lost one finds what that one has stored, and ends with the others', async () => {
-  const look = { title: 'Test', width: 900, height: 600, background: '#141210' };
   const profiles = join(folder, 'lost');
-  const others = createWindows({
-    program,
-    hub,
-    profileFolder: profiles,
-    headless: true,
-    debuggingPort: false,
-    log() {},
-  });
+  const others = windowsIn(profiles);
   const lose = async (lost: Window) => {
     const next = new Promise<Window>((resolve) => {
-      lost.onClosed(() => resolve(others.openWindow({ ...look, page: options })));
+      lost.onClosed(() => resolve(others.openWindow({ ...LOOK, page: options })));
     });
     session.send('Browser.crash').catch(() => {});
     const opened = await next;
@@ -405,8 +386,8 @@ test('a window that takes the place of a lost one finds what that one has stored
     return opened;
   };
 
-  await others.prepareWindow(ORIGIN, { ...look, zoomLevel: 0 });
-  const first = others.openWindow({ ...look, page: options });
+  await others.prepareWindow(ORIGIN, { ...LOOK, zoomLevel: 0 });
+  const first = others.openWindow({ ...LOOK, page: options });
   await new Promise<void>((resolve) => first.page.onLoaded(resolve));
   const last = await lose(await lose(first));
   expect(await readdir(profiles)).toEqual(['window.test']);
@@ -415,9 +396,8 @@ test('a window that takes the place of a lost one finds what that one has stored
 });
 
 test('a window whose browser can not even be started is told as lost', async () => {
-  const profileFolder = join(folder, 'index.html');
-  const others = createWindows({ program, hub, profileFolder, headless: true, debuggingPort: false, log() {} });
-  const opened = others.openWindow({ title: 'Test', width: 900, height: 600, background: '#141210', page: options });
+  const others = windowsIn(join(folder, 'index.html'));
+  const opened = others.openWindow({ ...LOOK, page: options });
   await new Promise<void>((resolve) => opened.onClosed(resolve));
   expect(gone).toEqual(['crashed']);
 });
