@@ -1,17 +1,14 @@
-import { z } from 'zod';
-
-export const textChangeSchema = z.object({
-  /** Names the text that is changed; null stands for the empty one, which everybody has. */
-  before: z.string().nullable(),
-  /** Names the text that comes of it. */
-  name: z.string(),
-  start: z.number(),
-  end: z.number(),
-  /** Stands there now in place of what stood between the two. */
-  text: z.string(),
-});
 /** Tells a long text to somebody who has an earlier one. */
-export type TextChange = Readonly<z.infer<typeof textChangeSchema>>;
+export interface TextChange {
+  /** Names the text that is changed; null stands for the empty one, which everybody has. */
+  readonly before: string | null;
+  /** Names the text that comes of it. */
+  readonly name: string;
+  readonly start: number;
+  readonly end: number;
+  /** Stands there now in place of what stood between the two. */
+  readonly text: string;
+}
 
 export interface NamedText {
   readonly name: string | null;

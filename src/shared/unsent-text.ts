@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { textChangeSchema } from './text-change.ts';
+import type { TextChange } from './text-change.ts';
 
 const outgoingTextSchema = z.object({ text: z.string(), since: z.number() });
 /** The text of a message on its way to the engine, and when it set out, in milliseconds since the epoch. */
@@ -17,6 +17,14 @@ export type UnsentText = Readonly<z.infer<typeof unsentTextSchema>>;
 
 /** By chat. All new chats share one place. */
 export const unsentTextsSchema = z.record(z.string(), unsentTextSchema);
+
+const textChangeSchema: z.ZodType<TextChange> = z.object({
+  before: z.string().nullable(),
+  name: z.string(),
+  start: z.number(),
+  end: z.number(),
+  text: z.string(),
+});
 
 /** What waits in one place now: long ones as their JSON, by what has changed since the last long one. */
 export const unsentNoteSchema = z.union([

@@ -9,9 +9,12 @@ import { type LiveTurn, NOTHING_LIVE, type TurnContext } from '../view/use-turn-
 import { AssistantMessage } from './assistant-message.tsx';
 import { useFollowedEnd } from './follow-end.ts';
 import { MESSAGE_REM, MissingMessages } from './missing-messages.tsx';
-import { createStretchCutter, type Stretch } from './stretch-cutter.ts';
+import { createStretchCutter } from './stretch-cutter.ts';
 import { StretchStageContext, useStretchStage } from './stretch-stage.ts';
 import { UserMessage } from './user-message.tsx';
+
+/** So many stretches fill the highest window. */
+const SEEN_FIRST = 2;
 
 interface FeedProps {
   readonly connectors: readonly ConnectorView[];
@@ -24,11 +27,8 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   const messages = useThread((state) => state.messages);
   const running = useThread((state) => state.running);
   const [cut] = useState(createStretchCutter);
-  const chapters = cut(messages);
-  const titles = useMemo(
-    () => threadDocumentTitles(chapters.flatMap(({ stretches }) => stretches.map((stretch) => stretch.messages))),
-    [chapters],
-  );
+  const stretches = cut(messages);
+  const titles = useMemo(() => threadDocumentTitles(stretches.map((stretch) => stretch.messages)), [stretches]);
   const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
   const feed = useRef<HTMLDivElement>(null);
   useFollowedEnd(feed);
@@ -52,14 +52,16 @@ export function Feed({ connectors, skills, live }: FeedProps) {
     >
       <div className="mx-auto max-w-column py-6">
         <MissingMessages />
-        {chapters.map((chapter) => (
-          <FeedChapter
-            key={chapter.key}
-            stretches={chapter.stretches}
+        {stretches.map((stretch, index) => (
+          <FeedStretch
+            key={stretch.key}
+            messages={stretch.messages}
+            before={stretch.before}
+            atOnce={index >= stretches.length - SEEN_FIRST}
             skills={skills}
             connectors={connectors}
             documents={documents}
-            live={runs(chapter.stretches.at(-1)) ? live : NOTHING_LIVE}
+            live={stretch.messages.at(-1)?.status?.type === 'running' ? live : NOTHING_LIVE}
           />
         ))}
       </div>
@@ -67,39 +69,20 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   );
 }
 
-const runs = (stretch: Stretch | undefined) => stretch?.messages.at(-1)?.status?.type === 'running';
-
-interface FeedChapterProps extends TurnContext {
-  readonly stretches: readonly Stretch[];
-  readonly skills: readonly ComposerSkill[];
-}
-
-/** The browser looks in every frame for what it may leave out: with stretches in chapters, that is little. */
-const FeedChapter = memo(function FeedChapter({ stretches, live, ...context }: FeedChapterProps) {
-  const messages = stretches.reduce((count, stretch) => count + stretch.messages.length, 0);
-  return (
-    <div
-      className="[overflow-clip-margin:0.75rem] not-last:[content-visibility:auto]"
-      style={{ containIntrinsicHeight: `auto ${messages * MESSAGE_REM}rem` }}
-    >
-      {stretches.map((stretch) => (
-        <FeedStretch key={stretch.key} stretch={stretch} live={runs(stretch) ? live : NOTHING_LIVE} {...context} />
-      ))}
-    </div>
-  );
-});
-
 interface FeedStretchProps extends TurnContext {
-  readonly stretch: Stretch;
+  readonly messages: readonly ThreadMessage[];
+  /** The id of the message before them; empty at the beginning. */
+  readonly before: string;
   readonly skills: readonly ComposerSkill[];
+  /** The person sees it first. */
+  readonly atOnce: boolean;
 }
 
 /**
  * A few messages that follow each other. What is far from the view isn't laid out, though it can be found and jumped to.
  * The margin is for rings of focus.
  */
-const FeedStretch = memo(function FeedStretch({ stretch, live, ...context }: FeedStretchProps) {
-  const { messages, before, atOnce } = stretch;
+const FeedStretch = memo(function FeedStretch({ messages, before, atOnce, live, ...context }: FeedStretchProps) {
   const place = useRef<HTMLDivElement>(null);
   const stage = useStretchStage(place, atOnce);
   return (

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { memo, useLayoutEffect, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';
@@ -18,7 +18,7 @@ export async function withWholeThread(thread: Thread, act: () => void): Promise<
 }
 
 /** Keeps the place of the messages that are still to come, so that nothing moves when they do. */
-export function MissingMessages() {
+export const MissingMessages = memo(function MissingMessages() {
   const missing = useThread((state) => state.missing);
   // Before the frame that shows those that have come, for whoever waits there.
   useLayoutEffect(() => queueMicrotask(drawWhatIsInView));
@@ -34,7 +34,7 @@ export function MissingMessages() {
       </div>
     </div>
   );
-}
+});
 
 function NotRead() {
   const { thread } = useThreadRuntime();
