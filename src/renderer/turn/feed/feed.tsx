@@ -1,4 +1,4 @@
-import { memo, useMemo, useRef, useState } from 'react';
+import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
 import { NearView } from '../../kit/use-seen.ts';
@@ -9,12 +9,9 @@ import { type LiveTurn, NOTHING_LIVE, type TurnContext } from '../view/use-turn-
 import { AssistantMessage } from './assistant-message.tsx';
 import { useFollowedEnd } from './follow-end.ts';
 import { MESSAGE_REM, MissingMessages } from './missing-messages.tsx';
-import { createStretchCutter } from './stretch-cutter.ts';
+import { createStretchCutter, type Stretch } from './stretch-cutter.ts';
 import { StretchStageContext, useStretchStage } from './stretch-stage.ts';
 import { UserMessage } from './user-message.tsx';
-
-/** So many stretches fill the highest window. */
-const SEEN_FIRST = 2;
 
 interface FeedProps {
   readonly connectors: readonly ConnectorView[];
@@ -27,11 +24,15 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   const messages = useThread((state) => state.messages);
   const running = useThread((state) => state.running);
   const [cut] = useState(createStretchCutter);
-  const stretches = cut(messages);
-  const titles = useMemo(() => threadDocumentTitles(stretches.map((stretch) => stretch.messages)), [stretches]);
+  const chapters = cut(messages);
+  const titles = useMemo(
+    () => threadDocumentTitles(chapters.flatMap(({ stretches }) => stretches.map((stretch) => stretch.messages))),
+    [chapters],
+  );
   const documents = useMemo(() => parseDocumentTitles(titles), [titles]);
   const feed = useRef<HTMLDivElement>(null);
   useFollowedEnd(feed);
+  useNearChapters(feed);
 
   return (
     <div
@@ -52,16 +53,14 @@ export function Feed({ connectors, skills, live }: FeedProps) {
     >
       <div className="mx-auto max-w-column py-6">
         <MissingMessages />
-        {stretches.map((stretch, index) => (
-          <FeedStretch
-            key={stretch.key}
-            messages={stretch.messages}
-            before={stretch.before}
-            atOnce={index >= stretches.length - SEEN_FIRST}
+        {chapters.map((chapter) => (
+          <FeedChapter
+            key={chapter.key}
+            stretches={chapter.stretches}
             skills={skills}
             connectors={connectors}
             documents={documents}
-            live={stretch.messages.at(-1)?.status?.type === 'running' ? live : NOTHING_LIVE}
+            live={runs(chapter.stretches.at(-1)) ? live : NOTHING_LIVE}
           />
         ))}
       </div>
@@ -69,20 +68,55 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   );
 }
 
-interface FeedStretchProps extends TurnContext {
-  readonly messages: readonly ThreadMessage[];
-  /** The id of the message before them; empty at the beginning. */
-  readonly before: string;
+const runs = (stretch: Stretch | undefined) => stretch?.messages.at(-1)?.status?.type === 'running';
+
+interface FeedChapterProps extends TurnContext {
+  readonly stretches: readonly Stretch[];
   readonly skills: readonly ComposerSkill[];
-  /** The person sees it first. */
-  readonly atOnce: boolean;
+}
+
+/** The browser looks in every frame for what it may leave out: with stretches in chapters, that is little. */
+const FeedChapter = memo(function FeedChapter({ stretches, live, ...context }: FeedChapterProps) {
+  const messages = stretches.reduce((count, stretch) => count + stretch.messages.length, 0);
+  return (
+    <div
+      data-chapter=""
+      className="[overflow-clip-margin:0.75rem] not-last:not-data-near:[content-visibility:auto]"
+      style={{ containIntrinsicHeight: `auto ${messages * MESSAGE_REM}rem` }}
+    >
+      {stretches.map((stretch) => (
+        <FeedStretch key={stretch.key} stretch={stretch} live={runs(stretch) ? live : NOTHING_LIVE} {...context} />
+      ))}
+    </div>
+  );
+});
+
+/** Left to itself, the browser takes one frame more to see that it may no longer leave a chapter out. */
+function useNearChapters(feed: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const list = feed.current;
+    const markNear = () => {
+      for (const chapter of list?.querySelectorAll('[data-chapter]') ?? []) {
+        const { top, bottom } = chapter.getBoundingClientRect();
+        chapter.toggleAttribute('data-near', bottom > -innerHeight && top < 2 * innerHeight);
+      }
+    };
+    list?.addEventListener('scroll', markNear, { passive: true });
+    return () => list?.removeEventListener('scroll', markNear);
+  }, [feed]);
+}
+
+interface FeedStretchProps extends TurnContext {
+  readonly stretch: Stretch;
+  readonly skills: readonly ComposerSkill[];
 }
 
 /**
  * A few messages that follow each other. What is far from the view isn't laid out, though it can be found and jumped to.
  * The margin is for rings of focus.
  */
-const FeedStretch = memo(function FeedStretch({ messages, before, atOnce, live, ...context }: FeedStretchProps) {
+const FeedStretch = memo(function FeedStretch({ stretch, live, ...context }: FeedStretchProps) {
+  const { messages, before, atOnce } = stretch;
   const place = useRef<HTMLDivElement>(null);
   const stage = useStretchStage(place, atOnce);
   return (

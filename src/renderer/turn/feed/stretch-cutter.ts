@@ -6,19 +6,32 @@ const STRETCH_LENGTH = 10;
 const FIRST_END_LENGTH = 2;
 
 /** A few messages that follow each other. */
-interface Stretch {
+export interface Stretch {
   /** Stays the same when others come before it. */
   readonly key: number;
   /** The id of the message before them; empty at the beginning, also when that has moved since. */
   readonly before: string;
   readonly messages: readonly ThreadMessage[];
+  /** The person sees it first. */
+  readonly atOnce: boolean;
+}
+
+/** So many stretches fill the highest window. */
+const SEEN_FIRST = 2;
+const CHAPTER_LENGTH = 10;
+
+/** Stretches that follow each other. */
+export interface Chapter {
+  readonly key: number;
+  readonly stretches: readonly Stretch[];
 }
 
 /**
- * Cuts a conversation into stretches. The messages of one that hasn't changed are the same array again. Earlier ones that
+ * Cuts a conversation into chapters of stretches. What hasn't changed is the same object again. Earlier messages that
  * come later are cut apart from what was there.
  */
-export function createStretchCutter(): (messages: readonly ThreadMessage[]) => readonly Stretch[] {
+export function createStretchCutter(): (messages: readonly ThreadMessage[]) => readonly Chapter[] {
+  const bind = createBinder();
   let known: readonly (readonly ThreadMessage[])[] = [];
   let earlierLengths: readonly number[] = [];
   /** Ids of messages that have come before the first one. */
@@ -47,10 +60,39 @@ export function createStretchCutter(): (messages: readonly ThreadMessage[]) => r
     known = [...earlier, ...later].map((stretch, index) =>
       known[index] && sameItems(known[index], stretch) ? known[index] : stretch,
     );
-    return known.map((stretch, index) => {
-      const before = known[index - 1]?.at(-1)?.id ?? '';
-      return { key: index - earlierLengths.length, before: seams.has(before) ? '' : before, messages: stretch };
-    });
+    return bind(
+      known.map((stretch, index) => {
+        const before = known[index - 1]?.at(-1)?.id ?? '';
+        return {
+          key: index - earlierLengths.length,
+          before: seams.has(before) ? '' : before,
+          messages: stretch,
+          atOnce: index >= known.length - SEEN_FIRST,
+        };
+      }),
+    );
+  };
+}
+
+/** Binds stretches into chapters. */
+function createBinder(): (stretches: readonly Stretch[]) => readonly Chapter[] {
+  let known = new Map<number, Chapter>();
+  return (stretches) => {
+    const chapters = new Map<number, Stretch[]>();
+    for (const stretch of stretches) {
+      const key = Math.floor(stretch.key / CHAPTER_LENGTH);
+      const chapter = chapters.get(key) ?? [];
+      chapters.set(key, chapter);
+      const last = known.get(key)?.stretches[chapter.length];
+      chapter.push(last && sameItems(Object.values(last), Object.values(stretch)) ? last : stretch);
+    }
+    known = new Map(
+      [...chapters].map(([key, chapter]) => {
+        const last = known.get(key);
+        return [key, last && sameItems(last.stretches, chapter) ? last : { key, stretches: chapter }];
+      }),
+    );
+    return [...known.values()];
   };
 }
 
