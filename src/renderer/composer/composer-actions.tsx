@@ -2,7 +2,7 @@ import ArrowUp from 'lucide-react/icons/arrow-up';
 import Square from 'lucide-react/icons/square';
 import type { ComponentProps, ReactNode } from 'react';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
-import { hasSomethingToSend } from './attachment-facts.ts';
+import { hasSomethingToSend } from './attachments/attachment-facts.ts';
 import { focusComposer } from './focus-composer.ts';
 
 interface ComposerActionsProps {

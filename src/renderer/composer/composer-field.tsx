@@ -10,7 +10,7 @@ import {
 import { createPiece } from '../kit/create-piece.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
-import { hasSomethingToSend } from './attachment-facts.ts';
+import { hasSomethingToSend } from './attachments/attachment-facts.ts';
 import { MentionsInView } from './mentions-in-view.tsx';
 import { SkillAwareText } from './skill-aware-text.tsx';
 import type { ComposerSkill } from './skill-mentions.ts';

@@ -10,6 +10,8 @@ export interface ComposerState {
 
 /** What the person is about to send. */
 export interface Composer extends Observable<ComposerState> {
+  /** What the file chooser offers; null where no files can be attached. */
+  accept(): string | null;
   setText(text: string): void;
   /** A file is prepared while it waits here; a finished attachment is taken as it is, and only once. */
   add(added: File | Attachment): Promise<void>;
@@ -56,6 +58,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
   }
 
   return Object.assign(composer, {
+    accept: () => adapter?.accept || null,
     setText: (text: string) => composer.set({ text }),
     async add(added: File | Attachment) {
       if (added instanceof File) await prepare(added);

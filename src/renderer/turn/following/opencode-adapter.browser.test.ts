@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
-import type { AttachmentFacts } from '../../composer/attachment-facts.ts';
+import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment, AttachmentPart } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';

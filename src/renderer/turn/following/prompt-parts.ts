@@ -1,7 +1,7 @@
 import { documentForModel } from '../../../shared/document-in-message.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
-import { factsOf } from '../../composer/attachment-facts.ts';
+import { factsOf } from '../../composer/attachments/attachment-facts.ts';
 import { buildSkillDirective } from '../../composer/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';

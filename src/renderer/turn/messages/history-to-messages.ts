@@ -2,7 +2,7 @@ import { COMPACTION_LIMIT_MARK, CompactionRun } from '../../../shared/compaction
 import { documentFromModel } from '../../../shared/document-in-message.ts';
 import { abortedByEngine } from '../../../shared/engine-event.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
-import type { AttachmentFacts } from '../../composer/attachment-facts.ts';
+import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
 import { parseSkillDirective } from '../../composer/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageCustom, MessagePart, MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';

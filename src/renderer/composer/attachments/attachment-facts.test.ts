@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Attachment, AttachmentStatus } from '../thread-runtime/attachment.ts';
+import type { Attachment, AttachmentStatus } from '../../thread-runtime/attachment.ts';
 import { type AttachmentFacts, hasSomethingToSend } from './attachment-facts.ts';
 
 const READING: AttachmentStatus = { type: 'running', reason: 'uploading', progress: 0 };

@@ -1,4 +1,4 @@
-import type { Attachment } from '../thread-runtime/attachment.ts';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
 
 /** What is known of an attachment besides what every thread reads. */
 export interface AttachmentFacts {
