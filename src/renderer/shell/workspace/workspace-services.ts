@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
 import { toast } from '../../kit/toast-store.ts';
@@ -26,6 +27,8 @@ export interface WorkspaceServices {
   readonly connectors: ConnectorList;
   readonly questions: Questions;
   readonly unsent: UnsentTexts;
+  /** Where others put what the next message should point at. */
+  readonly composerSink: ComposerSink;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
 }
@@ -63,7 +66,8 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
       for (const refresh of [skills.refresh, connectors.reread, unsent.load]) refresh().catch(() => {});
     },
   });
-  return { open, actions, start, skills, connectors, questions, unsent, chosenModel: modelOfNextMessage };
+  const composerSink: ComposerSink = { current: null };
+  return { open, actions, start, skills, connectors, questions, unsent, composerSink, chosenModel: modelOfNextMessage };
 }
 
 const WorkspaceContext = createContext<WorkspaceServices | null>(null);

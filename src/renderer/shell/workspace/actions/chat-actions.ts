@@ -3,7 +3,7 @@ import { sessionIdOf, sidebarActiveId } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { createDraftActions, type DraftActions } from './draft-actions.ts';
-import { createFolderChange } from './folder-change.ts';
+import { createFolderChange, type FolderChange } from './folder-change.ts';
 import { createForkActions, type ForkActions } from './fork-actions.ts';
 import { createOpenActions, type OpenActions } from './open-actions.ts';
 import { createTemporaryChat } from './temporary-chat.ts';
@@ -14,8 +14,7 @@ export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenAc
   newChatHere(): void;
   newTemporaryChat(): void;
   changeModel(modelId: string): void;
-  /** Has the person choose the folder that the open chat works in. */
-  changeFolder(): Promise<void>;
+  readonly changeFolder: FolderChange;
 }
 
 export function createChatActions(deps: ChatActionDeps): ChatActions {

@@ -11,8 +11,10 @@ const STOP_FOR_FOLDER = {
   cancelLabel: 'Отмена',
 };
 
-/** Has the person choose the folder that the open chat works in. */
-export function createFolderChange(deps: ChatActionDeps): () => Promise<void> {
+/** Gives the open chat another folder to work in: this one, or one that the person chooses. */
+export type FolderChange = (chosen?: string | null) => Promise<void>;
+
+export function createFolderChange(deps: ChatActionDeps): FolderChange {
   const { open, ask, focusComposer, refreshSessions, tellFailure } = deps;
   /** Null when the open chat isn't the one for which the folder was chosen. */
   const stillOpen = ({ id, viewKey }: ActiveChat) => {
@@ -20,16 +22,15 @@ export function createFolderChange(deps: ChatActionDeps): () => Promise<void> {
     return chat && (chat.viewKey ?? chat.id) === (viewKey ?? id) ? chat : null;
   };
 
-  return async function changeFolder() {
+  return async function changeFolder(chosen = null) {
     const { chat: before } = open.state;
     if (!before || before.readOnly) return;
     const { running } = open.thread;
     if (running && !(await ask(STOP_FOR_FOLDER))) return;
-    const picked = await bridge().chat.pickFolder();
+    const path = chosen ?? (await pickFolder());
     focusComposer();
     const chat = stillOpen(before);
-    if (picked.kind !== 'picked' || !chat) return;
-    const { path } = picked;
+    if (path === null || !chat) return;
     if (chat.draft) {
       open.replace({ ...chat, workingDirectory: path, resolvedWorkingDirectory: path });
     } else {
@@ -45,4 +46,9 @@ export function createFolderChange(deps: ChatActionDeps): () => Promise<void> {
     }
     if (!chat.temporary) rememberFolder(path);
   };
+}
+
+async function pickFolder(): Promise<string | null> {
+  const picked = await bridge().chat.pickFolder();
+  return picked.kind === 'picked' ? picked.path : null;
 }

@@ -9,7 +9,8 @@ export function rememberFolder(folder: string): void {
   writeStored(STORAGE_KEY, JSON.stringify([folder, ...others].slice(0, MAX_REMEMBERED)));
 }
 
-function readRecentFolders(): readonly string[] {
+/** The latest first. */
+export function readRecentFolders(): readonly string[] {
   try {
     const stored: unknown = JSON.parse(readStored(STORAGE_KEY) ?? '[]');
     return Array.isArray(stored) ? stored.filter((folder) => typeof folder === 'string') : [];

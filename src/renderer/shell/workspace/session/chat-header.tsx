@@ -5,22 +5,26 @@ import { CHORDS, chordLabel } from '../../../shortcuts/chords.ts';
 import { useThread } from '../../../thread-runtime/use-thread.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
+import { FolderChip } from './folder-chip.tsx';
 
 interface ChatHeaderProps {
   readonly title: string;
   readonly temporary?: boolean;
+  /** Beside the title. */
+  readonly folder?: ReactNode;
   /** At the right end. */
   readonly children?: ReactNode;
 }
 
 /** It keeps clear of the buttons that float over the window's upper corners. */
-export function ChatHeader({ title, temporary = false, children }: ChatHeaderProps) {
+export function ChatHeader({ title, temporary = false, folder, children }: ChatHeaderProps) {
   return (
     <header className="flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(1.25rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
       <h2 title={title} className="min-w-0 truncate font-medium">
         {title}
       </h2>
       {temporary && <TemporaryHeaderMark />}
+      {folder}
       <div className="ml-auto shrink-0">{children}</div>
     </header>
   );
@@ -35,7 +39,11 @@ export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; read
     focusComposer();
   };
   return (
-    <ChatHeader title={title} temporary={temporary}>
+    <ChatHeader
+      title={title}
+      temporary={temporary}
+      folder={!chat.readOnly && <FolderChip {...chat} onChange={(folder) => void actions.changeFolder(folder)} />}
+    >
       {/* A chat that is being made stays as it was when its first message was sent. */}
       {draft && !running && (
         <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />

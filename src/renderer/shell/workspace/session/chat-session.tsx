@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
@@ -24,7 +25,7 @@ import { createChatView } from './chat-view.ts';
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, unsent } = workspace;
+  const { open, actions, start, skills, connectors, unsent, composerSink } = workspace;
   const latest = useRef(chat);
   useLayoutEffect(() => {
     latest.current = chat;
@@ -42,6 +43,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
   useThreadReport(runtime, open);
 
   const { readOnly, temporary = false } = chat;
+  useComposerSink(composerSink, runtime, !readOnly && !temporary);
   useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
 
   useReadingPlace(sessionIdOf(chat), messagesBefore);

@@ -1,0 +1,103 @@
+import Folder from 'lucide-react/icons/folder';
+import { useState } from 'react';
+import { messageOf } from '../../../../shared/message-of.ts';
+import { returnToComposer } from '../../../composer/focus-composer.ts';
+import { Button } from '../../../kit/button.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '../../../kit/dropdown-menu.tsx';
+import { toast } from '../../../kit/toast-store.ts';
+import { bridge, refusalOf } from '../../../page-bridge.ts';
+import { readRecentFolders } from '../actions/recent-folders.ts';
+import type { ActiveChat } from '../active-chat.ts';
+
+const LOCKED_HINT =
+  'Этот чат создан до обновления и работает в выбранной тогда папке. Сменить её нельзя — начните новый чат.';
+const NO_FOLDER_LABEL = 'Нет папки';
+
+interface FolderChipProps extends Pick<ActiveChat, 'workingDirectory' | 'legacy'> {
+  /** To one that was used before, or to one that the person is asked for. */
+  readonly onChange: (folder: string | null) => void;
+}
+
+/** Shows in which folder a chat works, and offers others. */
+export function FolderChip({ workingDirectory: folder, legacy: locked, onChange }: FolderChipProps) {
+  const [recent, setRecent] = useState<readonly string[]>([]);
+  const readRecent = () => setRecent(locked ? [] : readRecentFolders().filter((known) => known !== folder));
+  const changeLabel = folder === null ? 'Выбрать папку…' : 'Сменить папку…';
+  return (
+    <DropdownMenu onOpenChange={(open) => open && readRecent()}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          size="small"
+          title={folder ?? undefined}
+          aria-label={folder === null ? 'Рабочая папка не выбрана' : `Рабочая папка: ${folder}`}
+          className="h-7 max-w-48 min-w-0 shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
+        >
+          <Folder aria-hidden="true" size={14} className="shrink-0" />
+          <span className="truncate">{chipLabel(folder)}</span>
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start" onCloseAutoFocus={returnToComposer}>
+        {folder !== null && (
+          <>
+            <DropdownMenuItem onSelect={() => void reveal(folder)}>Показать в файловом менеджере</DropdownMenuItem>
+            <DropdownMenuSeparator />
+            <DropdownMenuItem onSelect={() => void copyPath(folder)}>Скопировать путь</DropdownMenuItem>
+          </>
+        )}
+        {recent.length === 0 ? (
+          <DropdownMenuItem disabled={locked} onSelect={() => onChange(null)}>
+            {changeLabel}
+          </DropdownMenuItem>
+        ) : (
+          <DropdownMenuSub>
+            <DropdownMenuSubTrigger>{changeLabel}</DropdownMenuSubTrigger>
+            <DropdownMenuSubContent className="max-w-80">
+              {recent.map((known) => (
+                <DropdownMenuItem key={known} title={known} onSelect={() => onChange(known)}>
+                  <Folder />
+                  <span className="truncate">{chipLabel(known)}</span>
+                </DropdownMenuItem>
+              ))}
+              <DropdownMenuSeparator />
+              <DropdownMenuItem onSelect={() => onChange(null)}>Выбрать другую…</DropdownMenuItem>
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        )}
+        {locked && (
+          <>
+            <DropdownMenuSeparator />
+            <p className="max-w-72 px-2.5 py-1.5 text-caption text-muted-foreground">{LOCKED_HINT}</p>
+          </>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+export function chipLabel(folder: string | null): string {
+  if (folder === null) return NO_FOLDER_LABEL;
+  return folder.split(/[\\/]/).findLast(Boolean) ?? folder;
+}
+
+async function reveal(folder: string): Promise<void> {
+  const shown = await bridge().chat.revealPath(folder).catch(refusalOf);
+  if (!shown.ok) toast({ variant: 'destructive', title: 'Не удалось открыть папку', description: shown.reason });
+}
+
+async function copyPath(folder: string): Promise<void> {
+  try {
+    await navigator.clipboard.writeText(folder);
+    toast({ title: 'Путь скопирован', description: folder });
+  } catch (error) {
+    toast({ variant: 'destructive', title: 'Не удалось скопировать путь', description: messageOf(error) });
+  }
+}
