@@ -2,6 +2,7 @@ import { memo, useMemo, useRef } from 'react';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { useSeen } from '../../kit/use-seen.ts';
+import { AnswerDiagram, DiagramPlaceholder } from '../diagram/answer-diagram.tsx';
 import { useLater } from '../later.ts';
 import { grammarOf } from './grammars.ts';
 import { type CodeChunk, createCodeReader } from './read-code.ts';
@@ -13,11 +14,26 @@ interface AnswerCodeProps {
   readonly open: boolean;
 }
 
-/** A block of code. It gets its colours when it comes into view. */
-export function AnswerCode({ info, code, open }: AnswerCodeProps) {
+/** A block of code, or the diagram that it describes. */
+export function AnswerCode(block: AnswerCodeProps) {
+  if (languageOf(block.info) !== 'mermaid') return <CodeText {...block} />;
+  if (block.open) return <DiagramPlaceholder />;
+  return (
+    <AnswerDiagram source={block.code}>
+      <div data-answer-diagram-source="">
+        <CodeText {...block} />
+      </div>
+    </AnswerDiagram>
+  );
+}
+
+const languageOf = (info: string) => /^[^\s{,:]*/.exec(info)?.[0] ?? '';
+
+/** It gets its colours when it comes into view. */
+function CodeText({ info, code, open }: AnswerCodeProps) {
   const place = useRef<HTMLElement>(null);
   const seen = useSeen(place);
-  const language = /^[^\s{,:]*/.exec(info)?.[0] ?? '';
+  const language = languageOf(info);
   const grammar = useLater(seen ? grammarOf(language) : null);
   const read = useMemo(() => createCodeReader(grammar), [grammar]);
   return (

@@ -83,7 +83,7 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
   );
 }
 
-export function chipLabel(folder: string | null): string {
+function chipLabel(folder: string | null): string {
   if (folder === null) return NO_FOLDER_LABEL;
   return folder.split(/[\\/]/).findLast(Boolean) ?? folder;
 }
