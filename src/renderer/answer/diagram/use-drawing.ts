@@ -21,10 +21,12 @@ export function useDrawing(source: string): Drawing | 'none' | null {
   useEffect(() => {
     if (known !== undefined || refused) return;
     let gone = false;
-    draw(source, dark).then((drawing) => {
+    const show = async () => {
+      const drawing = await draw(source, dark);
       drawings.set(name, drawing);
       if (!gone) setLatest(drawing);
-    });
+    };
+    void show();
     return () => {
       gone = true;
     };
