@@ -76,6 +76,17 @@ test('steps are gathered under what they did, and a failed one stands alone with
   await answer.getByText('Файл не найден.').waitFor();
 });
 
+test('work given to a helper opens with the steps that the helper takes', async () => {
+  const { page } = app;
+  await page.getByRole('textbox', { name: 'Сообщение' }).fill('Подзадача: работай 3');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Выполняю подзадачу «работай 3»' }).click();
+  await page.getByRole('button', { name: 'Выполнил подзадачу «работай 3» · 3 шага' }).waitFor();
+  const steps = page.locator('[data-turn-step=subtask] li');
+  expect(await steps.allTextContents()).toEqual(['md', 'docx', 'xlsx'].map((kind) => `Поискал файлы «*.${kind}»`));
+  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+});
+
 test('an engine that dies costs one sentence, and the next message starts it anew', async () => {
   const { page } = app;
   const message = page.getByRole('textbox', { name: 'Сообщение' });

@@ -7,8 +7,10 @@ import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
 import { useThread } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
+import { PlanScope } from './feed/plan-card.tsx';
 import { ReportProblemContext } from './status/turn-status-line.tsx';
 import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.tsx';
+import { type SubtaskLoader, SubtaskLoaderContext } from './step-cards/use-subtask-run.ts';
 import { type LiveTurn, NOTHING_LIVE } from './view/use-turn-view.ts';
 
 interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<LiveTurn> {
@@ -19,6 +21,7 @@ interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<Li
   readonly onContinueHere?: () => void;
   readonly connectors?: readonly ConnectorView[];
   readonly onShowBrowserTab?: ShowBrowserTab;
+  readonly loadSubtask?: SubtaskLoader | null;
   /** Opens the report of a problem with this text. */
   readonly onReportProblem?: (context: string) => void;
 }
@@ -36,6 +39,7 @@ export function Thread({
   onContinueHere,
   connectors = NO_CONNECTORS,
   onShowBrowserTab,
+  loadSubtask = null,
   onReportProblem,
   trouble = NOTHING_LIVE.trouble,
   decisionPending = NOTHING_LIVE.decisionPending,
@@ -52,7 +56,15 @@ export function Thread({
         {header}
         <main className="relative flex min-h-0 flex-1 flex-col">
           <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
-          {empty ? <Welcome temporary={temporary} /> : <Feed connectors={connectors} skills={skills} live={live} />}
+          {empty ? (
+            <Welcome temporary={temporary} />
+          ) : (
+            <SubtaskLoaderContext value={loadSubtask}>
+              <PlanScope decisionPending={decisionPending}>
+                <Feed connectors={connectors} skills={skills} live={live} />
+              </PlanScope>
+            </SubtaskLoaderContext>
+          )}
           <div ref={keepBelowToasts} className="relative shrink-0 px-4">
             <div className={`${FADE} bottom-full bg-linear-to-t`} />
             <div className="mx-auto max-w-column">

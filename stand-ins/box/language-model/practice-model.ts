@@ -54,7 +54,10 @@ const RULES: readonly Rule[] = [
   },
   { when: command('подумай(?:те)?'), answer: () => think() },
   { when: command('спроси(?:те)?'), answer: (_rest, turn) => callOnce(turn, 'question', QUESTION) },
-  { when: command('план'), answer: (_rest, turn) => workOffPlan(turn) },
+  { when: command('план'), answer: (_rest, turn) => workThrough(turn, PLANNED_WORK) },
+  { when: command('работай(?:те)?'), answer: (rest, turn) => workThrough(turn, longWork(numberIn(rest) ?? 10)) },
+  { when: command('источник(?:и|ов)?'), answer: (rest, turn) => workThrough(turn, searches(rest)) },
+  { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('(?:пример )?таблиц[ауы]'), answer: () => say(MARKDOWN_SAMPLES.table) },
   { when: command('(?:пример )?кода?'), answer: () => say(MARKDOWN_SAMPLES.code) },
   { when: command('(?:пример )?формул[ауы]'), answer: () => say(MARKDOWN_SAMPLES.formula) },
@@ -119,21 +122,81 @@ const QUESTION = {
   ],
 };
 
+/** One call of a longer work. */
+interface Move {
+  readonly says?: string;
+  readonly takesMs?: number;
+  readonly tool: string;
+  readonly args: object;
+}
+
+interface Work {
+  readonly moves: readonly Move[];
+  readonly end: string;
+}
+
+/** One call after another, however each of them ends. */
+function* workThrough({ offeredTools, results }: Turn, { moves, end }: Work): Iterable<Piece> {
+  const move = moves[results.length];
+  if (!move) return yield* say(end);
+  if (!offeredTools.has(move.tool)) return yield* say(noSuchTool([move.tool]));
+  if (move.says) yield* say(move.says);
+  if (move.takesMs) yield { silentMs: move.takesMs };
+  yield { call: { tool: move.tool, args: JSON.stringify(move.args) } };
+}
+
 const STEPS = ['Уточнить, что нужно', 'Собрать черновик', 'Проверить и поправить'];
 
-/** Each call of the engine's own tool replaces the list, with one more step done. */
-function* workOffPlan({ offeredTools, results }: Turn): Iterable<Piece> {
-  const done = results.length;
-  if (!offeredTools.has('todowrite')) return yield* say(noSuchTool(['todowrite']));
-  if (done > STEPS.length) return yield* say('Все три шага плана выполнены.');
-  yield* say(done === 0 ? 'Разобью работу на три шага.' : `Готово: «${STEPS[done - 1]}».`);
-  const status = (step: number) => {
-    if (step < done) return 'completed';
-    return step === done ? 'in_progress' : 'pending';
-  };
+/** The engine's own tool replaces the whole list. */
+function planWith(done: number): Move {
+  const status = (step: number) => (step < done ? 'completed' : step === done ? 'in_progress' : 'pending');
   const todos = STEPS.map((content, step) => ({ content, status: status(step), priority: 'medium' }));
-  yield { call: { tool: 'todowrite', args: JSON.stringify({ todos }) } };
+  return { tool: 'todowrite', args: { todos } };
 }
+
+const PLANNED_WORK: Work = {
+  moves: [
+    { says: 'Разобью работу на три шага.', ...planWith(0) },
+    ...STEPS.map((step, done) => ({ says: `Готово: «${step}».`, ...planWith(done + 1) })),
+  ],
+  end: 'Все три шага плана выполнены.',
+};
+
+/** The engine asks about calls that are the same again and again. */
+const KINDS = ['*.md', '*.docx', '*.xlsx', '*.csv', '*.pdf'];
+
+function longWork(seconds: number): Work {
+  const look = (_: unknown, step: number): Move => ({
+    takesMs: 1000,
+    tool: 'glob',
+    args: { pattern: KINDS[step % KINDS.length] },
+  });
+  return { moves: Array.from({ length: seconds }, look), end: `Поработала ${seconds} с и посмотрела все папки.` };
+}
+
+function searches(rest: string): Work {
+  const query = rest.replace(/^\P{L}+/u, '') || 'договор';
+  return { moves: [{ tool: 'websearch', args: { query } }], end: 'Вот что нашлось. Страницы перечислены под ответом.' };
+}
+
+/** All that an answer can be made of without asking the person. */
+const EVERYTHING: Work = {
+  moves: [
+    { says: 'Разобью работу на три шага.', ...planWith(0) },
+    { tool: 'list', args: {} },
+    { tool: 'glob', args: { pattern: '*.md' } },
+    planWith(1),
+    {
+      says: 'Папки посмотрит помощник.',
+      tool: 'task',
+      args: { description: 'Посмотреть папки', prompt: 'работай 10', subagent_type: 'general' },
+    },
+    planWith(2),
+    { tool: 'read', args: { filePath: 'нет такого файла.md' } },
+    planWith(3),
+  ],
+  end: 'Готово: **три шага** плана выполнены, не нашёлся только один файл.',
+};
 
 /** Each word is the time at which it is written, to measure its way to the screen. */
 function* times(words: number): Iterable<Piece> {

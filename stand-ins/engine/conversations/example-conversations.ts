@@ -1,8 +1,10 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { pluralRu } from '../../../src/shared/plural-ru.ts';
 import { MARKDOWN_SAMPLES } from '../../box/language-model/markdown-samples.ts';
 import { EXAMPLE_CHATS } from '../../box/threads/example-chats.ts';
+import { PRACTICE_PAGES } from '../tools/web.ts';
 import type { AssistantMessage, Entry, PartContent, ToolContent } from './conversation.ts';
 import type { Conversations } from './conversations.ts';
 import { identifier } from './identifier.ts';
@@ -12,7 +14,38 @@ const TURN_MS = 5 * MINUTE_MS;
 const STEP_MS = 10_000;
 const MODEL = { providerID: 'orvanta', modelID: 'practice' };
 const THOUGHTS = 'Сначала посмотрю, что есть в файлах, потом отвечу коротко.';
-const FILES = ['Договор.md', 'Продажи.csv', 'Заметки.md'];
+
+interface ExampleCall {
+  readonly tool: string;
+  readonly input: JsonObject;
+  readonly output: string;
+}
+
+const READ_FILES = ['Договор.md', 'Продажи.csv', 'Заметки.md'].map((filePath): ExampleCall => {
+  return { tool: 'read', input: { filePath }, output: `1\t${filePath}\n2\tСтрока за строкой` };
+});
+
+/** No Word runs beside the practice engine, and a search asks first: here one sees what both leave under an answer. */
+const documentId = 'word-1';
+const edit = (applied: number): ExampleCall => ({
+  tool: 'hub_document_edit',
+  input: { documentId, operations: Array.from({ length: applied }, () => ({ op: 'replace' })) },
+  output: JSON.stringify({ status: 'applied', documentId, applied }),
+});
+const EDIT_AND_SEARCH: readonly ExampleCall[] = [
+  {
+    tool: 'hub_document_status',
+    input: {},
+    output: JSON.stringify({ documents: [{ documentId, title: 'Договор аренды.docx' }] }),
+  },
+  edit(3),
+  edit(2),
+  {
+    tool: 'websearch',
+    input: { query: 'договор' },
+    output: JSON.stringify({ results: PRACTICE_PAGES }),
+  },
+];
 
 const TURNS = [
   ...EXAMPLE_CHATS.flatMap(({ turns }) => turns.map(({ question, answer }) => ({ question, answer }))),
@@ -63,25 +96,23 @@ function exampleTurn(sessionID: string, index: number, asked: number): readonly 
     return entry(info, contents);
   };
   const time = { start: asked, end: asked + STEP_MS };
+  const calls = index % 10 === 4 ? EDIT_AND_SEARCH : READ_FILES;
   return [
     entry({ id: parentID, sessionID, role: 'user', time: { created: asked }, model: MODEL }, [
       { type: 'text', text: `${index + 1}. ${question}` },
     ]),
     ...(index % 3 === 1
-      ? [step(asked, 'tool-calls', [{ type: 'reasoning', text: THOUGHTS, time }, ...FILES.map(readCall(time))])]
+      ? [step(asked, 'tool-calls', [{ type: 'reasoning', text: THOUGHTS, time }, ...calls.map(callAt(time))])]
       : []),
     step(asked + STEP_MS, 'stop', [{ type: 'text', text: answer, time }]),
   ];
 }
 
-const readCall =
+const callAt =
   (time: { readonly start: number; readonly end: number }) =>
-  (filePath: string): ToolContent => {
-    const output = `1\t${filePath}\n2\tСтрока за строкой`;
-    return {
-      type: 'tool',
-      tool: 'read',
-      callID: identifier('cal'),
-      state: { status: 'completed', input: { filePath }, output, title: filePath, metadata: {}, time },
-    };
-  };
+  ({ tool, input, output }: ExampleCall): ToolContent => ({
+    type: 'tool',
+    tool,
+    callID: identifier('cal'),
+    state: { status: 'completed', input, output, title: tool, metadata: {}, time },
+  });

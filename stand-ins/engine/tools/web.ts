@@ -50,7 +50,7 @@ export const websearchTool = defineTool({
 });
 
 /** All that the practice engine's web search knows. */
-const PRACTICE_PAGES = [
+export const PRACTICE_PAGES = [
   {
     url: 'https://www.cbr.ru/currency_base/daily/',
     title: 'Официальные курсы валют Банка России',

@@ -25,7 +25,7 @@ export function AnswerLink({ href, children }: AnswerLinkProps) {
 }
 
 /** A link that leaves the chat: it opens in the system's own programs. */
-function ChatLink({ href, ...attributes }: ComponentProps<'a'> & { readonly href: string }) {
+export function ChatLink({ href, ...attributes }: ComponentProps<'a'> & { readonly href: string }) {
   return (
     <a
       href={href}

@@ -1,18 +1,24 @@
 import RotateCw from 'lucide-react/icons/rotate-cw';
-import { memo, useState } from 'react';
+import { memo, use, useState } from 'react';
 import { AnswerMarkdown } from '../../answer/answer-markdown.tsx';
 import { requestModelPicker } from '../../composer/model-picker/model-picker.tsx';
 import { Button } from '../../kit/button.tsx';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
 import { TurnStatusLine } from '../status/turn-status-line.tsx';
 import { Chevron, TextAction } from '../step-cards/row-head.tsx';
-import { StepCard, StepRunCard } from '../step-cards/step-card.tsx';
+import { StepCard, type StepCardPlace, StepRunCard } from '../step-cards/step-card.tsx';
+import { stepContent } from '../step-cards/step-content.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import type { PlacedItem } from '../view/place-feed.ts';
+import type { StepRun } from '../view/turn-feed.ts';
+import { isPlanStep } from '../view/turn-plan.ts';
 import { type TurnContext, useTurnView } from '../view/use-turn-view.ts';
 import { useReload } from './ask-again.ts';
 import { AssistantMessageActions } from './message-actions.tsx';
 import { ActionBar, BranchPicker, MessageRow } from './message-row.tsx';
+import { PlanCard, ShownPlanContext } from './plan-card.tsx';
+import { ResultCard } from './result-card.tsx';
+import { SourceList } from './source-list.tsx';
 
 export function AssistantMessage(context: TurnContext) {
   const id = useMessage((message) => message.id);
@@ -34,14 +40,26 @@ export function AssistantMessage(context: TurnContext) {
 /** An answer: what was done and written, in its order, and how it stands. */
 function AssistantParts(context: TurnContext) {
   const { view, placed, startedAt } = useTurnView(context);
+  const id = useMessage((message) => message.id);
+  const shown = view.plan && use(ShownPlanContext);
+  const plan = shown?.owner === id ? view.plan : null;
+  // The checklist tells all changes of the plan. Without it, the last one does.
+  const planRuns = placed.filter(({ item }) => item.kind === 'group' && item.run.steps.every(isPlanStep));
+  const told = new Set(plan ? planRuns : planRuns.slice(0, -1));
   return (
     <>
       {/* Read out only once it is whole. */}
       <div aria-busy={view.state === 'running'} className="mb-1.5 flex flex-col gap-3 text-answer empty:m-0">
-        {placed.map(({ key, item }) => (
-          <FeedItemView key={key} placeKey={key} item={item} />
+        {placed.map((place) => {
+          const { key, item } = place;
+          if (item.kind === 'plan') return plan && <PlanCard key={key} plan={plan} live={shown?.atWork === true} />;
+          return told.has(place) ? null : <FeedItemView key={key} placeKey={key} item={item} />;
+        })}
+        {view.results.map((result) => (
+          <ResultCard key={result.documentId} result={result} />
         ))}
         {view.unbuilt && <DashboardRetry />}
+        <SourceList sources={view.sources} />
       </div>
       <TurnStatusLine view={view} startedAt={startedAt} trouble={context.live.trouble} />
     </>
@@ -50,7 +68,7 @@ function AssistantParts(context: TurnContext) {
 
 interface FeedItemProps {
   readonly placeKey: string;
-  readonly item: PlacedItem['item'];
+  readonly item: Exclude<PlacedItem['item'], { kind: 'plan' }>;
 }
 
 /** Drawn again only when there is something new in its place. */
@@ -62,18 +80,9 @@ const FeedItemView = memo(function FeedItemView({ placeKey, item }: FeedItemProp
     case 'step':
       return <FeedStep step={item.step} />;
     case 'group':
-      return (
-        <StepRunCard run={item.run} runKey={`${messageId}|${placeKey}`}>
-          {item.run.steps.map((step) => (
-            <FeedStep key={step.key} step={step} inRun />
-          ))}
-        </StepRunCard>
-      );
+      return <FeedRun run={item.run} runKey={`${messageId}|${placeKey}`} />;
     case 'compaction':
       return <CompactionDivider summary={item.summary} />;
-    // The steps say what the agent does with its plan.
-    case 'plan':
-      return null;
   }
 });
 
@@ -87,9 +96,28 @@ function AnswerText({ index }: { index: number }) {
   ) : null;
 }
 
-function FeedStep({ step, inRun = false }: { step: TurnStep; inRun?: boolean }) {
+function FeedRun({ run, runKey }: { run: StepRun; runKey: string }) {
+  const only = soleStep(run);
+  const part = useMessage(({ content }) => (only ? content[only.index] : undefined));
+  const empty = only !== null && part?.type === 'tool-call' && stepContent(only, part) === null;
+  return (
+    <StepRunCard run={run} runKey={runKey} empty={empty}>
+      {run.steps.map((step) => (
+        <FeedStep key={step.key} step={step} place={only ? 'headless' : 'run'} />
+      ))}
+    </StepRunCard>
+  );
+}
+
+/** The one step of a run whose title says all that the step itself would. */
+function soleStep({ steps: [only, ...others], title, site }: StepRun): TurnStep | null {
+  if (!only || others.length > 0) return null;
+  return title === [only.label, site].filter(Boolean).join(' · ') ? only : null;
+}
+
+function FeedStep({ step, place }: { step: TurnStep; place?: StepCardPlace }) {
   const part = useMessage(({ content }) => content[step.index]);
-  return part?.type === 'tool-call' ? <StepCard step={step} part={part} inRun={inRun} /> : null;
+  return part?.type === 'tool-call' ? <StepCard step={step} part={part} place={place} /> : null;
 }
 
 /** What the person can do about a dashboard that couldn't be built, while nothing has followed it. */

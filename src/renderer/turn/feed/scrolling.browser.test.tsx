@@ -129,9 +129,7 @@ test('a picture at the end of a chat grows where it stands', async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 2000 });
   const shot = call('navigate', {}, { result: 'ok', artifact: { images: [canvas.toDataURL()] } });
   const { feed } = await openFeed([asked('Давно'), answered([text('Строка\n\n'.repeat(60)), shot])]);
-  const [card, step] = [button('Открыл страницу').first(), button('Открыл страницу').nth(1)];
-  await userEvent.click(card);
-  await userEvent.click(step);
+  await userEvent.click(button('Открыл страницу'));
   const picture = button(/снимок/i);
   await expect.element(picture).toBeVisible();
   feed.scrollTop = feed.scrollHeight;

@@ -3,27 +3,38 @@ import { createContext, memo, type ReactNode, useContext, useEffect, useState } 
 import { Button } from '../../kit/button.tsx';
 import { createRecentMap } from '../../state/recent-map.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import { readSubagentCall, subagentFailure, subagentLabel } from '../steps/subagent-call.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import type { StepRun } from '../view/turn-feed.ts';
 import { Chevron, RowHead } from './row-head.tsx';
 import { failureLine, stepContent } from './step-content.ts';
 import { StepDetails } from './step-details.tsx';
 import { SignIcon, SiteIcon, StatusIcon } from './step-icons.tsx';
+import { SubtaskCard } from './subtask-card.tsx';
+
+/** By itself, as a line in the card of its run, or as no more than what opens under that card's own line. */
+export type StepCardPlace = 'alone' | 'run' | 'headless';
 
 interface StepCardProps {
   readonly step: TurnStep;
   readonly part: ToolCallPart;
-  /** The card of its run is drawn around it. */
-  readonly inRun?: boolean;
+  readonly place?: StepCardPlace | undefined;
 }
 
 /** One step, with what opens under it. */
-export const StepCard = memo(function StepCard({ step, part, inRun = false }: StepCardProps) {
-  const { browser, status, label } = step;
-  const [open, setOpen] = useState(false);
+export const StepCard = memo(function StepCard({ step, part, place = 'alone' }: StepCardProps) {
+  const { browser, status, subtask } = step;
+  // What was open stays so when more steps join a run.
+  const [open, setOpen] = useState(place === 'headless');
   const { jump, closed } = useJump(browser?.tabId ?? null);
+  const subagent = readSubagentCall(part, status === 'running' || status === 'waiting');
+  const told = status === 'cancelled' ? null : subagent;
+  const failure = told ? subagentFailure(told) : failureLine(step);
+  if (subtask) return <SubtaskCard key={subtask.session} step={step} failure={failure} />;
+
   const content = stepContent(step, part);
-  const failure = failureLine(step);
+  if (place === 'headless') return content && <StepDetails {...content} />;
+  const inRun = place === 'run';
   const underLabel = inRun ? 'pr-2 pl-7.75' : 'pr-3 pl-8.75';
   const press = () => {
     if (content) setOpen(!open);
@@ -42,16 +53,17 @@ export const StepCard = memo(function StepCard({ step, part, inRun = false }: St
             {browser?.sign && <SignIcon sign={browser.sign} />}
           </>
         }
-        label={label}
+        label={told ? subagentLabel(told) : step.label}
         open={content && open}
         onPress={content || jump ? press : null}
         className={inRun ? 'min-h-7 px-2 text-muted-foreground' : 'min-h-9 px-3 font-medium'}
       >
         {(inRun || browser) && status !== 'done' && <StatusIcon status={status} />}
+        {subagent?.name && <code className="min-w-0 truncate text-caption font-normal">{subagent.name}</code>}
         {jump && <ClosedTab closed={closed} />}
         {!inRun && content && <Chevron open={open} upright className="ml-auto" />}
       </RowHead>
-      {failure && <p className={`pb-2 text-small ${underLabel}`}>{failure}</p>}
+      {failure && <p className={`pb-2 text-small wrap-anywhere ${underLabel}`}>{failure}</p>}
       {open && content && (
         <div className={`${underLabel} ${inRun ? 'py-2' : 'pt-1 pb-3'}`}>
           <StepDetails {...content} />
@@ -73,12 +85,14 @@ interface StepRunCardProps {
   readonly run: StepRun;
   /** Unlike that of every other card on the page, and the same whenever this one is drawn anew. */
   readonly runKey: string;
+  /** Nothing opens under it. */
+  readonly empty?: boolean;
   /** Its steps. */
   readonly children: ReactNode;
 }
 
 /** Finished steps, gathered under what they came to. */
-export function StepRunCard({ run: { title, site, tabId }, runKey, children }: StepRunCardProps) {
+export function StepRunCard({ run: { title, site, tabId }, runKey, empty = false, children }: StepRunCardProps) {
   const [open, setOpen] = useState(chosenExpansion.get(runKey) ?? false);
   const { jump, closed } = useJump(tabId);
   const toggle = () => {
@@ -90,13 +104,13 @@ export function StepRunCard({ run: { title, site, tabId }, runKey, children }: S
       <RowHead
         lead={
           <>
-            <Chevron open={open} />
+            <Chevron open={open} className={empty ? 'invisible' : ''} />
             {site && <SiteIcon site={site} />}
           </>
         }
         label={title}
-        open={open}
-        onPress={toggle}
+        open={empty ? null : open}
+        onPress={empty ? null : toggle}
         className="min-h-9 px-3"
       >
         {jump && (
@@ -113,7 +127,7 @@ export function StepRunCard({ run: { title, site, tabId }, runKey, children }: S
           </>
         )}
       </RowHead>
-      {open && <div className="flex flex-col px-2 pb-2 pl-5">{children}</div>}
+      {open && !empty && <div className="flex flex-col px-2 pb-2 pl-5">{children}</div>}
     </div>
   );
 }

@@ -31,9 +31,10 @@ const SIGN_ICONS = {
   opened: ArrowRight,
 } satisfies Record<AnswerSign, typeof Check>;
 
-export function StatusIcon({ status }: { status: StepStatus }) {
+/** A calm one is muted whatever it tells. */
+export function StatusIcon({ status, calm = false }: { status: StepStatus; calm?: boolean }) {
   const Icon = STATUS_ICONS[status];
-  return <Icon aria-hidden="true" size={SIZE} className={Icon === CircleAlert ? ALARMING : CALM} />;
+  return <Icon aria-hidden="true" size={SIZE} className={Icon === CircleAlert && !calm ? ALARMING : CALM} />;
 }
 
 export function SignIcon({ sign }: { sign: AnswerSign }) {

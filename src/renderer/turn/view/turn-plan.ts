@@ -1,6 +1,7 @@
 import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { recordsOf } from '../messages/engine-record.ts';
+import type { TurnStep } from '../steps/turn-step.ts';
 import { text } from '../steps/wording/phrases.ts';
 
 export interface PlanStep {
@@ -25,6 +26,9 @@ export function isPlan(part: MessagePart): part is ToolCallPart {
   if (part.type !== 'tool-call' || part.toolName !== 'todowrite') return false;
   return part.result !== undefined && !part.isError && Array.isArray(part.args.todos);
 }
+
+/** Whether a step did nothing but write the plan. */
+export const isPlanStep = ({ action }: TurnStep) => action?.key === 'plan';
 
 /** The newest plan of an answer. */
 export function planOfParts(parts: readonly MessagePart[]): TurnPlan | null {

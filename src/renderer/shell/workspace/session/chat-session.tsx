@@ -13,6 +13,7 @@ import { useRefreshAfterCompaction } from '../../../turn/lifecycle/use-compactio
 import { useEarlierMessages } from '../../../turn/lifecycle/use-earlier-messages.ts';
 import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
+import { subtaskLoader } from '../../../turn/step-cards/use-subtask-run.ts';
 import { Thread } from '../../../turn/thread-view.tsx';
 import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
@@ -31,6 +32,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
     latest.current = chat;
   }, [chat]);
   const [{ runtime, messagesBefore, giveBack, enter }] = useState(() => createChatView(workspace, latest));
+  const [loadSubtask] = useState(() => subtaskLoader(() => latest.current.directory));
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
@@ -68,6 +70,7 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
           readOnly={readOnly}
           onContinueHere={actions.continueHere}
           temporary={temporary}
+          loadSubtask={readOnly ? null : loadSubtask}
           trouble={trouble}
           decisionPending={decision !== null}
           decisionCall={decision?.callID ?? null}
