@@ -120,3 +120,23 @@ test('a branch is a chat of its own, with what came before it', async () => {
   expect(await shown()).toEqual(['Длинно 1']);
   expect(await chatInEngine(app.page)).toMatchObject({ title: 'Длинно 1 (ветка #1)', questions: ['Длинно 1'] });
 });
+
+test('a conversation that the person has summed up takes less of the model’s window, and stays where they read', async () => {
+  const { page } = app;
+  await ask('Длинно 150');
+  await press('Открыть контекст');
+  const card = page.getByRole('region', { name: 'Контекст разговора' });
+  const messages = card.getByRole('listitem').filter({ hasText: 'Сообщения' });
+  await expect.poll(() => messages.textContent()).toMatch(/Сообщения[1-9]/);
+  const before = await messages.textContent();
+  await page.getByRole('log').hover();
+  await page.mouse.wheel(0, -100);
+  const place = () => asked('Длинно 150').evaluate((row) => row.getBoundingClientRect().top);
+  await expect.poll(place).toBeGreaterThan(0);
+  const top = await place();
+  await press('Сжать контекст');
+  await card.getByText('Примерно').waitFor();
+  await answerTo('Длинно 150').getByRole('button', { name: 'Контекст сжат' }).waitFor();
+  expect(await messages.textContent()).not.toBe(before);
+  expect(await place()).toBe(top);
+});

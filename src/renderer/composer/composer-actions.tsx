@@ -7,15 +7,17 @@ import { focusComposer } from './focus-composer.ts';
 
 interface ComposerActionsProps {
   readonly modelPicker: ReactNode;
+  readonly contextRing: ReactNode;
   readonly disabled: boolean;
 }
 
 /** The row under the field. */
-export function ComposerActions({ modelPicker, disabled }: ComposerActionsProps) {
+export function ComposerActions({ modelPicker, contextRing, disabled }: ComposerActionsProps) {
   const running = useThread((state) => state.running);
   return (
     <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
       <div className="flex min-w-0 flex-1 items-center">{modelPicker}</div>
+      {contextRing}
       {running ? <StopAction /> : <SendAction disabled={disabled} />}
     </div>
   );

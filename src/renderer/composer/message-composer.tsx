@@ -25,6 +25,7 @@ interface ComposerProps {
   /** The chat is a temporary one: it takes no files. */
   readonly temporary?: boolean;
   readonly modelPicker?: ReactNode;
+  readonly contextRing?: ReactNode;
 }
 
 /** Where the person writes their next message. */
@@ -34,6 +35,7 @@ export function MessageComposer({
   placeholder,
   temporary = false,
   modelPicker,
+  contextRing,
 }: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   // Whoever writes goes on while the assistant starts anew: only the sending waits.
@@ -70,7 +72,7 @@ export function MessageComposer({
       className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
       <ComposerField {...{ field, skills, placeholder, temporary }} disabled={!isWritable} canSend={!disabled} />
-      <ComposerActions modelPicker={modelPicker} disabled={disabled} />
+      <ComposerActions modelPicker={modelPicker} contextRing={contextRing} disabled={disabled} />
     </div>
   );
 }

@@ -22,9 +22,11 @@ test('a connector is read as far as it makes sense', async () => {
   const connection = { status: 'expired', connectedAt: '2026-01-01', expiresAt: '' };
   const tools = [{ name: 'search', description: 'Ищет' }, { name: '' }, null];
   const jira = { id: 'c1', name: 'Jira', slug: 'jira', authMode: 'shared', tools, connection };
-  main.reset({ answers: { apiRequest: () => reply(jira, { name: 'nameless' }, { id: 'c2' }) } });
+  const body = { connectors: [jira, { name: 'nameless' }, { id: 'c2' }], searchableTools: 5, searchableSkills: -1 };
+  main.reset({ answers: { apiRequest: () => ({ outcome: 'response', status: 200, body }) } });
   const list = createConnectorList();
   await list.reread();
+  expect(list.state.searchable).toEqual({ tools: 5, skills: null });
   expect(list.state.views).toEqual([
     {
       ...{ id: 'c1', name: 'Jira', slug: 'jira', description: null, authMode: 'shared' },

@@ -29,13 +29,24 @@ interface ConnectorTool {
   readonly description: string | null;
 }
 
+/** How many there are that the agent isn't shown, but can find; null when the server doesn't say. */
+export interface Searchable {
+  readonly tools: number | null;
+  readonly skills: number | null;
+}
+
+interface KnownConnectors {
+  readonly views: readonly ConnectorView[];
+  readonly searchable: Searchable;
+}
+
 /** The connectors that the person may use, as far as they could be read. */
-export interface ConnectorList extends Observable<{ readonly views: readonly ConnectorView[] }> {
+export interface ConnectorList extends Observable<KnownConnectors> {
   reread(): Promise<void>;
 }
 
 export function createConnectorList(): ConnectorList {
-  const list = createObservable<{ readonly views: readonly ConnectorView[] }>({ views: [] });
+  const list = createObservable<KnownConnectors>({ views: [], searchable: { tools: null, skills: null } });
   let asked = 0;
   let shown = 0;
   return Object.assign(list, {
@@ -43,20 +54,26 @@ export function createConnectorList(): ConnectorList {
       asked += 1;
       const mine = asked;
       const reply = await bridge().api.request('connectors');
-      const views = reply.outcome === 'response' && reply.status === 200 ? readConnectors(reply.body) : null;
+      const known = reply.outcome === 'response' && reply.status === 200 ? readConnectors(reply.body) : null;
       // Of several readings the one that began last holds, whichever answers first.
-      if (views === null || mine < shown) return;
+      if (known === null || mine < shown) return;
       shown = mine;
-      list.set({ views });
+      list.set(known);
     },
   });
 }
 
 /** The connectors that the server lets the person use; null when its answer can't be read. */
-function readConnectors(body: unknown): readonly ConnectorView[] | null {
-  const { connectors } = asJsonObject(body);
-  return Array.isArray(connectors) ? connectors.flatMap((value) => readConnector(value) ?? []) : null;
+function readConnectors(body: unknown): KnownConnectors | null {
+  const { connectors, searchableTools, searchableSkills } = asJsonObject(body);
+  if (!Array.isArray(connectors)) return null;
+  return {
+    views: connectors.flatMap((value) => readConnector(value) ?? []),
+    searchable: { tools: countOf(searchableTools), skills: countOf(searchableSkills) },
+  };
 }
+
+const countOf = (value: unknown) => (Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : null);
 
 function readConnector(value: unknown): ConnectorView | null {
   const { id: givenId, name, slug, description, authMode, tools, connection } = asJsonObject(value);

@@ -63,6 +63,7 @@ const everyday: FakeAnswers = {
   chatPendingPermissions: () => ({ ok: true, value: [] }),
   chatSessionStatus: () => main.sessionStatus,
   chatCompaction: () => 'idle',
+  chatContextBreakdown: () => null,
   chatAbort() {
     main.sessionStatus = { ok: true, value: 'idle' };
     return { ok: true, value: null };

@@ -5,6 +5,7 @@ import { TemporaryWelcome } from '../composer/temporary-signs.tsx';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
+import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context-column.tsx';
 import { useThread } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
 import { PlanScope } from './feed/plan-card.tsx';
@@ -15,6 +16,7 @@ import { type LiveTurn, NOTHING_LIVE } from './view/use-turn-view.ts';
 
 interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<LiveTurn> {
   readonly header?: ReactNode;
+  readonly contextColumn?: ContextColumn;
   /** It lives on another device. */
   readonly readOnly?: boolean;
   /** Goes on with a read-only chat in one of this device. */
@@ -35,6 +37,7 @@ const NO_CONNECTORS: readonly ConnectorView[] = [];
 /** The view of one chat: its messages and the composer under them. */
 export function Thread({
   header,
+  contextColumn,
   readOnly = false,
   onContinueHere,
   connectors = NO_CONNECTORS,
@@ -54,27 +57,29 @@ export function Thread({
       <BrowserJumpContext value={onShowBrowserTab ?? null}>
         {readOnly && <ReadOnlyBar onContinueHere={onContinueHere} />}
         {header}
-        <main className="relative flex min-h-0 flex-1 flex-col">
-          <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
-          {empty ? (
-            <Welcome temporary={temporary} />
-          ) : (
-            <SubtaskLoaderContext value={loadSubtask}>
-              <PlanScope decisionPending={decisionPending}>
-                <Feed connectors={connectors} skills={skills} live={live} />
-              </PlanScope>
-            </SubtaskLoaderContext>
-          )}
-          <div ref={keepBelowToasts} className="relative shrink-0 px-4">
-            <div className={`${FADE} bottom-full bg-linear-to-t`} />
-            <div className="mx-auto max-w-column">
-              {!readOnly && <MessageComposer {...composer} />}
-              <p className="py-2.5 text-center text-small text-muted-foreground">
-                Модель может ошибаться — проверяйте важные ответы
-              </p>
+        <ContextColumnLayout column={contextColumn}>
+          <main className="relative flex min-h-0 flex-1 flex-col">
+            <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
+            {empty ? (
+              <Welcome temporary={temporary} />
+            ) : (
+              <SubtaskLoaderContext value={loadSubtask}>
+                <PlanScope decisionPending={decisionPending}>
+                  <Feed connectors={connectors} skills={skills} live={live} />
+                </PlanScope>
+              </SubtaskLoaderContext>
+            )}
+            <div ref={keepBelowToasts} className="relative shrink-0 px-4">
+              <div className={`${FADE} bottom-full bg-linear-to-t`} />
+              <div className="mx-auto max-w-column">
+                {!readOnly && <MessageComposer {...composer} />}
+                <p className="py-2.5 text-center text-small text-muted-foreground">
+                  Модель может ошибаться — проверяйте важные ответы
+                </p>
+              </div>
             </div>
-          </div>
-        </main>
+          </main>
+        </ContextColumnLayout>
       </BrowserJumpContext>
     </ReportProblemContext>
   );

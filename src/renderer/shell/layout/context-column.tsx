@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { focusOrigin, focusTaken } from '../../kit/focus-return.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
 
 export type ColumnMode = 'beside' | 'squeeze' | 'sheet';
@@ -14,12 +15,19 @@ export interface ContextColumn {
 
 const CONTEXT_COLUMN_WIDTH = 300;
 
+interface ContextColumnLayoutProps {
+  readonly column?: ContextColumn | undefined;
+  readonly children: ReactNode;
+}
+
 /** The body of a chat, with the column beside it or, where it is too narrow, over it. */
-export function ContextColumnLayout({ column, children }: { column?: ContextColumn; children: ReactNode }) {
+export function ContextColumnLayout({ column, children }: ContextColumnLayoutProps) {
   const body = useRef<HTMLDivElement>(null);
+  const side = useRef<HTMLDivElement>(null);
   const [width, setWidth] = useState(0);
   const mode = columnMode(width);
   const shown = column?.open && width > 0 ? column : null;
+  const covered = shown !== null && mode === 'sheet';
   const { left, right } = shown ? chatInsets(width) : { left: 0, right: 0 };
 
   useLayoutEffect(() => {
@@ -33,26 +41,42 @@ export function ContextColumnLayout({ column, children }: { column?: ContextColu
   }, []);
 
   const tellMode = useEffectEvent(() => column?.onMode?.(columnMode(width)));
-  useEffect(() => {
+  // Before it is painted: another way of standing may be another answer to whether it is wanted.
+  useLayoutEffect(() => {
     if (width > 0) tellMode();
   }, [width]);
+  useFocusWithin(side, covered);
 
   return (
     <div ref={body} data-chat-body data-column-mode={mode} className="relative flex min-h-0 flex-1 flex-col">
-      <div style={{ marginLeft: left, marginRight: right }} className="flex min-h-0 flex-1 flex-col">
+      <div inert={covered} style={{ marginLeft: left, marginRight: right }} className="flex min-h-0 flex-1 flex-col">
         {children}
       </div>
-      {shown && mode === 'sheet' && <Backdrop onClose={shown.onClose} />}
+      {covered && <Backdrop onClose={shown.onClose} />}
       {shown && (
         <div
+          ref={side}
+          tabIndex={covered ? -1 : undefined}
           style={{ width: CONTEXT_COLUMN_WIDTH }}
-          className={`absolute inset-y-0 right-0 overflow-hidden ${mode === 'sheet' ? 'z-20 bg-background shadow-floating' : ''}`}
+          className={`absolute inset-y-0 right-0 overflow-hidden outline-none ${covered ? 'z-20 animate-appear bg-background shadow-floating [clip-path:inset(0_0_0_-4rem)]' : ''}`}
         >
           {shown.node}
         </div>
       )}
     </div>
   );
+}
+
+/** While the chat is covered, the focus is in what covers it; then it goes back to where it was. */
+function useFocusWithin(place: RefObject<HTMLElement | null>, covered: boolean): void {
+  useEffect(() => {
+    if (!covered) return;
+    const origin = focusOrigin();
+    place.current?.focus();
+    return () => {
+      if (!focusTaken()) origin?.focus();
+    };
+  }, [place, covered]);
 }
 
 function Backdrop({ onClose }: { onClose: (() => void) | undefined }) {

@@ -6,6 +6,7 @@ import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { type KnownWords, useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { REMOTE_UNTITLED, threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
+import { type ContextColumnState, useContextColumn } from '../context/use-context-column.ts';
 import { EngineFailurePane, EngineRetryButton } from '../engine/engine-trouble.tsx';
 import { engineStall, idlePane } from '../engine/engine-wording.ts';
 import { type ActiveChat, viewIdentity } from './active-chat.ts';
@@ -18,6 +19,7 @@ export function MainPane() {
   const { open, start } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const engine = useSelected(start, (state) => state.engine);
+  const column = useContextColumn({ chat });
   const failed = engine.status === 'fatal';
   return (
     <>
@@ -25,18 +27,18 @@ export function MainPane() {
       {/* What is being written there outlives the failure. */}
       <div hidden={failed} className="relative flex min-h-0 flex-1 flex-col">
         {chat && <OpeningNotice />}
-        {chat ? <ChatView key={viewIdentity(chat)} chat={chat} /> : <IdlePane />}
+        {chat ? <ChatView key={viewIdentity(chat)} chat={chat} column={column} /> : <IdlePane />}
       </div>
     </>
   );
 }
 
-function ChatView({ chat }: { chat: ActiveChat }) {
+function ChatView({ chat, column }: { chat: ActiveChat; column: ContextColumnState }) {
   const { start } = useWorkspace();
   const engineReady = useSelected(start, ({ engine }) => engine.status === 'ready');
   const sessions = useLocalSessions(useLiveStore(), engineReady);
   const title = chatTitle(chat, sessions, useFirstWords().known);
-  return chat.unread ? <UnreadChat title={title} /> : <ChatSession chat={chat} title={title} />;
+  return chat.unread ? <UnreadChat title={title} /> : <ChatSession chat={chat} title={title} column={column} />;
 }
 
 /** What the open chat is called. */

@@ -10,6 +10,7 @@ import { answerPart, compactionPart, distinctToolCallIds } from './answer-part.t
 import { answerTokens, COMPACTION_LIMIT_FAILURE } from './context-fill.ts';
 import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 import {
+  asksForSummary,
   chatNoteOf,
   completedAt,
   createdAt,
@@ -103,7 +104,7 @@ function gatherAnswer(entries: readonly HistoryEntry[]): MessageRecord | null {
     const { kind, info, parts } = entry;
     const id = textOf(info.id) ?? '';
     if (kind === 'prompt' || kind === 'repeated') {
-      requested = parts.some(({ type, auto }) => type === 'compaction' && auto === false);
+      requested = asksForSummary(entry);
       if (!requested && parts.some(isCompaction)) compactions.noteCompaction(id);
     }
     if (kind !== 'answer' && kind !== 'summary') continue;

@@ -2,7 +2,7 @@ import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf } from './engine-record.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
-import { completedAt, isPersonMessage, readHistory } from './session-history.ts';
+import { asksForSummary, completedAt, isPersonMessage, readHistory } from './session-history.ts';
 
 export interface SplitHistory<Entry> {
   /** Up to the question that is being answered. */
@@ -13,7 +13,10 @@ export interface SplitHistory<Entry> {
 /** Null unless the history ends in the middle of an answer. */
 export function splitUnfinishedTurn<Entry>(entries: readonly Entry[]): SplitHistory<Entry> | null {
   const unfinished = latestTurnEntries(entries);
-  const last = readHistory(unfinished.slice(-1))[0]?.info;
+  // A summary that the person has asked for is no part of the answer before it.
+  const last = readHistory(unfinished).findLast(
+    (entry, place, turn) => ![turn[place - 1], entry].some((known) => known && asksForSummary(known)),
+  )?.info;
   if (last?.role !== 'assistant' || completedAt(last) !== null || recordOf(last.error)) return null;
   return { settled: entries.slice(0, -unfinished.length), unfinished };
 }

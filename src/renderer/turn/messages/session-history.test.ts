@@ -195,6 +195,16 @@ test.each([
   ['in the middle of an answer', [question, said('a', {}), begun], 2],
   ['with a question', [begun, question], 0],
   ['with a whole answer', [question, said('a', {})], 0],
+  ['with a summary under way', [question, said('a', {}), compaction('c'), summary('s', 'Бы', running)], 3],
+  [
+    'with summaries that the person has asked for',
+    [
+      question,
+      said('a', {}),
+      ...['c', 'd'].flatMap((id) => [compaction(id, { auto: false }), summary('s', '', running)]),
+    ],
+    0,
+  ],
   ['with a failed one', [question, said('a', { ...running, error: {} })], 0],
   ['before anybody asked', [begun], 0],
   ['nowhere', [], 0],

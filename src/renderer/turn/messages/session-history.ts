@@ -82,6 +82,11 @@ export function isWrittenSummary({ kind, info }: HistoryEntry): boolean {
   return kind === 'summary' && !recordOf(info.error) && completedAt(info) !== null;
 }
 
+/** Tells the model to sum the conversation up because the person, not the engine, wants that. */
+export function asksForSummary({ parts }: HistoryEntry): boolean {
+  return parts.some(({ type, auto }) => type === 'compaction' && auto === false);
+}
+
 export const createdAt = (info: EngineRecord): number | null => stampOf(recordOf(info.time)?.created);
 export const completedAt = (info: EngineRecord): number | null => stampOf(recordOf(info.time)?.completed);
 

@@ -3,6 +3,8 @@ import { focusComposer } from '../../../composer/focus-composer.ts';
 import { TemporaryHeaderMark, TemporaryToggle } from '../../../composer/temporary-signs.tsx';
 import { CHORDS, chordLabel } from '../../../shortcuts/chords.ts';
 import { useThread } from '../../../thread-runtime/use-thread.ts';
+import { ChatModeButtons } from '../../context/chat-mode-buttons.tsx';
+import type { ContextColumnState } from '../../context/use-context-column.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { FolderChip } from './folder-chip.tsx';
@@ -25,12 +27,18 @@ export function ChatHeader({ title, temporary = false, folder, children }: ChatH
       </h2>
       {temporary && <TemporaryHeaderMark />}
       {folder}
-      <div className="ml-auto shrink-0">{children}</div>
+      <div className="ml-auto flex shrink-0 items-center gap-1">{children}</div>
     </header>
   );
 }
 
-export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
+interface SessionHeaderProps {
+  readonly chat: ActiveChat;
+  readonly title: string;
+  readonly context: ContextColumnState['button'];
+}
+
+export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
   const { actions } = useWorkspace();
   const { temporary = false, draft = false } = chat;
   const running = useThread((state) => state.running);
@@ -48,6 +56,7 @@ export function SessionHeader({ chat, title }: { readonly chat: ActiveChat; read
       {draft && !running && (
         <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />
       )}
+      <ChatModeButtons context={context} />
     </ChatHeader>
   );
 }

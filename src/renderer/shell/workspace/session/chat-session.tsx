@@ -15,6 +15,8 @@ import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
 import { subtaskLoader } from '../../../turn/step-cards/use-subtask-run.ts';
 import { Thread } from '../../../turn/thread-view.tsx';
+import { ChatContextRing, ContextColumn } from '../../context/chat-context.tsx';
+import type { ContextColumnState } from '../../context/use-context-column.ts';
 import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import type { OpenChat } from '../open-chat.ts';
@@ -23,8 +25,14 @@ import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
 import { createChatView } from './chat-view.ts';
 
+interface ChatSessionProps {
+  readonly chat: ActiveChat;
+  readonly title: string;
+  readonly column: ContextColumnState;
+}
+
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
-export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readonly title: string }) {
+export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const workspace = useWorkspace();
   const { open, actions, start, skills, connectors, unsent, composerSink } = workspace;
   const latest = useRef(chat);
@@ -61,8 +69,15 @@ export function ChatSession({ chat, title }: { readonly chat: ActiveChat; readon
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={temporary || readOnly ? null : actions.forkFromMessage}>
         <Thread
-          header={<SessionHeader chat={chat} title={title} />}
+          header={<SessionHeader chat={chat} title={title} context={column.button} />}
+          contextColumn={{
+            node: <ContextColumn chat={chat} column={column} />,
+            open: column.shown,
+            onClose: column.close,
+            onMode: column.setMode,
+          }}
           modelPicker={<ChatModelPicker />}
+          contextRing={<ChatContextRing chat={chat} column={column} />}
           skills={known}
           connectors={views}
           disabled={!ready}

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { bridge } from '../../page-bridge.ts';
+
+/**
+ * What the main process knows of a chat's context, read again whenever it reports a change there. Null without a chat and
+ * until it is known; what can't be read stays as it was.
+ */
+export function useContextReport<Report>(
+  threadId: string | null,
+  read: (threadId: string) => Promise<Report>,
+): Report | null {
+  const [known, setKnown] = useState<{ readonly threadId: string; readonly report: Report } | null>(null);
+  useEffect(() => {
+    if (threadId === null) return;
+    let gone = false;
+    const update = async () => {
+      const report = await read(threadId);
+      if (!gone) setKnown({ threadId, report });
+    };
+    // The next report tells again.
+    const reread = () => void update().catch(() => {});
+    reread();
+    const stop = bridge().chat.onContextBreakdownChanged((changed) => {
+      if (changed === threadId) reread();
+    });
+    return () => {
+      gone = true;
+      stop();
+    };
+  }, [threadId, read]);
+  return known !== null && known.threadId === threadId ? known.report : null;
+}
