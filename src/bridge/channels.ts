@@ -78,6 +78,7 @@ import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
 import type { FolderPick, SaveOutcome } from '../shared/file-dialog-outcomes.ts';
 import type { InterfaceLogRecord } from '../shared/interface-log-record.ts';
+import type { KeptRecording } from '../shared/kept-recording.ts';
 import type {
   BlenderStatus,
   BlenderSwitch,
@@ -260,6 +261,10 @@ export const IPC_CHANNELS = {
   chatThreadRefused: push<ThreadRefused>('orvanta:chat:thread-refused'),
   chatForkThread: request<ThreadFork, ChatResult<CreatedSession>>('orvanta:chat:fork-thread'),
   chatForkSession: request<SessionFork, ChatResult<Omit<CreatedSession, 'title'>>>('orvanta:chat:fork-session'),
+  /** False when the piece isn't kept: it must be told again. */
+  chatKeepRecording: request<KeptRecording, boolean>('orvanta:chat:keep-recording'),
+  chatKeptRecordings: request<void, ChatResult<readonly KeptRecording[]>>('orvanta:chat:kept-recordings'),
+  chatForgetRecording: request<string, void>('orvanta:chat:forget-recording'),
   chatTranscribe: request<Recording, ChatResult<{ readonly text: string }>>('orvanta:chat:transcribe'),
   chatCanTranscribe: request<void, ChatResult<boolean>>('orvanta:chat:can-transcribe'),
   chatConvertibleDocuments: request<void, ChatResult<readonly string[]>>('orvanta:chat:convertible-documents'),

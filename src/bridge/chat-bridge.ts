@@ -115,6 +115,9 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
     onArtifactSaved: signal('chatArtifactSaved'),
 
     canTranscribe: request('chatCanTranscribe'),
+    keepRecording: request('chatKeepRecording', unchanged),
+    keptRecordings: request('chatKeptRecordings'),
+    forgetRecording: request('chatForgetRecording', text),
     transcribe: request(
       'chatTranscribe',
       record({ dataUrl: text, mime: text, durationMs: number, language: ifGiven(text) }),

@@ -5,6 +5,7 @@ import type { ChatResult } from '../../shared/chat-result.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
+import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
 import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
@@ -49,6 +50,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly engine: OpencodeSupervisor;
   readonly chat: AccountChat;
   readonly unsentTexts: UnsentTextsStore;
+  readonly keptRecordings: KeptRecordings;
   readonly tasks: TaskPanel;
   readonly contextBreakdowns: ContextBreakdownStore;
   readonly threads: ThreadSidebar;
@@ -109,6 +111,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const directories = engineDirectories(paths.engine);
   const temporary = new TemporaryChats();
   const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger);
+  const keptRecordings = createKeptRecordings(paths.keptRecordings, logger);
   const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
 
   const skills = createAccountSkills({
@@ -147,6 +150,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const forgetChat = (sessionID: string) => {
     tasks.scheduler.removeSession(sessionID);
     unsentTexts.forget(sessionID);
+    void keptRecordings.forgetChat(sessionID);
     contextBreakdowns.discard(sessionID);
   };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
@@ -227,6 +231,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     engine,
     chat,
     unsentTexts,
+    keptRecordings,
     bugReports: inputs.bugReports,
     threads: mirror.sidebar,
     skills: skills.settings,

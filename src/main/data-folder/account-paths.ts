@@ -14,6 +14,7 @@ export interface AccountPaths {
   readonly tooLargeMessages: string;
   readonly tableChoices: string;
   readonly unsentTexts: string;
+  readonly keptRecordings: string;
   readonly threadLedger: string;
   readonly skillPrefs: string;
   readonly releaseSeen: string;
@@ -42,6 +43,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     tooLargeMessages: join(root, 'too-large-messages.json'),
     tableChoices: join(root, 'table-choices.json'),
     unsentTexts: join(root, 'unsent-texts.json'),
+    keptRecordings: join(root, 'kept-recordings'),
     threadLedger: join(root, 'thread-ledger.json'),
     skillPrefs: join(root, 'skill-prefs.json'),
     releaseSeen: join(root, 'release-seen.json'),

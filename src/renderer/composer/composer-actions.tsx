@@ -4,21 +4,27 @@ import type { ComponentProps, ReactNode } from 'react';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { hasSomethingToSend } from './attachments/attachment-facts.ts';
 import { focusComposer } from './focus-composer.ts';
+import { VoiceAction, type VoiceControl } from './voice/voice-action.tsx';
 
 interface ComposerActionsProps {
   readonly modelPicker: ReactNode;
   readonly contextRing: ReactNode;
   readonly disabled: boolean;
+  /** Somebody writes down what is said. */
+  readonly canTranscribe: boolean;
+  readonly voice: VoiceControl;
 }
 
 /** The row under the field. */
-export function ComposerActions({ modelPicker, contextRing, disabled }: ComposerActionsProps) {
+export function ComposerActions({ modelPicker, contextRing, disabled, canTranscribe, voice }: ComposerActionsProps) {
   const running = useThread((state) => state.running);
+  const speaking = voice.phase !== 'idle';
   return (
     <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
       <div className="flex min-w-0 flex-1 items-center">{modelPicker}</div>
       {contextRing}
-      {running ? <StopAction /> : <SendAction disabled={disabled} />}
+      {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
+      {running ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
     </div>
   );
 }
@@ -37,7 +43,7 @@ function SendAction({ disabled }: { disabled: boolean }) {
   );
 }
 
-function StopAction() {
+export function StopAction() {
   const { composer } = useThreadRuntime();
   const stop = () => {
     composer.cancel();

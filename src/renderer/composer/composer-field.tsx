@@ -28,13 +28,23 @@ interface ComposerFieldProps {
   readonly skills: readonly ComposerSkill[];
   readonly disabled: boolean;
   readonly canSend: boolean;
+  /** What the person says is still to join the text. */
+  readonly speaking: boolean;
   /** Also says why nothing can be sent. */
   readonly placeholder: string;
   readonly temporary: boolean;
 }
 
 /** The letters of a text are drawn over its field, which shows none itself, so that mentions of skills can stand out. */
-export function ComposerField({ field, skills, disabled, canSend, placeholder, temporary }: ComposerFieldProps) {
+export function ComposerField({
+  field,
+  skills,
+  disabled,
+  canSend,
+  speaking,
+  placeholder,
+  temporary,
+}: ComposerFieldProps) {
   const { composer } = useThreadRuntime();
   const text = useComposer((state) => state.text);
   const isDrawn = text.length <= LONGEST_DRAWN_CHARS;
@@ -58,7 +68,7 @@ export function ComposerField({ field, skills, disabled, canSend, placeholder, t
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     const { text: written, attachments } = composer.state;
-    if (!hasSomethingToSend(written, attachments)) return;
+    if (speaking || !hasSomethingToSend(written, attachments)) return;
     if (canSend) return void composer.send();
     waitingToLeave.current = written;
     toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });

@@ -7,6 +7,11 @@ export function focusComposer(): boolean {
   return field !== null;
 }
 
+/** Whether the person is there, or nowhere else. */
+export function isAtComposer(): boolean {
+  return !focusTaken() || document.activeElement?.closest('[data-composer]') !== null;
+}
+
 /** For a layer that has closed, in place of giving the focus back to the button that opened it. */
 export function returnToComposer(closed: Event): void {
   if (!focusTaken() && focusComposer()) closed.preventDefault();

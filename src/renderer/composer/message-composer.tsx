@@ -8,11 +8,19 @@ import {
   useState,
 } from 'react';
 import { focusTaken } from '../kit/focus-return.ts';
-import { ComposerActions } from './composer-actions.tsx';
+import { useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { ComposerActions, StopAction } from './composer-actions.tsx';
 import { ComposerField } from './composer-field.tsx';
 import { continueList } from './continue-list.ts';
 import { editField, type FieldEdit } from './edit-field.ts';
+import { isAtComposer } from './focus-composer.ts';
 import { type ComposerSkill, removeSkillTokenBefore } from './skill-mentions.ts';
+import type { Dictation } from './voice/dictation.ts';
+import { insertWords } from './voice/insert-words.ts';
+import type { FieldSelection } from './voice/place-recognised.ts';
+import { RecordingBar } from './voice/recording-bar.tsx';
+import { UnwrittenRecordings } from './voice/unwritten-recordings.tsx';
+import { usePhase, useVoiceRecording } from './voice/use-voice-recording.ts';
 
 const NO_SKILLS: readonly ComposerSkill[] = [];
 
@@ -26,6 +34,10 @@ interface ComposerProps {
   readonly temporary?: boolean;
   readonly modelPicker?: ReactNode;
   readonly contextRing?: ReactNode;
+  /** Somebody writes down what is said. */
+  readonly canTranscribe?: boolean;
+  /** The chat's own, which outlives its view. */
+  readonly dictation?: Dictation;
 }
 
 /** Where the person writes their next message. */
@@ -36,12 +48,16 @@ export function MessageComposer({
   temporary = false,
   modelPicker,
   contextRing,
+  canTranscribe = false,
+  dictation,
 }: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   // Whoever writes goes on while the assistant starts anew: only the sending waits.
   const [isWritable, setWritable] = useState(!disabled);
   if (!disabled && !isWritable) setWritable(true);
   useFieldFocus(field, disabled);
+  const { voice, phase, startDictation } = useDictation(field, skills, dictation);
+  const running = useThread((state) => state.running);
 
   const editOnKey = (event: KeyboardEvent) => {
     const area = field.current;
@@ -71,10 +87,54 @@ export function MessageComposer({
       onMouseDown={keepFocus}
       className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
-      <ComposerField {...{ field, skills, placeholder, temporary }} disabled={!isWritable} canSend={!disabled} />
-      <ComposerActions modelPicker={modelPicker} contextRing={contextRing} disabled={disabled} />
+      <UnwrittenRecordings voice={voice} />
+      {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && <StopAction />} />}
+      {/* Hidden, the field keeps what it can undo. */}
+      <div hidden={phase === 'recording'}>
+        <ComposerField
+          {...{ field, skills, temporary }}
+          placeholder={phase === 'sending' ? 'Расшифровываю сказанное…' : placeholder}
+          disabled={!isWritable}
+          canSend={!disabled}
+          speaking={phase !== 'idle'}
+        />
+        <ComposerActions
+          {...{ modelPicker, contextRing, disabled, canTranscribe }}
+          voice={{ phase, start: startDictation, cancel: voice.cancel }}
+        />
+      </div>
     </div>
   );
+}
+
+/** Puts what the person says where the caret was when they began. */
+function useDictation(
+  field: RefObject<HTMLTextAreaElement | null>,
+  skills: readonly ComposerSkill[],
+  lasting: Dictation | undefined,
+) {
+  const { composer } = useThreadRuntime();
+  const pressed = useRef<FieldSelection>(null);
+  const voice = useVoiceRecording((words) => {
+    if (!field.current) return;
+    const names = skills.map(({ name }) => name);
+    composer.setText(insertWords(field.current, { words, pressed: pressed.current, skills: names }));
+  }, lasting);
+  const phase = usePhase(voice);
+
+  const microphoneWasOn = useRef(false);
+  useEffect(() => {
+    const isOn = phase === 'opening' || phase === 'recording';
+    if (microphoneWasOn.current && !isOn && isAtComposer()) field.current?.focus();
+    microphoneWasOn.current = isOn;
+  }, [phase, field]);
+
+  const startDictation = () => {
+    const { value: text = '', selectionStart: start = 0, selectionEnd: end = 0 } = field.current ?? {};
+    pressed.current = { text, start, end };
+    void voice.start();
+  };
+  return { voice, phase, startDictation };
 }
 
 /** What a key does to the text in place of its everyday work. */

@@ -10,6 +10,7 @@ import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
 import { draftSession } from './active-chat.ts';
 import { createOpenChat, type OpenChat } from './open-chat.ts';
 import { createQuestions, type Questions } from './questions.ts';
+import { createDictations, type Dictations } from './session/dictations.ts';
 import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
@@ -29,6 +30,7 @@ export interface WorkspaceServices {
   readonly unsent: UnsentTexts;
   /** Where others put what the next message should point at. */
   readonly composerSink: ComposerSink;
+  readonly dictations: Dictations;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
 }
@@ -39,6 +41,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   const skills = createSkillList();
   const connectors = createConnectorList();
   const unsent = createUnsentTexts();
+  const dictations = createDictations(unsent);
   const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
   const actions = createChatActions({
     ...deps,
@@ -63,11 +66,15 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     },
     onReady() {
       // What can't be read anew stays as it was.
-      for (const refresh of [skills.refresh, connectors.reread, unsent.load]) refresh().catch(() => {});
+      const refreshed = [skills.refresh, connectors.reread, unsent.load, dictations.refresh, dictations.load];
+      for (const refresh of refreshed) refresh().catch(() => {});
     },
   });
   const composerSink: ComposerSink = { current: null };
-  return { open, actions, start, skills, connectors, questions, unsent, composerSink, chosenModel: modelOfNextMessage };
+  return {
+    ...{ open, actions, start, skills, connectors, questions, unsent, dictations, composerSink },
+    chosenModel: modelOfNextMessage,
+  };
 }
 
 const WorkspaceContext = createContext<WorkspaceServices | null>(null);

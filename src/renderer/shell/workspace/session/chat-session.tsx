@@ -34,17 +34,21 @@ interface ChatSessionProps {
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, unsent, composerSink } = workspace;
+  const { open, actions, start, skills, connectors, unsent, dictations, composerSink } = workspace;
   const latest = useRef(chat);
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
   const [{ runtime, messagesBefore, giveBack, enter }] = useState(() => createChatView(workspace, latest));
   const [loadSubtask] = useState(() => subtaskLoader(() => latest.current.directory));
+  const [dictation] = useState(() => dictations.of(() => latest.current));
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
-  useLayoutEffect(() => unsent.chatChanged(chat), [unsent, chat]);
+  useLayoutEffect(() => {
+    unsent.chatChanged(chat);
+    dictation.keepAnew();
+  }, [unsent, dictation, chat]);
 
   useResumedTurn(runtime, chat.unfinished, giveBack);
   useEarlierMessages(runtime);
@@ -64,6 +68,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
   const known = useSelected(skills, (state) => state.skills);
   const views = useSelected(connectors, (state) => state.views);
+  const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
 
   return (
     <ThreadRuntimeProvider value={runtime}>
@@ -80,6 +85,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
           contextRing={<ChatContextRing chat={chat} column={column} />}
           skills={known}
           connectors={views}
+          canTranscribe={canTranscribe}
+          dictation={dictation}
           disabled={!ready}
           placeholder={ready ? 'Напишите сообщение' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
           readOnly={readOnly}

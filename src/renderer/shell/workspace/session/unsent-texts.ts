@@ -223,12 +223,12 @@ class HeardEdits extends Map<string, string> {
 }
 
 /** Null for a temporary chat that isn't made yet: nothing of it stays. */
-function placeOf(chat: ActiveChat): string | null {
+export function placeOf(chat: ActiveChat): string | null {
   return sessionIdOf(chat) ?? (chat.temporary ? null : NEW_CHAT);
 }
 
 /** Where the main process keeps what is written in the chat. */
-function keptPlaceOf(chat: ActiveChat): string | null {
+export function keptPlaceOf(chat: ActiveChat): string | null {
   return chat.temporary ? null : placeOf(chat);
 }
 

@@ -1,0 +1,88 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { refusal, success } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
+import { session } from '../../testing/sample-chats.ts';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const area = () => messageField.element() as HTMLTextAreaElement;
+
+/** A microphone that hums. */
+function plugMicrophone(): { readonly track: () => MediaStreamTrack } {
+  const context = new AudioContext();
+  const sound = new OscillatorNode(context);
+  sound.start();
+  let track: MediaStreamTrack | undefined;
+  const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
+    // Chromium lets no page make a sound before somebody has pressed something.
+    await context.resume();
+    const { stream } = sound.connect(new MediaStreamAudioDestinationNode(context)) as MediaStreamAudioDestinationNode;
+    [track] = stream.getTracks();
+    return stream;
+  });
+  onTestFinished(() => {
+    spy.mockRestore();
+    return context.close();
+  });
+  return { track: () => track! };
+}
+
+async function speak(): Promise<void> {
+  await userEvent.click(button('Записать голосом'));
+  await expect.element(button('Остановить запись')).toHaveFocus();
+  // The first piece of it comes after a second.
+  await expect.poll(() => main.received('chatKeepRecording').length).toBeGreaterThan(0);
+}
+
+test('what nobody could write down waits beside the field, and then takes the place of the selected word', async () => {
+  const { track } = plugMicrophone();
+  const heard = [refusal('Сервер недоступен.'), success({ text: 'друг ' })];
+  await openApp({ signedIn: true, answers: { chatTranscribe: () => heard.shift()! } });
+  await userEvent.fill(messageField, 'Привет мир и все');
+  area().setSelectionRange(7, 10);
+  await speak();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Сервер недоступен.')).toBeVisible();
+  expect(track().readyState).toBe('ended');
+  expect(main.received('chatForgetRecording')).toEqual([]);
+
+  await userEvent.click(button('Повторить'));
+  await expect.element(messageField).toHaveValue('Привет друг и все');
+  expect(area().selectionStart).toBe('Привет друг'.length);
+  await expect.element(messageField).toHaveFocus();
+  await expect.poll(() => main.received('chatForgetRecording')).toHaveLength(1);
+  const [first, second] = main.received('chatTranscribe');
+  expect(second).toEqual(first);
+  await userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
+  await expect.element(messageField).toHaveValue('Привет мир и все');
+});
+
+test('a recording goes on while somebody else writes in the chat, and ends when the chat is left', async () => {
+  const { track } = plugMicrophone();
+  const chats = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];
+  await openApp({
+    signedIn: true,
+    sessionStatus: success('idle'),
+    answers: { chatListSessions: () => success(chats), chatTranscribe: () => success({ text: 'Сказанное' }) },
+  });
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  await userEvent.fill(messageField, 'Написанное');
+  await speak();
+  main.history = [
+    { info: { id: 'q', role: 'user', time: { created: 1 } }, parts: [{ type: 'text', text: 'Как дела?' }] },
+    { info: { id: 'a', role: 'assistant', time: { created: 1 } }, parts: [] },
+  ];
+  main.sessionStatus = success('busy');
+  main.event('session.status', { status: { type: 'busy' } });
+  await expect.element(page.getByText('Как дела?')).toBeVisible();
+  expect(track().readyState).toBe('live');
+  await expect.element(button('Остановить запись')).toBeVisible();
+
+  await userEvent.click(page.getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  expect(track().readyState).toBe('ended');
+  await expect.element(messageField).toHaveValue('');
+  await userEvent.click(page.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(messageField).toHaveValue('Написанное\n\nСказанное');
+});

@@ -1,0 +1,206 @@
+import { bytesToBase64 } from '../../../contract/base64.ts';
+import { TRANSCRIPTION_MAX_DURATION_MS } from '../../../contract/transcription.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { bridge } from '../../page-bridge.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
+import { rejectionMessage, rejectRecording } from './check-recording.ts';
+import { microphoneFailureMessage, openMicrophone } from './microphone.ts';
+import { createVoiceRecorder, type RecorderPhase, type VoiceRecorder } from './voice-recorder.ts';
+
+/** What was said into the microphone. */
+export interface SpokenRecording {
+  readonly id: string;
+  readonly sound: Blob;
+  readonly durationMs: number;
+}
+
+/** One that couldn't be written down yet. */
+export interface UnwrittenRecording extends SpokenRecording {
+  /** Why, for the person; null while it is tried again. */
+  readonly problem: string | null;
+}
+
+export interface DictationState {
+  readonly phase: RecorderPhase;
+  readonly unwritten: readonly UnwrittenRecording[];
+}
+
+/** Remembers sounds in case the page ends before they are written down. */
+export interface RecordingMemory {
+  /** Also called with more of the same sound. */
+  keep(sound: SpokenRecording): void;
+  forget(id: string): void;
+}
+
+/** The words that people speak into one field. It goes on when the field is drawn anew. */
+export interface Dictation
+  extends Observable<DictationState>,
+    Pick<VoiceRecorder, 'start' | 'stop' | 'cancel' | 'level' | 'elapsedMs'> {
+  /** The field is there and takes the words. What this gives is called when it goes: the microphone is off then. */
+  enter(receive: (words: string) => void): () => void;
+  writeAgain(id: string): void;
+  /** The person doesn't need it any more. */
+  drop(id: string): void;
+  /** Takes up a sound that an earlier page has left. */
+  takeUp(sound: UnwrittenRecording): void;
+  /** What is remembered belongs elsewhere now. */
+  keepAnew(): void;
+}
+
+interface DictationDeps {
+  /** Takes the words once the field is gone; null while nothing of the field is to stay. */
+  readonly takeWords?: () => ((words: string) => void) | null;
+  readonly memory?: RecordingMemory;
+}
+
+/** Early enough for the whole recording to be short enough. */
+const AUTOSTOP_AT_MS = TRANSCRIPTION_MAX_DURATION_MS - 5000;
+
+const NOT_WRITTEN = 'Не удалось распознать запись.';
+const FORGETFUL: RecordingMemory = { keep() {}, forget() {} };
+
+export function createDictation({ takeWords = () => null, memory = FORGETFUL }: DictationDeps = {}): Dictation {
+  const dictation = createObservable<DictationState>({ phase: 'idle', unwritten: [] });
+  let receive: ((words: string) => void) | null = null;
+  /** What is being recorded or written down. */
+  let current: SpokenRecording | null = null;
+  let autostop: ReturnType<typeof setTimeout> | undefined;
+  let dropped: ReturnType<typeof toast> | null = null;
+
+  const recorder = createVoiceRecorder({
+    open() {
+      const id = crypto.randomUUID();
+      current = { id, sound: new Blob(), durationMs: 0 };
+      return openMicrophone((sound) => {
+        // The last of it comes when nothing is recorded any more.
+        current = { id, sound, durationMs: recorder.elapsedMs() || (current?.durationMs ?? 0) };
+        memory.keep(current);
+      });
+    },
+    async send(sound, durationMs) {
+      if (!current) return;
+      const spoken = { id: current.id, sound, durationMs };
+      current = spoken;
+      await writeDown(spoken);
+      current = null;
+    },
+    fail: (error) => tell(microphoneFailureMessage(error)),
+    now: () => performance.now(),
+    onPhase(phase) {
+      dictation.set({ phase });
+      clearTimeout(autostop);
+      if (phase === 'recording') autostop = setTimeout(recorder.stop, AUTOSTOP_AT_MS);
+    },
+  });
+
+  async function writeDown(spoken: SpokenRecording): Promise<void> {
+    const { id, sound, durationMs } = spoken;
+    const rejection = rejectRecording({ byteLength: sound.size, durationMs, mime: sound.type });
+    if (rejection) {
+      tell(rejectionMessage(rejection));
+      return forget(id);
+    }
+    memory.keep(spoken);
+    const answer = await transcribe(spoken).catch(() => refusal(NOT_WRITTEN));
+    if (!answer.ok) {
+      keep({ ...spoken, problem: answer.reason });
+      if (!receive && takeWords()) tell(`${answer.reason} Запись ждёт в своём чате.`);
+      return;
+    }
+    const take = receive ?? takeWords();
+    take?.(answer.value);
+    forget(id);
+  }
+
+  function keep(sound: UnwrittenRecording): void {
+    const { unwritten } = dictation.state;
+    const isKnown = unwritten.some(({ id }) => id === sound.id);
+    dictation.set({
+      unwritten: isKnown ? unwritten.map((known) => (known.id === sound.id ? sound : known)) : [...unwritten, sound],
+    });
+  }
+
+  function forget(id: string): void {
+    dictation.set({ unwritten: dictation.state.unwritten.filter((sound) => sound.id !== id) });
+    memory.forget(id);
+  }
+
+  function cancel(): boolean {
+    const cancelled = recorder.cancel();
+    if (cancelled && current) {
+      memory.forget(current.id);
+      current = null;
+    }
+    return cancelled;
+  }
+
+  function leave(): void {
+    // Its field was only drawn anew.
+    if (receive) return;
+    // By then somebody else may have signed in.
+    dropped?.dismiss();
+    const staying = takeWords() !== null;
+    const { phase } = dictation.state;
+    if (phase === 'recording' && staying) {
+      toast({ title: TITLE, description: 'Запись остановлена. Сказанное появится в поле своего чата.' });
+      void recorder.stop();
+    } else if (phase === 'sending' && !staying) {
+      tell('Расшифровка не вернулась в поле: чат закрылся, пока она шла.');
+    } else if (cancel()) {
+      tell('Запись прервалась, сказанное не отправлено.');
+    }
+  }
+
+  return Object.assign(dictation, {
+    start: recorder.start,
+    stop: recorder.stop,
+    level: recorder.level,
+    elapsedMs: recorder.elapsedMs,
+    cancel,
+    enter(taker: (words: string) => void) {
+      receive = taker;
+      return () => {
+        receive = null;
+        queueMicrotask(leave);
+      };
+    },
+    writeAgain(id: string) {
+      const sound = dictation.state.unwritten.find((known) => known.id === id);
+      if (!sound || recorder.phaseNow() !== 'idle') return;
+      current = sound;
+      keep({ ...sound, problem: null });
+      void recorder.resend(sound.sound, sound.durationMs);
+    },
+    drop(id: string) {
+      const sound = dictation.state.unwritten.find((known) => known.id === id);
+      if (!sound) return;
+      forget(id);
+      const bringBack = () => {
+        keep(sound);
+        memory.keep(sound);
+      };
+      dropped = toast({ title: 'Запись удалена', action: { label: 'Вернуть', onClick: bringBack } });
+    },
+    takeUp: keep,
+    keepAnew() {
+      for (const sound of dictation.state.unwritten) memory.keep(sound);
+      if (current) memory.keep(current);
+    },
+  });
+}
+
+async function transcribe({ sound, durationMs }: SpokenRecording): Promise<Result<string>> {
+  const bytes = new Uint8Array(await sound.arrayBuffer());
+  const dataUrl = `data:${sound.type};base64,${bytesToBase64(bytes)}`;
+  const answer = await bridge().chat.transcribe({ dataUrl, mime: sound.type, durationMs });
+  if (!answer.ok) return answer;
+  const { text } = answer.value;
+  return text.trim() === '' ? refusal(rejectionMessage('empty')) : success(text);
+}
+
+const TITLE = 'Голосовой ввод';
+
+function tell(description: string): void {
+  toast({ variant: 'destructive', title: TITLE, description });
+}

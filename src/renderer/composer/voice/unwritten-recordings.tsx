@@ -1,0 +1,38 @@
+import MicOff from 'lucide-react/icons/mic-off';
+import { Button } from '../../kit/button.tsx';
+import { useSelected } from '../../state/observable.ts';
+import { focusComposer } from '../focus-composer.ts';
+import type { Dictation } from './dictation.ts';
+import { elapsedLabel } from './level-track.ts';
+
+/** What was said and couldn't be written down: it waits beside the field. */
+export function UnwrittenRecordings({ voice }: { readonly voice: Dictation }) {
+  const { phase, unwritten } = useSelected(voice, (state) => state);
+  if (unwritten.length === 0) return null;
+  const drop = (id: string) => {
+    voice.drop(id);
+    focusComposer();
+  };
+  return (
+    <ul aria-label="Нерасшифрованные записи" className="mb-2 flex flex-col gap-1.5 px-2.5">
+      {unwritten.map(({ id, durationMs, problem }) => (
+        <li
+          key={id}
+          className="flex items-center gap-2 rounded-control border border-border bg-background py-1 pr-1 pl-2.5 text-small"
+        >
+          <MicOff aria-hidden="true" size={16} className="shrink-0 text-destructive" />
+          <p role="status" className="min-w-0 flex-1 wrap-anywhere">
+            <span className="font-medium tabular-nums">Запись {elapsedLabel(durationMs)}</span>{' '}
+            <span className="text-muted-foreground">{problem ?? 'Расшифровываю сказанное…'}</span>
+          </p>
+          <Button size="small" off={phase !== 'idle'} onClick={() => voice.writeAgain(id)}>
+            Повторить
+          </Button>
+          <Button size="small" off={problem === null} onClick={() => drop(id)}>
+            Удалить
+          </Button>
+        </li>
+      ))}
+    </ul>
+  );
+}

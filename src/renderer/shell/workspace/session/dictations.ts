@@ -1,0 +1,128 @@
+import { base64ByteLength, base64ToBytes, bytesToBase64 } from '../../../../contract/base64.ts';
+import { createDictation, type Dictation, type SpokenRecording } from '../../../composer/voice/dictation.ts';
+import { toast } from '../../../kit/toast-store.ts';
+import { bridge } from '../../../page-bridge.ts';
+import { createObservable, type Observable } from '../../../state/observable.ts';
+import { type ActiveChat, draftSession } from '../active-chat.ts';
+import { keptPlaceOf, placeOf, type UnsentTexts } from './unsent-texts.ts';
+
+/** What people say in their chats. It is written down also after the chat was left. */
+export interface Dictations extends Observable<{ readonly canTranscribe: boolean }> {
+  /** That of a chat's view, which goes on in the chat's next one. */
+  of(chat: () => ActiveChat): Dictation;
+  /** Learns whether somebody writes down what is said. */
+  refresh(): Promise<void>;
+  /** Takes up what earlier pages have left, once. */
+  load(): Promise<void>;
+}
+
+interface ChatDictation {
+  chat: () => ActiveChat;
+  readonly dictation: Dictation;
+}
+
+const LEFT = 'Программа закрылась до расшифровки.';
+
+export function createDictations({ bringBack }: Pick<UnsentTexts, 'bringBack'>): Dictations {
+  const dictations = createObservable({ canTranscribe: false });
+  const notes = createRecordingNotes();
+  let known: readonly ChatDictation[] = [];
+  let isLoaded = false;
+
+  const findAt = (place: string | null) => known.find(({ chat }) => place !== null && placeOf(chat()) === place);
+
+  function add(chat: () => ActiveChat): ChatDictation {
+    const added: ChatDictation = {
+      chat,
+      dictation: createDictation({
+        takeWords() {
+          const current = added.chat();
+          return current.temporary ? null : (words) => bringBack(current, words);
+        },
+        memory: {
+          keep: (recording) => notes.keep(recording, () => keptPlaceOf(added.chat())),
+          forget: notes.forget,
+        },
+      }),
+    };
+    known = [...known, added];
+    return added;
+  }
+
+  return Object.assign(dictations, {
+    of(chat: () => ActiveChat) {
+      const found = findAt(placeOf(chat()));
+      known = known.filter((one) => one === found || isInUse(one.dictation));
+      if (!found) return add(chat).dictation;
+      found.chat = chat;
+      return found.dictation;
+    },
+    async refresh() {
+      const answer = await bridge().chat.canTranscribe();
+      if (answer.ok) dictations.set({ canTranscribe: answer.value });
+    },
+    async load() {
+      if (isLoaded) return;
+      const left = await bridge().chat.keptRecordings();
+      // Another one may have been faster.
+      if (isLoaded || !left.ok) return;
+      isLoaded = true;
+      const unknown = left.value.filter(({ id }) => !notes.has(id));
+      for (const { id, place, mime, durationMs, sound } of unknown) {
+        notes.takeUp(id, base64ByteLength(sound));
+        const { dictation } = findAt(place) ?? add(() => chatAt(place));
+        dictation.takeUp({ id, sound: new Blob([base64ToBytes(sound)], { type: mime }), durationMs, problem: LEFT });
+      }
+      if (unknown.length > 0)
+        toast({ title: 'Осталась нерасшифрованная запись', description: 'Она ждёт в своём чате.' });
+    },
+  });
+}
+
+function isInUse({ state }: Dictation): boolean {
+  return state.phase !== 'idle' || state.unwritten.length > 0;
+}
+
+function chatAt(place: string): ActiveChat {
+  return place === '' ? draftSession() : { ...draftSession(), id: place, draft: false };
+}
+
+/** Has the main process keep recordings, which outlive the page there. */
+function createRecordingNotes() {
+  /** How many bytes of each it has. */
+  const told = new Map<string, number>();
+  let last = Promise.resolve();
+  const inTurn = (task: () => Promise<void>) => {
+    // What fails is told with the next piece.
+    last = last.then(task).catch(() => {});
+  };
+  const forget = async (id: string) => {
+    const isKept = told.get(id);
+    told.delete(id);
+    if (isKept) await bridge().chat.forgetRecording(id);
+  };
+  return {
+    has: (id: string) => told.has(id),
+    takeUp: (id: string, bytes: number) => void told.set(id, bytes),
+    keep({ id, sound, durationMs }: SpokenRecording, placeNow: () => string | null) {
+      if (sound.size === 0) return;
+      if (!told.has(id)) told.set(id, 0);
+      inTurn(async () => {
+        const place = placeNow();
+        const start = told.get(id) ?? 0;
+        if (place === null) return forget(id);
+        const piece = bytesToBase64(new Uint8Array(await sound.slice(start).arrayBuffer()));
+        const isKept = await bridge().chat.keepRecording({
+          id,
+          place,
+          mime: sound.type,
+          durationMs,
+          start,
+          sound: piece,
+        });
+        if (isKept) told.set(id, sound.size);
+      });
+    },
+    forget: (id: string) => inTurn(() => forget(id)),
+  };
+}
