@@ -2,6 +2,7 @@ import { benchBridge } from './bridge-round-trip.ts';
 import { benchChatEdits } from './chat-edits.ts';
 import { benchCanonicalJson } from './check-json.ts';
 import { benchFoldedEvents } from './fold-events.ts';
+import { benchFullComposer } from './full-composer.ts';
 import { benchLargeDraft } from './large-draft.ts';
 import { benchLongChats } from './long-chats.ts';
 import { benchMemory } from './memory.ts';
@@ -17,6 +18,7 @@ export async function printFigures(): Promise<void> {
     benchWordToScreen,
     benchLongChats,
     benchMemory,
+    benchFullComposer,
     benchLargeDraft,
     benchFoldedEvents,
     benchCanonicalJson,

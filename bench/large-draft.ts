@@ -86,7 +86,7 @@ function putCaret(field: Element, offset: number): void {
 }
 
 /** In an object, so that its reader doesn't wait for the key. */
-function watchKey(): { painted: Promise<number> } {
+export function watchKey(): { painted: Promise<number> } {
   const painted = new Promise<number>((resolve) => {
     const onKey = ({ timeStamp }: Event) => {
       requestAnimationFrame(() => {

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { addSkill, startTestBox } from '../server/test-box.ts';
 import { takeApart } from './teardown.ts';
 import { openTestAccount } from './test-account.ts';
 import { openTestChat } from './test-chat.ts';
@@ -45,6 +46,19 @@ test('an engine that the server keeps from starting starts by itself once the se
     return told;
   };
   await vi.waitFor(() => expect(toldInTime()).toContain('engineState ready'), { interval: 50, timeout: 15_000 });
+});
+
+test('a skill that is switched off stays away from the engine, also after the next start of the program', async () => {
+  const server = await startTestBox();
+  const admin = await server.signIn('admin');
+  const offer = await addSkill(admin, 'offer');
+  await addSkill(admin, 'report');
+  const { block, dataFolder } = await openTestAccount(server);
+  await block.skills.setEnabled({ id: offer, enabled: false });
+  await block.dispose();
+  const next = await openTestAccount(server, dataFolder);
+  await next.block.engine.ensureRunning();
+  expect(next.block.engine.provisionedSkills().map(({ name }) => name)).toEqual(['report']);
 });
 
 test('with every message, the server is looked at', async () => {

@@ -127,7 +127,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     tokenEndpoint: () => tools.endpoint(),
     readCatalog: () => gate.request('models'),
     readConnectorLimits: () => gate.request('connectors'),
-    skillSource: skills.reader,
+    skillSource: skills.source,
     skillEnabled: skills.isEnabled,
     logger,
   });

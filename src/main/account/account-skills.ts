@@ -2,6 +2,7 @@ import type { Logger } from '../log/logger.ts';
 import { type BoxSkillsReader, boxSkillsReader } from '../server/skills/box-skills-reader.ts';
 import { boxSkillPrefs, SkillPrefsStore, SkillPrefsSync } from '../server/skills/skill-prefs.ts';
 import { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
+import type { SkillSource } from '../server/skills/skill-source.ts';
 import type { AccountGate } from './account-gate.ts';
 
 interface AccountSkillsDeps {
@@ -16,6 +17,8 @@ interface AccountSkillsDeps {
 /** What the server offers the person, and what they want of it. */
 export interface AccountSkills {
   readonly reader: BoxSkillsReader;
+  /** The same for the engine, which must know by then what is switched off. */
+  readonly source: SkillSource;
   readonly settings: SkillSettingsController;
   /** Whether the engine is to have it. */
   isEnabled(name: string): boolean;
@@ -23,7 +26,8 @@ export interface AccountSkills {
 
 export function createAccountSkills({ gate, prefsFile, reprovision, logger }: AccountSkillsDeps): AccountSkills {
   const reader = boxSkillsReader(gate, logger);
-  let switchedOff: ReadonlySet<string> = new Set();
+  /** Null until the server has told which skills the stored choices mean. */
+  let switchedOff: ReadonlySet<string> | null = null;
   const settings = new SkillSettingsController({
     reader,
     prefs: new SkillPrefsSync(new SkillPrefsStore(prefsFile, logger), boxSkillPrefs(gate), logger),
@@ -35,5 +39,12 @@ export function createAccountSkills({ gate, prefsFile, reprovision, logger }: Ac
     reprovision,
     logger,
   });
-  return { reader, settings, isEnabled: (name) => !switchedOff.has(name) };
+  const source: SkillSource = {
+    ...reader,
+    async listOffered() {
+      const [offered] = await Promise.all([reader.listOffered(), switchedOff ?? settings.list()]);
+      return offered;
+    },
+  };
+  return { reader, source, settings, isEnabled: (name) => !switchedOff?.has(name) };
 }

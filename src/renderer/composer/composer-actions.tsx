@@ -7,6 +7,7 @@ import { focusComposer } from './focus-composer.ts';
 import { VoiceAction, type VoiceControl } from './voice/voice-action.tsx';
 
 interface ComposerActionsProps {
+  readonly plusMenu: ReactNode;
   readonly modelPicker: ReactNode;
   readonly contextRing: ReactNode;
   readonly disabled: boolean;
@@ -16,12 +17,22 @@ interface ComposerActionsProps {
 }
 
 /** The row under the field. */
-export function ComposerActions({ modelPicker, contextRing, disabled, canTranscribe, voice }: ComposerActionsProps) {
+export function ComposerActions({
+  plusMenu,
+  modelPicker,
+  contextRing,
+  disabled,
+  canTranscribe,
+  voice,
+}: ComposerActionsProps) {
   const running = useThread((state) => state.running);
   const speaking = voice.phase !== 'idle';
   return (
     <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
-      <div className="flex min-w-0 flex-1 items-center">{modelPicker}</div>
+      <div className="flex min-w-0 flex-1 items-center gap-1">
+        {plusMenu}
+        {modelPicker}
+      </div>
       {contextRing}
       {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
       {running ? <StopAction /> : <SendAction disabled={disabled || speaking} />}

@@ -15,6 +15,8 @@ import { continueList } from './continue-list.ts';
 import { editField, type FieldEdit } from './edit-field.ts';
 import { isAtComposer } from './focus-composer.ts';
 import { type ComposerSkill, removeSkillTokenBefore } from './skill-mentions.ts';
+import { PlusMenu } from './skill-menu/plus-menu.tsx';
+import { SlashMenu, type SlashMenuInputs } from './skill-menu/slash-menu.tsx';
 import type { Dictation } from './voice/dictation.ts';
 import { insertWords } from './voice/insert-words.ts';
 import type { FieldSelection } from './voice/place-recognised.ts';
@@ -24,9 +26,7 @@ import { usePhase, useVoiceRecording } from './voice/use-voice-recording.ts';
 
 const NO_SKILLS: readonly ComposerSkill[] = [];
 
-interface ComposerProps {
-  /** Those that a message can name. */
-  readonly skills?: readonly ComposerSkill[];
+interface ComposerProps extends Partial<SlashMenuInputs> {
   /** There is nothing yet that could answer. */
   readonly disabled: boolean;
   readonly placeholder: string;
@@ -50,7 +50,9 @@ export function MessageComposer({
   contextRing,
   canTranscribe = false,
   dictation,
+  ...slashMenu
 }: ComposerProps) {
+  const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   // Whoever writes goes on while the assistant starts anew: only the sending waits.
   const [isWritable, setWritable] = useState(!disabled);
@@ -82,6 +84,7 @@ export function MessageComposer({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the field itself
     <div
+      ref={box}
       data-composer
       onKeyDownCapture={editOnKey}
       onMouseDown={keepFocus}
@@ -98,8 +101,10 @@ export function MessageComposer({
           canSend={!disabled}
           speaking={phase !== 'idle'}
         />
+        <SlashMenu {...{ box, field, skills }} {...slashMenu} />
         <ComposerActions
           {...{ modelPicker, contextRing, disabled, canTranscribe }}
+          plusMenu={<PlusMenu {...{ field, skills }} disabled={!isWritable} />}
           voice={{ phase, start: startDictation, cancel: voice.cancel }}
         />
       </div>

@@ -18,20 +18,34 @@ test('the reading that began last holds, whichever answers first', async () => {
   expect(list.state.views.map(({ id }) => id)).toEqual(['new']);
 });
 
+test('a list that was put in place holds against whatever was being read; the counts are the latest told', async () => {
+  const answers: ((reply: BoxReply) => void)[] = [];
+  main.reset({ answers: { apiRequest: () => new Promise((resolve) => answers.push(resolve)) } });
+  const list = createConnectorList();
+  const reading = list.reread();
+  await expect.poll(() => answers.length).toBe(1);
+  list.replace([]);
+  const body = { connectors: [{ id: 'old' }], searchableTools: 12, searchableSkills: -1 };
+  answers[0]!({ outcome: 'response', status: 200, body });
+  await reading;
+  expect(list.state).toEqual({ views: [], searchable: { tools: 12, skills: null } });
+});
+
 test('a connector is read as far as it makes sense', async () => {
-  const connection = { status: 'expired', connectedAt: '2026-01-01', expiresAt: '' };
+  const connection = { status: 'expired', connectedAt: '2026-01-01', expiresAt: '', valuesSet: true };
+  const login = { id: 'login', label: 'Логин', secret: false, linkParam: 'user' };
+  const personalAccess = { fields: [login, { id: 'Key', label: 'Ключ' }, { id: 'key', label: ' ' }] };
   const tools = [{ name: 'search', description: 'Ищет' }, { name: '' }, null];
-  const jira = { id: 'c1', name: 'Jira', slug: 'jira', authMode: 'shared', tools, connection };
-  const body = { connectors: [jira, { name: 'nameless' }, { id: 'c2' }], searchableTools: 5, searchableSkills: -1 };
-  main.reset({ answers: { apiRequest: () => ({ outcome: 'response', status: 200, body }) } });
+  const jira = { id: 'c1', name: 'Jira', slug: 'jira', authMode: 'shared', tools, personalAccess, connection };
+  main.reset({ answers: { apiRequest: () => reply(jira, { name: 'nameless' }, { id: 'c2' }) } });
   const list = createConnectorList();
   await list.reread();
-  expect(list.state.searchable).toEqual({ tools: 5, skills: null });
   expect(list.state.views).toEqual([
     {
       ...{ id: 'c1', name: 'Jira', slug: 'jira', description: null, authMode: 'shared' },
       tools: [{ name: 'search', description: 'Ищет' }],
-      connection: { status: 'expired', connectedAt: '2026-01-01', expiresAt: null },
+      personalAccess: { fields: [{ ...login, hint: '' }] },
+      connection: { status: 'expired', connectedAt: '2026-01-01', expiresAt: null, valuesSet: true },
     },
     {
       ...{ id: 'c2', name: 'c2', slug: 'c2', description: null, authMode: 'per_user', tools: [] },

@@ -17,11 +17,24 @@ export interface ConnectorView {
   readonly description: string | null;
   readonly authMode: ConnectorAuthMode;
   readonly tools: readonly ConnectorTool[];
+  /** What the person types in to connect it; absent where they sign in at the service. */
+  readonly personalAccess?: { readonly fields: readonly KeyField[] };
   readonly connection: {
     readonly status: ConnectorConnectionStatus | 'not_connected';
     readonly connectedAt: string | null;
     readonly expiresAt: string | null;
+    /** The server keeps what the person has typed in. */
+    readonly valuesSet?: true;
   };
+}
+
+interface KeyField {
+  readonly id: string;
+  readonly label: string;
+  readonly secret: boolean;
+  readonly hint: string;
+  /** Which parameter of a link that the service hands out holds the value. */
+  readonly linkParam?: string;
 }
 
 interface ConnectorTool {
@@ -29,7 +42,7 @@ interface ConnectorTool {
   readonly description: string | null;
 }
 
-/** How many there are that the agent isn't shown, but can find; null when the server doesn't say. */
+/** How much the model finds only by a search; null where the server doesn't tell. */
 export interface Searchable {
   readonly tools: number | null;
   readonly skills: number | null;
@@ -43,43 +56,59 @@ interface KnownConnectors {
 /** The connectors that the person may use, as far as they could be read. */
 export interface ConnectorList extends Observable<KnownConnectors> {
   reread(): Promise<void>;
+  /** Takes a newer list than any that is still being read. */
+  replace(views: readonly ConnectorView[]): void;
 }
 
 export function createConnectorList(): ConnectorList {
   const list = createObservable<KnownConnectors>({ views: [], searchable: { tools: null, skills: null } });
   let asked = 0;
   let shown = 0;
+  /** Of several lists the one that was begun last holds, whichever comes first. */
+  const show = (mine: number, views: readonly ConnectorView[]) => {
+    if (mine < shown) return;
+    shown = mine;
+    list.set({ views });
+  };
   return Object.assign(list, {
     async reread() {
       asked += 1;
       const mine = asked;
       const reply = await bridge().api.request('connectors');
-      const known = reply.outcome === 'response' && reply.status === 200 ? readConnectors(reply.body) : null;
-      // Of several readings the one that began last holds, whichever answers first.
-      if (known === null || mine < shown) return;
-      shown = mine;
-      list.set(known);
+      if (reply.outcome !== 'response' || reply.status !== 200) return;
+      const { searchableTools, searchableSkills } = asJsonObject(reply.body);
+      list.set({ searchable: { tools: countOf(searchableTools), skills: countOf(searchableSkills) } });
+      const views = readConnectors(reply.body);
+      if (views) show(mine, views);
+    },
+    replace(views: readonly ConnectorView[]) {
+      asked += 1;
+      show(asked, views);
     },
   });
 }
 
-/** The connectors that the server lets the person use; null when its answer can't be read. */
-function readConnectors(body: unknown): KnownConnectors | null {
-  const { connectors, searchableTools, searchableSkills } = asJsonObject(body);
-  if (!Array.isArray(connectors)) return null;
-  return {
-    views: connectors.flatMap((value) => readConnector(value) ?? []),
-    searchable: { tools: countOf(searchableTools), skills: countOf(searchableSkills) },
-  };
+/** How many of them the person can work with. */
+export function workingConnectors(views: readonly ConnectorView[]): number {
+  return views.filter(({ authMode, connection }) => authMode === 'shared' || connection.status === 'active').length;
 }
 
-const countOf = (value: unknown) => (Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : null);
+function countOf(value: unknown): number | null {
+  return Number.isInteger(value) && Number(value) >= 0 ? Number(value) : null;
+}
+
+/** The connectors that the server lets the person use; null when its answer can't be read. */
+function readConnectors(body: unknown): readonly ConnectorView[] | null {
+  const { connectors } = asJsonObject(body);
+  return Array.isArray(connectors) ? connectors.flatMap((value) => readConnector(value) ?? []) : null;
+}
 
 function readConnector(value: unknown): ConnectorView | null {
-  const { id: givenId, name, slug, description, authMode, tools, connection } = asJsonObject(value);
+  const { id: givenId, name, slug, description, authMode, tools, personalAccess, connection } = asJsonObject(value);
   const id = firstText(givenId);
   if (id === null) return null;
-  const { status, connectedAt, expiresAt } = asJsonObject(connection);
+  const { status, connectedAt, expiresAt, valuesSet } = asJsonObject(connection);
+  const fields = readKeyFields(asJsonObject(personalAccess).fields);
   return {
     id,
     name: firstText(name) ?? id,
@@ -87,12 +116,30 @@ function readConnector(value: unknown): ConnectorView | null {
     description: firstText(description),
     authMode: authMode === 'shared' ? 'shared' : 'per_user',
     tools: Array.isArray(tools) ? tools.flatMap((tool) => readTool(tool) ?? []) : [],
+    ...(fields.length > 0 && { personalAccess: { fields } }),
     connection: {
       status: connectorConnectionStatuses.find((known) => known === status) ?? 'not_connected',
       connectedAt: firstText(connectedAt),
       expiresAt: firstText(expiresAt),
+      ...(valuesSet === true && { valuesSet }),
     },
   };
+}
+
+const FIELD_ID = /^[a-z][a-z0-9_]{0,31}$/;
+
+function readKeyFields(values: unknown): readonly KeyField[] {
+  if (!Array.isArray(values)) return [];
+  return values.map(asJsonObject).flatMap(({ id, label, secret, hint, linkParam }) => {
+    if (typeof id !== 'string' || !FIELD_ID.test(id) || typeof label !== 'string' || !label.trim()) return [];
+    const parameter = firstText(linkParam);
+    return [
+      {
+        ...{ id, label, secret: secret !== false, hint: firstText(hint) ?? '' },
+        ...(parameter !== null && { linkParam: parameter }),
+      },
+    ];
+  });
 }
 
 function readTool(value: unknown): ConnectorTool | null {

@@ -13,6 +13,7 @@ const Content = createPiece(
 );
 
 export const Popover = Primitive.Root;
+export const PopoverAnchor = Primitive.Anchor;
 export const PopoverTrigger = createPiece(Primitive.Trigger, 'popover-trigger');
 
 /** Named by `aria-label`; takes the focus, and gives it back to the button that opened it. */

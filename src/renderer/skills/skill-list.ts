@@ -1,34 +1,95 @@
+import { messageOf } from '../../shared/message-of.ts';
+import { refusal } from '../../shared/result.ts';
 import type { ProvisionedSkill, SkillRow } from '../../shared/skill-row.ts';
 import type { ComposerSkill } from '../composer/skill-mentions.ts';
+import { toast } from '../kit/toast-store.ts';
 import { bridge } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
+import { rowState } from './row-state.ts';
+import { forgetSkillApply, onSkillsApplied, requestSkillApply, skillsUpdating } from './skill-apply.ts';
 
-/** The skills that the engine has. */
-export interface SkillList extends Observable<{ readonly skills: readonly ComposerSkill[] }> {
+interface KnownSkills {
+  /** Those that the engine has. */
+  readonly skills: readonly ComposerSkill[];
+  /** Every record that the person can see, also those that are off. */
+  readonly shelf: readonly SkillRow[];
+  /** The records that the person has switched on and that the engine doesn't have yet. */
+  readonly enabling: ReadonlySet<string>;
+}
+
+export interface SkillList extends Observable<KnownSkills> {
   refresh(): Promise<void>;
+  enable(recordId: string): Promise<void>;
+  /** Rereads the skills each time the engine has taken up a choice; gives back what ends it. */
+  followChoices(): () => void;
 }
 
 export function createSkillList(): SkillList {
-  const list = createObservable<{ readonly skills: readonly ComposerSkill[] }>({ skills: [] });
+  const list = createObservable<KnownSkills>({ skills: [], shelf: [], enabling: new Set() });
   let latest = 0;
+  /** How far each skill that is being switched on has got. */
+  const steps = new Map<string, 'choosing' | 'stored' | 'applied'>();
+  const showSteps = () => list.set({ enabling: new Set(steps.keys()) });
+  const tellFailure = (description: string) =>
+    toast({ variant: 'destructive', title: 'Навык не включился', description });
+
+  const refresh = async () => {
+    latest += 1;
+    const mine = latest;
+    const { chat } = bridge();
+    const running = await chat.skills();
+    if (!running.ok || mine !== latest) return;
+    // The server may take long to tell where they live, and the next message may name one.
+    list.set({ skills: keepPlaces(running.value, list.state.skills) });
+    const placements = await chat.skillPlacements();
+    if (!placements.ok || mine !== latest) return;
+    const shelf = placements.value;
+    list.set({ skills: placeSkills(running.value, shelf), shelf });
+
+    const names = new Set(running.value.map(({ name }) => name));
+    for (const { id, name } of shelf) if (names.has(name)) steps.delete(id);
+    const missing = [...steps].flatMap(([id, step]) => (step === 'applied' ? id : []));
+    for (const id of missing) steps.delete(id);
+    showSteps();
+    if (missing.length > 0) tellFailure('Ассистент не смог его загрузить.');
+  };
+
   return Object.assign(list, {
-    async refresh() {
-      latest += 1;
-      const mine = latest;
-      const { chat } = bridge();
-      const running = await chat.skills();
-      if (!running.ok || mine !== latest) return;
-      // The server may take long to tell where they live, and the next message may name one.
-      list.set({ skills: keepPlaces(running.value, list.state.skills) });
-      const placements = await chat.skillPlacements();
-      if (placements.ok && mine === latest) list.set({ skills: placeSkills(running.value, placements.value) });
+    refresh,
+    async enable(id: string) {
+      if (steps.has(id)) return;
+      steps.set(id, 'choosing');
+      showSteps();
+      const choice = await bridge()
+        .chat.setSkillEnabled({ id, enabled: true })
+        .catch((error: unknown) => refusal(messageOf(error)));
+      if (choice.ok) {
+        steps.set(id, 'stored');
+        requestSkillApply();
+      } else {
+        steps.delete(id);
+        showSteps();
+        tellFailure(choice.reason);
+      }
+    },
+    followChoices() {
+      const stop = onSkillsApplied(() => {
+        // What was chosen meanwhile is applied next.
+        const served = skillsUpdating() ? [] : [...steps].filter(([, step]) => step === 'stored');
+        for (const [id] of served) steps.set(id, 'applied');
+        refresh().catch(() => {});
+      });
+      return () => {
+        stop();
+        forgetSkillApply();
+      };
     },
   });
 }
 
 /** Where each skill lives, as the server's records of the same name tell. */
 export function placeSkills(skills: readonly ProvisionedSkill[], rows: readonly SkillRow[]): readonly ComposerSkill[] {
-  const usable = rows.filter(({ mark }) => mark === null || mark === 'shadows');
+  const usable = rows.filter((row) => rowState(row) !== 'blocked');
   return skills.map((skill) => {
     const twins = usable.filter(({ name }) => name === skill.name);
     const row = twins.find(({ enabled }) => enabled) ?? twins[0];

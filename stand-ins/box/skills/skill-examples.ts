@@ -13,7 +13,7 @@ import tableCheck from './examples/table-check/SKILL.md?raw';
 import { readSkillUpload } from './skill-archive.ts';
 import { openSkillFolders, type SkillPlace, saveSkill } from './skill-catalogue.ts';
 
-/** Skills for office work; the member has a version of one of them on their own shelf. */
+/** Skills for office work; the member has a version of one of them on their own shelf, and has switched one off. */
 export function addSkillExamples(parts: BoxParts, { member, administrator }: ExamplePeople): void {
   const { database } = parts;
   const box: SkillPlace = { scope: { kind: 'box' } };
@@ -24,14 +24,15 @@ export function addSkillExamples(parts: BoxParts, { member, administrator }: Exa
   const add = (skillMd: string, place: SkillPlace, authorId = administrator.id, references: SkillReference[] = []) => {
     const upload = readSkillUpload({ skillMd, references });
     if (!upload.ok) throw new Error(`An example is no skill: ${JSON.stringify(upload.rejected)}`);
-    saveSkill(parts, upload.skill, place, authorId);
+    return saveSkill(parts, upload.skill, place, authorId).skill.id;
   };
 
   const documents = inFolder('Документы');
   const talks = inFolder('Переписка и встречи');
   add(contractReview, documents, administrator.id, [{ path: 'checklist.md', content: contractChecklist }]);
   add(documentSummary, documents);
-  add(businessLetter, talks);
+  const unwanted = add(businessLetter, talks);
+  database.run('INSERT INTO skill_choices VALUES (?, ?)', member.id, JSON.stringify([unwanted]));
   add(meetingMinutes, talks, administrator.id, [{ path: 'template.md', content: minutesTemplate }]);
   add(tableCheck, box);
   const [group] = groupsOf(database, member.id);

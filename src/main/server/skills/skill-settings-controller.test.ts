@@ -61,6 +61,9 @@ test('while the choices do not reach the server, the rows show them all the same
   box.fail('GET /v1/me/skills', { status: 502 });
   expect(await settings.list()).toEqual({ ok: false, reason: 'Own shelf answered with status 502' });
   expect(offline.names).toEqual(['offer']);
+
+  expect(switches(await settings.setEnabled({ id, enabled: true }))).toEqual([[id, true]]);
+  expect(offline.names).toEqual([]);
 });
 
 test('a skill without content says so', async () => {

@@ -20,6 +20,8 @@ export interface SkillSettingsDeps {
 /** What the screen of the skills and the composer's menu ask for. */
 export class SkillSettingsController {
   readonly #deps: SkillSettingsDeps;
+  /** As the server has told them last. */
+  #rows: readonly SkillRow[] = [];
 
   constructor(deps: SkillSettingsDeps) {
     this.#deps = deps;
@@ -28,8 +30,13 @@ export class SkillSettingsController {
   async list(): Promise<Result<readonly SkillRow[]>> {
     await this.#deps.prefs.refresh();
     const rows = await this.placements();
-    if (rows.ok) this.#deps.offline.set(namesSwitchedOff(rows.value));
-    return rows;
+    return rows.ok ? this.#take(rows.value) : rows;
+  }
+
+  #take(rows: readonly SkillRow[]): Result<readonly SkillRow[]> {
+    this.#rows = rows;
+    this.#deps.offline.set(namesSwitchedOff(rows));
+    return success(rows);
   }
 
   /** The rows as they are known here: the choices aren't exchanged with the server. */
@@ -54,7 +61,10 @@ export class SkillSettingsController {
     const { prefs } = this.#deps;
     const others = prefs.disabled().filter((id) => !ids.includes(id));
     await prefs.setDisabled(enabled ? others : [...others, ...ids]);
-    return this.list();
+    const rows = await this.list();
+    if (rows.ok || this.#rows.length === 0) return rows;
+    // The choice is stored, whether or not the server can be asked now.
+    return this.#take(this.#rows.map((row) => (ids.includes(row.id) ? { ...row, enabled } : row)));
   }
 
   /** Lets the engine work with the present choices. */

@@ -64,7 +64,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
-  const { open, actions, start, questions, unsent } = useWorkspace();
+  const { open, actions, start, skills, questions, unsent } = useWorkspace();
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening ?? sidebarActiveId(chat));
@@ -77,13 +77,14 @@ function Workspace({ state }: { state: SessionState }) {
       chat.onEngineStateChanged(start.takeEngine),
       chat.onTaskOpen(start.openClickedTask),
       start.watchCatalog(),
+      skills.followChoices(),
       keepTurnActivity(),
     ];
     void start.bootstrap();
     return () => {
       for (const end of ends) end();
     };
-  }, [start]);
+  }, [start, skills]);
   useEffect(() => unsent.dispose, [unsent]);
   useSelectConversation();
   const runningTurns = useLive(countRunningTurns);

@@ -66,7 +66,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
   const ready = useSelected(start, isReady);
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
-  const known = useSelected(skills, (state) => state.skills);
+  const known = useSelected(skills, (state) => state);
   const views = useSelected(connectors, (state) => state.views);
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
 
@@ -83,12 +83,15 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
           }}
           modelPicker={<ChatModelPicker />}
           contextRing={<ChatContextRing chat={chat} column={column} />}
-          skills={known}
+          skills={known.skills}
+          skillShelf={known.shelf}
+          skillsEnabling={known.enabling}
+          onEnableSkill={skills.enable}
           connectors={views}
           canTranscribe={canTranscribe}
           dictation={dictation}
           disabled={!ready}
-          placeholder={ready ? 'Напишите сообщение' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
+          placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
           readOnly={readOnly}
           onContinueHere={actions.continueHere}
           temporary={temporary}

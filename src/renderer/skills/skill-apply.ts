@@ -1,0 +1,129 @@
+import { messageOf } from '../../shared/message-of.ts';
+import { type Result, refusal } from '../../shared/result.ts';
+import { toast } from '../kit/toast-store.ts';
+import { bridge } from '../page-bridge.ts';
+import { turnActivity } from '../turn/following/turn-activity.ts';
+
+/** Whoever switches several skills in a row has the engine started anew only once. */
+const SKILL_APPLY_COALESCE_MS = 1000;
+
+interface SkillApplyDeps {
+  apply(): Promise<Result<null>>;
+  /** An answer is being written, which a new start of the engine would cut off. */
+  busy(): boolean;
+  onApplied(): void;
+  onFailure(reason: string): void;
+  onStateChange?(): void;
+}
+
+export interface SkillApplyScheduler {
+  request(): void;
+  /** Something that was asked for hasn't been applied yet. */
+  updating(): boolean;
+  /** No answer is being written any more. */
+  engineFree(): void;
+  dispose(): void;
+}
+
+/** Lets the engine work with the choice of skills: one application at a time, once nobody chooses on and no turn runs. */
+export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplyScheduler {
+  const { apply, busy, onApplied, onFailure, onStateChange } = deps;
+  let pending = false;
+  let inFlight = false;
+  let disposed = false;
+  let window: ReturnType<typeof setTimeout> | null = null;
+
+  const run = async () => {
+    pending = false;
+    inFlight = true;
+    onStateChange?.();
+    const outcome = await apply().catch((error: unknown) => refusal(messageOf(error)));
+    inFlight = false;
+    if (disposed) return;
+    if (outcome.ok) onApplied();
+    else onFailure(outcome.reason);
+    if (pending) openWindow();
+    onStateChange?.();
+  };
+  const openWindow = () => {
+    if (window) clearTimeout(window);
+    window = setTimeout(() => {
+      window = null;
+      if (!busy()) void run();
+    }, SKILL_APPLY_COALESCE_MS);
+  };
+
+  return {
+    request() {
+      if (disposed) return;
+      pending = true;
+      if (!inFlight) openWindow();
+      onStateChange?.();
+    },
+    updating: () => pending || inFlight,
+    engineFree() {
+      if (pending && !inFlight && !window && !disposed) void run();
+    },
+    dispose() {
+      disposed = true;
+      if (window) clearTimeout(window);
+    },
+  };
+}
+
+const appliedListeners = new Set<() => void>();
+const updatingListeners = new Set<() => void>();
+let current: { readonly scheduler: SkillApplyScheduler; end(): void } | null = null;
+
+/** The page's own, from the first choice on. */
+function ensureScheduler(): SkillApplyScheduler {
+  if (current) return current.scheduler;
+  const scheduler = createSkillApplyScheduler({
+    apply: () => bridge().chat.applySkills(),
+    busy: () => turnActivity().busy(),
+    onApplied: () => tell(appliedListeners),
+    onFailure(reason) {
+      bridge().log.record({ level: 'warn', message: `Skills could not be applied: ${reason}`, fields: {} });
+      toast({
+        variant: 'destructive',
+        title: 'Навыки не обновились',
+        description: 'Не удалось связаться с сервером. Ваш выбор сохранён и вступит в силу, когда связь восстановится.',
+      });
+    },
+    onStateChange: () => tell(updatingListeners),
+  });
+  const stopListening = turnActivity().onIdle(scheduler.engineFree);
+  current = {
+    scheduler,
+    end() {
+      stopListening();
+      scheduler.dispose();
+    },
+  };
+  return scheduler;
+}
+
+/** Asks for the engine to take up what the person has switched on and off. */
+export function requestSkillApply(): void {
+  ensureScheduler().request();
+}
+
+/** The person signs out: the next start of the engine takes up what they have chosen. */
+export function forgetSkillApply(): void {
+  current?.end();
+  current = null;
+}
+
+export const skillsUpdating = (): boolean => current?.scheduler.updating() ?? false;
+
+export const onSkillsApplied = (listener: () => void) => listen(appliedListeners, listener);
+export const onSkillsUpdatingChange = (listener: () => void) => listen(updatingListeners, listener);
+
+function listen(listeners: Set<() => void>, listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+function tell(listeners: ReadonlySet<() => void>): void {
+  for (const listener of [...listeners]) listener();
+}
