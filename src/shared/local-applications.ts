@@ -6,6 +6,8 @@ export type OfficeApplication = (typeof OFFICE_APPLICATIONS)[number];
 
 export interface OfficeAddinStatus {
   readonly state: 'unavailable' | 'not_installed' | 'off' | 'on' | 'disabled_by_word' | 'blocked_by_policy';
+  /** The program starts with Orvanta's add-in. */
+  readonly registered: boolean;
   /** What the person may do about it. */
   readonly message: string;
 }

@@ -1,8 +1,13 @@
 import { focusTaken } from '../kit/focus-return.ts';
 
+/** Where the person writes; null while nothing can be written. */
+export function messageField(): HTMLTextAreaElement | null {
+  return document.querySelector('[data-composer-input]:enabled');
+}
+
 /** Puts the person back where they write. False while nothing can be written. */
 export function focusComposer(): boolean {
-  const field = document.querySelector<HTMLTextAreaElement>('[data-composer-input]:enabled');
+  const field = messageField();
   field?.focus();
   return field !== null;
 }

@@ -6,7 +6,7 @@ export interface Observable<State> {
   subscribe(listener: () => void): () => void;
 }
 
-interface Settable<State> extends Observable<State> {
+export interface Settable<State> extends Observable<State> {
   set(change: Partial<State>): void;
 }
 

@@ -1,12 +1,17 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
+import type { PresetDocument } from '../../contract/presets.ts';
+import { replaceFieldText } from '../composer/edit-field.ts';
+import { messageField } from '../composer/focus-composer.ts';
 import { MessageComposer } from '../composer/message-composer.tsx';
 import type { ComposerSkill } from '../composer/skill-mentions.ts';
 import { TemporaryWelcome } from '../composer/temporary-signs.tsx';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
+import { PresetIcon } from '../presets/preset-icon.tsx';
+import { PresetWelcome } from '../presets/preset-welcome.tsx';
 import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context-column.tsx';
-import { useThread } from '../thread-runtime/use-thread.ts';
+import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
 import { PlanScope } from './feed/plan-card.tsx';
 import { ReportProblemContext } from './status/turn-status-line.tsx';
@@ -14,7 +19,7 @@ import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.
 import { type SubtaskLoader, SubtaskLoaderContext } from './step-cards/use-subtask-run.ts';
 import { type LiveTurn, NOTHING_LIVE } from './view/use-turn-view.ts';
 
-interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<LiveTurn> {
+interface ThreadProps extends Omit<ComponentProps<typeof MessageComposer>, 'preset'>, Partial<LiveTurn> {
   readonly header?: ReactNode;
   readonly contextColumn?: ContextColumn;
   /** It lives on another device. */
@@ -22,6 +27,8 @@ interface ThreadProps extends ComponentProps<typeof MessageComposer>, Partial<Li
   /** Goes on with a read-only chat in one of this device. */
   readonly onContinueHere?: () => void;
   readonly connectors?: readonly ConnectorView[];
+  /** That the chat was started from. */
+  readonly preset?: PresetDocument | null;
   readonly onShowBrowserTab?: ShowBrowserTab;
   readonly loadSubtask?: SubtaskLoader | null;
   /** Opens the report of a problem with this text. */
@@ -41,6 +48,7 @@ export function Thread({
   readOnly = false,
   onContinueHere,
   connectors = NO_CONNECTORS,
+  preset = null,
   onShowBrowserTab,
   loadSubtask = null,
   onReportProblem,
@@ -51,6 +59,7 @@ export function Thread({
 }: ThreadProps) {
   const { skills = NO_SKILLS, temporary = false } = composer;
   const empty = useThread(({ messages }) => messages.length === 0);
+  const presetSkills = useMemo(() => preset && { ...preset, icon: <PresetIcon name={preset.icon} /> }, [preset]);
   const live = useMemo(() => ({ trouble, decisionPending, decisionCall }), [trouble, decisionPending, decisionCall]);
   return (
     <ReportProblemContext value={onReportProblem ?? null}>
@@ -61,7 +70,7 @@ export function Thread({
           <main className="relative flex min-h-0 flex-1 flex-col">
             <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
             {empty ? (
-              <Welcome temporary={temporary} />
+              <Welcome temporary={temporary} preset={preset} />
             ) : (
               <SubtaskLoaderContext value={loadSubtask}>
                 <PlanScope decisionPending={decisionPending}>
@@ -72,7 +81,7 @@ export function Thread({
             <div ref={keepBelowToasts} className="relative shrink-0 px-4">
               <div className={`${FADE} bottom-full bg-linear-to-t`} />
               <div className="mx-auto max-w-column">
-                {!readOnly && <MessageComposer {...composer} />}
+                {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
                 <p className="py-2.5 text-center text-small text-muted-foreground">
                   Модель может ошибаться — проверяйте важные ответы
                 </p>
@@ -98,8 +107,9 @@ function ReadOnlyBar({ onContinueHere }: { onContinueHere: (() => void) | undefi
   );
 }
 
-function Welcome({ temporary }: { temporary: boolean }) {
+function Welcome({ temporary, preset }: { temporary: boolean; preset: PresetDocument | null }) {
   if (temporary) return <TemporaryWelcome />;
+  if (preset !== null) return <ComposerPresetWelcome preset={preset} />;
   return (
     <div className="flex min-h-0 flex-1 flex-col items-center justify-center px-4 text-center">
       <h1 className="text-greeting font-semibold tracking-tight">Чем помочь?</h1>
@@ -108,4 +118,11 @@ function Welcome({ temporary }: { temporary: boolean }) {
       </p>
     </div>
   );
+}
+
+function ComposerPresetWelcome({ preset }: { preset: PresetDocument }) {
+  const { composer } = useThreadRuntime();
+  const fieldText = useComposer((state) => state.text);
+  const write = (message: string) => replaceFieldText(messageField(), message, composer.setText);
+  return <PresetWelcome preset={preset} fieldText={fieldText} onPick={write} />;
 }

@@ -8,7 +8,7 @@ type State = OfficeAddinStatus['state'];
 
 function addin(state: () => State | Promise<State>) {
   const refresh = vi.fn(async () => {});
-  const status = vi.fn(async () => ({ state: await state(), message: '' }));
+  const status = vi.fn(async () => ({ state: await state(), registered: true, message: '' }));
   return { status, refresh, setEnabled: status } satisfies OfficeAddin;
 }
 
@@ -53,11 +53,11 @@ test("the person's switch outlasts a check that began before it", async () => {
   const checked = switches.checkAtStart();
   // Word alone makes the agent a place to work in, too.
   const on = () => Promise.all([switches.documentsOn(), switches.anyApplicationOn()]);
-  switches.noteWord({ state: 'on', message: '' });
+  switches.noteWord({ state: 'on', registered: true, message: '' });
   answer('off');
   await checked;
   expect(await on()).toEqual([true, true]);
-  switches.noteWord({ state: 'off', message: '' });
+  switches.noteWord({ state: 'off', registered: true, message: '' });
   expect(await on()).toEqual([false, false]);
 });
 
@@ -65,7 +65,7 @@ test('forced on, document tools need no Word', async () => {
   const word = addin(() => 'off');
   const { switches } = openSwitches({ officeAddins: { word } }, { ORVANTA_DOCUMENT_TOOLS: '1' });
   await switches.checkAtStart();
-  switches.noteWord({ state: 'off', message: '' });
+  switches.noteWord({ state: 'off', registered: true, message: '' });
   expect(await switches.documentsOn()).toBe(true);
   expect(word.status).not.toHaveBeenCalled();
 });

@@ -26,6 +26,7 @@ export const absentOfficeAddins: OfficeAddins = {
 function absentAddin(program: string): OfficeAddin {
   const status: OfficeAddinStatus = {
     state: 'unavailable',
+    registered: false,
     message: `${program} подключается к Orvanta только на Windows.`,
   };
   return {

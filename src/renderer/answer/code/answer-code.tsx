@@ -2,8 +2,8 @@ import { memo, useMemo, useRef } from 'react';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { useSeen } from '../../kit/use-seen.ts';
+import { useLater } from '../../state/later.ts';
 import { AnswerDiagram, DiagramPlaceholder } from '../diagram/answer-diagram.tsx';
-import { useLater } from '../later.ts';
 import { grammarOf } from './grammars.ts';
 import { type CodeChunk, createCodeReader } from './read-code.ts';
 

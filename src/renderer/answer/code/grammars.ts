@@ -1,5 +1,5 @@
 import type { StreamParser } from '@codemirror/streamparser';
-import { createLater, type Later } from '../later.ts';
+import { createLater, type Later } from '../../state/later.ts';
 
 /** A grammar under the names that code calls it by. */
 const GRAMMARS: readonly (readonly [names: string, load: () => Promise<StreamParser<unknown>>])[] = [

@@ -1,5 +1,5 @@
 import { type CSSProperties, useLayoutEffect, useRef } from 'react';
-import { createLater, useLater } from '../later.ts';
+import { createLater, useLater } from '../../state/later.ts';
 
 const typesetter = createLater(async () => {
   const { typesetFormula, loadFormulaFonts } = await import('./typeset-formula.ts');

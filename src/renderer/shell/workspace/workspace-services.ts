@@ -14,13 +14,14 @@ import { createDictations, type Dictations } from './session/dictations.ts';
 import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
-interface WorkspaceDeps extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords'> {
+interface WorkspaceDeps
+  extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords' | 'presetOf'> {
   /** The chats of this device, the latest first. */
   readSessions(): Promise<readonly LocalSession[]>;
 }
 
 /** All that a signed-in window works with, for as long as the person stays signed in. */
-export interface WorkspaceServices {
+export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly open: OpenChat;
   readonly actions: ChatActions;
   readonly start: WorkspaceStart;
@@ -73,6 +74,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   const composerSink: ComposerSink = { current: null };
   return {
     ...{ open, actions, start, skills, connectors, questions, unsent, dictations, composerSink },
+    presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,
   };
 }

@@ -4,11 +4,13 @@ import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
+import { forgetConnecting } from '../../connectors/connect-waits.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useLive, useLiveStore } from '../../live/live-provider.tsx';
 import { isAtWork, threadOf } from '../../live/live-state.ts';
 import { countRunningTurns } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
+import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
 import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
@@ -53,6 +55,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
       refreshSessions: () => rereadLocalSessions(cache),
       isAtWork: (sessionID) => isAtWork(threadOf(live.state.live, sessionID)),
       rememberFirstWords: remember,
+      presetOf: ({ presetId }) => listedPreset(cache.getQueryData(PRESETS_KEY) ?? [], presetId),
     });
   });
   return (
@@ -86,6 +89,7 @@ function Workspace({ state }: { state: SessionState }) {
     };
   }, [start, skills]);
   useEffect(() => unsent.dispose, [unsent]);
+  useEffect(() => forgetConnecting, []);
   useSelectConversation();
   const runningTurns = useLive(countRunningTurns);
   // An update that waits is installed once no turn runs.

@@ -60,7 +60,7 @@ function protectionReason(result: string): string | null {
   return result.includes(AGAINST_THE_RULES) ? FORBIDDEN : null;
 }
 
-interface ConnectorRefusal extends ConnectorToolName {
+export interface ConnectorRefusal extends ConnectorToolName {
   readonly kind: 'not_connected' | 'not_approved' | 'access_refused' | 'refresh_failed';
 }
 

@@ -1,3 +1,5 @@
+import type { ListedPreset } from '../../../presets/preset-list.ts';
+import type { ActiveChat } from '../active-chat.ts';
 import type { OpenChat } from '../open-chat.ts';
 import type { Question } from '../questions.ts';
 
@@ -6,6 +8,8 @@ export interface ChatActionDeps {
   readonly open: OpenChat;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
+  /** The preset that the chat was started from, as it is now; null without one. */
+  presetOf(chat: ActiveChat): ListedPreset | null;
   /** The agent is at work in this chat, or in one of its subtasks. */
   isAtWork(sessionID: string): boolean;
   /** The person has begun to change messages of this chat, and their view counts them from the first. */

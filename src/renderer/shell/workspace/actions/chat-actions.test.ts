@@ -28,6 +28,7 @@ function openWorkspace(answers: Answers = {}) {
     open,
     chosenModel: () => open.state.modelId,
     isAtWork: () => false,
+    presetOf: () => null,
     hasEdits: async () => false,
     refreshSessions: () => {},
     rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),

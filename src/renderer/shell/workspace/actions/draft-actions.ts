@@ -46,7 +46,9 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
       const { chat: draft } = open.state;
       if (!draft?.draft || !isOpen()) throw new Error('Nothing to create');
       const temporary = draft.temporary ?? false;
-      const made = await bridge().chat.createSession(draft.workingDirectory, { temporary });
+      const listed = deps.presetOf(draft);
+      const preset = listed && { id: listed.id, sites: listed.document.sites };
+      const made = await bridge().chat.createSession(draft.workingDirectory, { temporary, ...(preset && { preset }) });
       if (!made.ok) throw new Error(made.reason);
       const { title, ...created } = made.value;
       const session = { sessionID: created.id, directory: created.directory };

@@ -53,7 +53,7 @@ export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
       folder={!chat.readOnly && <FolderChip {...chat} onChange={(folder) => void actions.changeFolder(folder)} />}
     >
       {/* A chat that is being made stays as it was when its first message was sent. */}
-      {draft && !running && (
+      {draft && !running && chat.presetId === undefined && (
         <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />
       )}
       <ChatModeButtons context={context} />

@@ -3,6 +3,8 @@ import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
+import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
+import { PresetConnectionsProvider, usePresetConnections } from '../../../presets/use-preset-connections.ts';
 import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
 import { useSelected } from '../../../state/observable.ts';
 import type { ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
@@ -69,37 +71,42 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const known = useSelected(skills, (state) => state);
   const views = useSelected(connectors, (state) => state.views);
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
+  const preset = listedPreset(usePresets(), chat.presetId)?.document ?? null;
+  const presetConnections = usePresetConnections(preset, connectors, null);
 
   return (
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={temporary || readOnly ? null : actions.forkFromMessage}>
-        <Thread
-          header={<SessionHeader chat={chat} title={title} context={column.button} />}
-          contextColumn={{
-            node: <ContextColumn chat={chat} column={column} />,
-            open: column.shown,
-            onClose: column.close,
-            onMode: column.setMode,
-          }}
-          modelPicker={<ChatModelPicker />}
-          contextRing={<ChatContextRing chat={chat} column={column} />}
-          skills={known.skills}
-          skillShelf={known.shelf}
-          skillsEnabling={known.enabling}
-          onEnableSkill={skills.enable}
-          connectors={views}
-          canTranscribe={canTranscribe}
-          dictation={dictation}
-          disabled={!ready}
-          placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
-          readOnly={readOnly}
-          onContinueHere={actions.continueHere}
-          temporary={temporary}
-          loadSubtask={readOnly ? null : loadSubtask}
-          trouble={trouble}
-          decisionPending={decision !== null}
-          decisionCall={decision?.callID ?? null}
-        />
+        <PresetConnectionsProvider value={presetConnections}>
+          <Thread
+            header={<SessionHeader chat={chat} title={title} context={column.button} />}
+            contextColumn={{
+              node: <ContextColumn chat={chat} column={column} />,
+              open: column.shown,
+              onClose: column.close,
+              onMode: column.setMode,
+            }}
+            modelPicker={<ChatModelPicker />}
+            contextRing={<ChatContextRing chat={chat} column={column} />}
+            skills={known.skills}
+            skillShelf={known.shelf}
+            skillsEnabling={known.enabling}
+            onEnableSkill={skills.enable}
+            connectors={views}
+            canTranscribe={canTranscribe}
+            dictation={dictation}
+            preset={preset}
+            disabled={!ready}
+            placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
+            readOnly={readOnly}
+            onContinueHere={actions.continueHere}
+            temporary={temporary}
+            loadSubtask={readOnly ? null : loadSubtask}
+            trouble={trouble}
+            decisionPending={decision !== null}
+            decisionCall={decision?.callID ?? null}
+          />
+        </PresetConnectionsProvider>
       </ForkProvider>
     </ThreadRuntimeProvider>
   );

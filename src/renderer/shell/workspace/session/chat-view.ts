@@ -2,6 +2,7 @@ import type { RefObject } from 'react';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
+import { presetTurnContext } from '../../../presets/preset-turn-context.ts';
 import type { Thread } from '../../../thread-runtime/thread.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
@@ -22,7 +23,7 @@ export interface ChatView {
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
-  const { open, actions, skills, unsent, chosenModel } = services;
+  const { open, actions, skills, connectors, unsent, presetOf, chosenModel } = services;
   const { readOnly, prefill = '' } = latest.current;
   const { initial, earlier, before } = asLastShown(latest.current);
   const session = createSessionResolver(latest.current, actions.materialize);
@@ -60,6 +61,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     getModelId: chosenModel,
     getSkillNames: () => skills.state.skills.map(({ name }) => name),
     workingDirectory: () => latest.current.workingDirectory,
+    preset: () => presetTurnContext(presetOf(latest.current)?.document ?? null, connectors.state.views),
     keepText(text, made) {
       const chat = latest.current;
       return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, text);

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { createObservable } from '../state/observable.ts';
+import { createObservable } from './observable.ts';
 
 /** A large part of the page that is fetched when the first component asks for it. */
 export interface Later<T> {

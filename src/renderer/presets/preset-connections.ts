@@ -1,0 +1,77 @@
+import type { PresetDocument } from '../../contract/presets.ts';
+import type { ConnectorView } from '../connectors/connector-list.ts';
+import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
+
+type ConnectionState = 'connected' | 'not_connected' | 'expired' | 'key_rejected' | 'needs_update';
+
+const WORDS: Readonly<Record<ConnectionState, { readonly label: string; readonly action: string | null }>> = {
+  connected: { label: 'Подключён', action: null },
+  // biome-ignore-start lint/style/useNamingConvention: as the server calls them
+  not_connected: { label: 'Не подключён', action: 'Подключить' },
+  expired: { label: 'Доступ истёк', action: 'Подключить заново' },
+  key_rejected: { label: 'Ключ не принят', action: 'Подключить заново' },
+  needs_update: { label: 'Нужно обновить данные', action: 'Обновить данные' },
+  // biome-ignore-end lint/style/useNamingConvention: as above
+};
+
+/** How one of the connectors stands that a preset needs. */
+export interface PresetConnectionRow {
+  readonly id: string;
+  readonly slug: string;
+  readonly name: string;
+  readonly state: ConnectionState;
+  readonly label: string;
+  /** What the person can do about it; null while it works. */
+  readonly action: string | null;
+}
+
+export interface PresetConnectionsState {
+  /** Of the preset. */
+  readonly title: string;
+  readonly rows: readonly PresetConnectionRow[];
+}
+
+/** Null for a chat that needs none. */
+export function presetConnections(
+  preset: PresetDocument | null,
+  views: readonly ConnectorView[],
+): PresetConnectionsState | null {
+  const rows = (preset?.connectors ?? []).flatMap((slug): readonly PresetConnectionRow[] => {
+    const view = views.find((known) => known.slug === slug);
+    if (!view) return [];
+    const state = stateOf(view);
+    return [{ id: view.id, slug, name: view.name, state, ...WORDS[state] }];
+  });
+  return preset === null || rows.length === 0 ? null : { title: preset.title, rows };
+}
+
+function stateOf({ authMode, connection: { status } }: ConnectorView): ConnectionState {
+  if (authMode === 'shared' || status === 'active') return 'connected';
+  return status === 'revoked' ? 'expired' : status;
+}
+
+/** The list as it must be after a connector has refused the agent; null when that tells nothing new. */
+export function refusedViews(
+  views: readonly ConnectorView[],
+  { kind, slug }: Pick<ConnectorRefusal, 'kind' | 'slug'>,
+  slugs: readonly string[],
+): readonly ConnectorView[] | null {
+  const refused = slugs.includes(slug) ? views.find((view) => view.slug === slug) : undefined;
+  if (refused?.authMode !== 'per_user' || stateOf(refused) !== 'connected') return null;
+  const status = statusAfter(kind, refused.personalAccess !== undefined);
+  if (status === null) return null;
+  return views.map((view) => (view === refused ? { ...view, connection: { ...view.connection, status } } : view));
+}
+
+function statusAfter(kind: ConnectorRefusal['kind'], hasKey: boolean): ConnectorView['connection']['status'] | null {
+  switch (kind) {
+    case 'not_connected':
+      return 'not_connected';
+    case 'refresh_failed':
+      return 'expired';
+    case 'access_refused':
+      return hasKey ? 'key_rejected' : 'expired';
+    case 'not_approved':
+      return null;
+  }
+}

@@ -1,0 +1,20 @@
+import CircleDashed from 'lucide-react/icons/circle-dashed';
+import { createLater, useLater } from '../state/later.ts';
+
+const allIcons = createLater(async () => (await import('./all-icons.ts')).ALL_ICONS);
+
+interface PresetIconProps {
+  readonly name: string;
+  readonly className?: string;
+}
+
+/** The icon of a preset or of a group of its prompts; its place is there before it is drawn. */
+export function PresetIcon({ name, className = 'size-4' }: PresetIconProps) {
+  const icons = useLater(allIcons);
+  const Icon = icons === null ? null : (icons.get(name) ?? CircleDashed);
+  return (
+    <span aria-hidden="true" className={`inline-block shrink-0 ${className}`}>
+      {Icon && <Icon className="size-full" />}
+    </span>
+  );
+}

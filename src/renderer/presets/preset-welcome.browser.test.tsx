@@ -1,0 +1,105 @@
+import '../theme.css';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { PresetDocument } from '../../contract/presets.ts';
+import { forgetConnecting } from '../connectors/connect-waits.ts';
+import { createConnectorList } from '../connectors/connector-list.ts';
+import { main } from '../testing/fake-bridge.ts';
+import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
+import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
+import { Thread } from '../turn/thread-view.tsx';
+import { PresetConnectionsProvider, usePresetConnections } from './use-preset-connections.ts';
+
+const PRESET: PresetDocument = {
+  title: 'Встречи',
+  icon: 'calendar-days',
+  hero: { title: 'К какой встрече готовимся?', subtitle: 'Повестка, протокол и письма участникам' },
+  sites: [],
+  skills: [],
+  connectors: ['calendar', 'crm', 'unknown'],
+  groups: [
+    {
+      icon: 'clipboard-list',
+      title: 'До встречи',
+      jtbd: '',
+      previewAssetId: null,
+      prompts: [
+        { title: 'Составить повестку', message: 'Составь повестку. Тема: [тема]' },
+        { title: 'Пригласить участников', message: 'Напиши приглашение на встречу.' },
+      ],
+    },
+    {
+      icon: 'no-such-icon',
+      title: 'После встречи',
+      jtbd: '',
+      previewAssetId: null,
+      prompts: [{ title: 'Сделать протокол', message: 'Сделай протокол.' }],
+    },
+  ],
+};
+
+const connector = (slug: string, status: string) => ({
+  ...{ id: slug, slug, name: slug === 'crm' ? 'CRM' : 'Календарь', authMode: 'per_user', tools: [] },
+  connection: { status },
+});
+
+function PresetChat() {
+  const connectors = CONNECTORS;
+  return (
+    <PresetConnectionsProvider value={usePresetConnections(PRESET, connectors, null)}>
+      <div className="flex h-dvh flex-col">
+        <Thread disabled={false} placeholder="" preset={PRESET} />
+      </div>
+    </PresetConnectionsProvider>
+  );
+}
+
+let CONNECTORS = createConnectorList();
+
+async function openPresetChat(statuses: { calendar: string }): Promise<void> {
+  main.reset({
+    answers: {
+      apiRequest: () => ({
+        outcome: 'response',
+        status: 200,
+        body: { connectors: [connector('calendar', statuses.calendar), connector('crm', 'active')] },
+      }),
+    },
+  });
+  CONNECTORS = createConnectorList();
+  onTestFinished(forgetConnecting);
+  const runtime = createThreadRuntime({ adapter: { async *run() {} } });
+  await render(
+    <ThreadRuntimeProvider value={runtime}>
+      <PresetChat />
+    </ThreadRuntimeProvider>,
+  );
+}
+
+test('a prompt of the preset stands in the field, with its gap selected', async () => {
+  await openPresetChat({ calendar: 'active' });
+  const chip = page.getByRole('button', { name: 'Составить повестку' });
+  await userEvent.click(chip);
+  await userEvent.keyboard('отпуска');
+  await expect.element(page.getByRole('textbox', { name: 'Сообщение' })).toHaveValue('Составь повестку. Тема: отпуска');
+  await expect.element(chip).toHaveAttribute('aria-pressed', 'false');
+  await expect.element(page.getByText('Подключения')).not.toBeInTheDocument();
+});
+
+test('a connector of the preset is connected at its service, and goes from the list once it is there', async () => {
+  const statuses = { calendar: 'not_connected' };
+  await openPresetChat(statuses);
+  const connect = page.getByRole('button', { name: 'Подключить Календарь' });
+  main.answers.connectorConnect = () => ({ ok: false, code: 'browser_refused' });
+  await userEvent.click(connect);
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Браузер не открылся/);
+
+  main.answers.connectorConnect = () => ({ ok: true, expiresAt: null });
+  await userEvent.click(connect);
+  await expect.element(page.getByText('Ждём подтверждения в браузере')).toBeVisible();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  statuses.calendar = 'active';
+  dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(page.getByText('Подключения').query()).toBeNull());
+});
