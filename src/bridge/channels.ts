@@ -87,6 +87,7 @@ import type {
   OfficeApplication,
 } from '../shared/local-applications.ts';
 import type { MenuCommand } from '../shared/menu-commands.ts';
+import type { OpenedFile } from '../shared/opened-file.ts';
 import type { PermissionReply, QuestionReply, SavedPermission } from '../shared/permission-reply.ts';
 import type { PromptRequest } from '../shared/prompt-request.ts';
 import type { Recording } from '../shared/recording.ts';
@@ -292,8 +293,8 @@ export const IPC_CHANNELS = {
   filesRestore: request<string, Result<LibraryFile>>('orvanta:files:restore'),
   filesReplace: request<string, Result<FileReplaced>>('orvanta:files:replace'),
   filesLinked: push<string>('orvanta:files:linked'),
-  filesOpen: request<string, Result<string>>('orvanta:files:open'),
-  filesReveal: request<string, Result<string>>('orvanta:files:reveal'),
+  filesOpen: request<string, OpenedFile>('orvanta:files:open'),
+  filesReveal: request<string, OpenedFile>('orvanta:files:reveal'),
   filesUnlink: request<{ readonly fileId: string; readonly threadId: string }, Result<null>>('orvanta:files:unlink'),
 
   connectorConnect: request<string, ConnectionStart>('orvanta:connectors:connect'),

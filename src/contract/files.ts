@@ -3,6 +3,7 @@ import { pathSegment } from './box-requests.ts';
 import { countSchema, msTimestamp } from './fields.ts';
 import { FILE_ID_PATTERN } from './file-id.ts';
 import { fileNameSchema } from './file-names.ts';
+import { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH } from './library-limits.ts';
 import { WIRE_VERSION } from './versions.ts';
 
 export const FILE_UPLOAD_ROUTE = '/files';
@@ -125,14 +126,12 @@ export const libraryFileSchema = z.object({
 });
 export type LibraryFile = z.infer<typeof libraryFileSchema>;
 
-/** Most files in one answer: a list of this length may be cut. */
-export const LIBRARY_LIST_LIMIT = 200;
+export { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH };
 export const libraryFileListSchema = z.object({ files: z.array(libraryFileSchema) });
 
 export const libraryViewSchema = z.enum(['files', 'trash']);
 export type LibraryView = z.infer<typeof libraryViewSchema>;
 
-export const LIBRARY_QUERY_MAX_LENGTH = 200;
 export const FILE_THREAD_ID_MAX_LENGTH = 128;
 
 export const libraryListQuerySchema = z.object({

@@ -8,6 +8,7 @@ import type { CursorBorder } from './browser/cursor-border.ts';
 import type { Push } from './channels/push.ts';
 import type { DashboardExports } from './dashboards/dashboard-exports.ts';
 import type { FileDialogs } from './files/file-dialogs.ts';
+import type { LibraryCopies } from './files/library-copies.ts';
 import type { Logger } from './log/logger.ts';
 import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { ThemeSetting } from './menu/theme-setting.ts';
@@ -33,8 +34,7 @@ export interface App {
   readonly theme: ThemeSetting;
   readonly updates: UpdateController;
   readonly fileDialogs: FileDialogs;
-  /** Gives the folder of local copies of library files. */
-  openedFiles(): Promise<string>;
+  readonly libraryCopies: LibraryCopies;
   /** Hands a link to the system's own program; false when the system may not open it. */
   openOutside(address: string): boolean;
 

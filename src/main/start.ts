@@ -12,7 +12,7 @@ import { DEVICE_ID_FILE_NAME } from './data-folder/check-data-folder.ts';
 import { thisPerson } from './engine/paths/app-places.ts';
 import { cachedHostNames } from './engine/paths/host-names.ts';
 import { createFileDialogs } from './files/file-dialogs.ts';
-import { createOpenedFilesFolder } from './files/open-library-file.ts';
+import { createLibraryCopies } from './files/library-copies.ts';
 import { reportLostPage } from './lifetime/fatal-handlers.ts';
 import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
@@ -47,7 +47,7 @@ export interface StartInputs {
 export function start(base: Base, { env, interfaceFolder, workArea }: StartInputs): App {
   const { desktop, logger, settings, reporting, end } = base;
   const { application } = desktop;
-  const { data: dataFolder, resources, temporary } = application.paths;
+  const { data: dataFolder, resources } = application.paths;
   const location = rendererLocation(env.rendererDevUrl);
 
   const tray = createAppTray({
@@ -166,7 +166,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     theme,
     updates,
     fileDialogs,
-    openedFiles: createOpenedFilesFolder(() => temporary),
+    libraryCopies: createLibraryCopies(join(dataFolder, 'opened-files')),
     openOutside,
     serverLink,
     accounts,

@@ -3,6 +3,7 @@ import type { AccountBlock } from '../account/account-block.ts';
 import type { App } from '../app.ts';
 import { openLibraryFile } from '../files/open-library-file.ts';
 import { replaceLibraryFile } from '../files/replace-library-file.ts';
+import { faultKind } from '../log/logger.ts';
 import type { GroupRows } from './request-row.ts';
 
 const withoutAccount = refusal('unreachable');
@@ -19,8 +20,22 @@ export const filesRows: GroupRows<'files'> = {
   filesRestore: { withoutAccount, run: ({ files }, fileId) => files.restore(String(fileId)) },
   filesReplace: {
     withoutAccount,
-    run: ({ files }, fileId, { fileDialogs }) =>
-      replaceLibraryFile({ pick: fileDialogs.pickReplacement, post: files.postBytes }, String(fileId)),
+    run: ({ files }, asked, { fileDialogs, libraryCopies, logger }) => {
+      const fileId = String(asked);
+      // The file is replaced all the same.
+      const warn = (error: unknown): undefined => {
+        logger.warn('Copies of a library file could not be looked after', faultKind(error));
+      };
+      return replaceLibraryFile(
+        {
+          // Whoever has worked in a copy most likely wants it there.
+          pick: async () => fileDialogs.pickReplacement(await libraryCopies.folderOfChanged(fileId).catch(warn)),
+          post: files.postBytes,
+          onStored: (bytes) => libraryCopies.noteStored(fileId, bytes).catch(warn),
+        },
+        fileId,
+      );
+    },
   },
   filesOpen: { withoutAccount, run: open('open') },
   filesReveal: { withoutAccount, run: open('reveal') },
@@ -31,9 +46,9 @@ export const filesRows: GroupRows<'files'> = {
 };
 
 function open(how: 'open' | 'reveal') {
-  return ({ files }: AccountBlock, fileId: unknown, { desktop, logger, openedFiles }: App) =>
+  return ({ files }: AccountBlock, fileId: unknown, { desktop, logger, libraryCopies }: App) =>
     openLibraryFile(
-      { content: files.content, cacheFolder: openedFiles, opener: desktop.opener, logger },
+      { content: files.content, copies: libraryCopies, opener: desktop.opener, logger },
       String(fileId),
       how,
     );

@@ -21,7 +21,7 @@ import { saveFile } from './save-file.ts';
 export interface FileDialogs {
   pickFolder(): Promise<FolderPick>;
   /** A new version of a library file; null when none is chosen. */
-  pickReplacement(): Promise<string | null>;
+  pickReplacement(startIn?: string): Promise<string | null>;
   /** Shows a folder in the file manager. */
   revealPath(path: string): Promise<Result<null>>;
   saveThreadMarkdown(request: unknown): Promise<SaveOutcome>;
@@ -75,9 +75,10 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
   return {
     pickFolder: () => pickFolder({ desktop, logger, window: window() }),
 
-    async pickReplacement() {
+    async pickReplacement(startIn) {
       try {
-        const chosen = await dialogs.open({ title: 'Новая версия файла', pick: 'file', ...owned() });
+        const question = { title: 'Новая версия файла', pick: 'file' } as const;
+        const chosen = await dialogs.open({ ...question, ...(startIn !== undefined && { startIn }), ...owned() });
         return chosen?.[0] ?? null;
       } catch (error) {
         logger.error(`File dialog is unavailable in this environment: ${messageOf(error)}`);

@@ -1,19 +1,22 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { refusal, success } from '../../shared/result.ts';
-import { createOpenedFilesFolder, openedFileName, openLibraryFile } from './open-library-file.ts';
+import { createLibraryCopies } from './library-copies.ts';
+import { openedFileName, openLibraryFile } from './open-library-file.ts';
 
 const FILE_ID = `fil_${'a'.repeat(32)}`;
 
-function openLibrary(name: string) {
+const newFolder = () => join(mkdtempSync(join(tmpdir(), 'files-')), 'opened');
+
+function openLibrary(name: string, folder = newFolder()) {
   const { opener, asked } = createFakeDesktop();
   const content = async () => success({ name, bytes: Buffer.from('text') });
   const log: unknown[] = [];
   const logger = { warn: (...given: unknown[]) => void log.push(given) };
-  return { asked, log, deps: { content, cacheFolder: createOpenedFilesFolder(tmpdir), opener, logger } };
+  return { asked, log, deps: { content, copies: createLibraryCopies(folder), opener, logger } };
 }
 
 test('a file is opened as a private copy, and again in the same place', async () => {
@@ -31,15 +34,45 @@ test('a file is opened as a private copy, and again in the same place', async ()
   ]);
 });
 
-test('what the person has changed in a copy is still there when the file is opened again', async () => {
-  const { deps } = openLibrary('план.docx');
+test('work in a copy is opened again, also after a restart, with what the server has beside it', async () => {
+  const folder = newFolder();
+  const { deps } = openLibrary('план.docx', folder);
   const opened = await openLibraryFile(deps, FILE_ID, 'open');
   if (!opened.ok) throw new Error(opened.reason);
   writeFileSync(opened.value, 'hours of work');
-  expect(await openLibraryFile(deps, FILE_ID, 'open')).toEqual(opened);
-  const folder = join(opened.value, '..');
-  const contents = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
-  expect(contents.toSorted()).toEqual(['hours of work', 'text']);
+  const copies = createLibraryCopies(folder);
+  const server = (text: string) => ({
+    ...deps,
+    copies,
+    content: async () => success({ name: 'план.docx', bytes: Buffer.from(text) }),
+  });
+  for (const text of ['text', 'newer']) {
+    expect(await openLibraryFile(server(text), FILE_ID, 'open')).toEqual({ ...opened, changed: true });
+    expect(readFileSync(opened.value, 'utf8')).toBe('hours of work');
+    expect(readFileSync(join(opened.value, '../план (с сервера).docx'), 'utf8')).toBe(text);
+  }
+  expect(await copies.folderOfChanged(FILE_ID)).toBe(join(opened.value, '..'));
+
+  // Once the server has it, the copy is one like any other.
+  await copies.noteStored(FILE_ID, Buffer.from('hours of work'));
+  expect(await copies.folderOfChanged(FILE_ID)).toBeUndefined();
+  expect(await openLibraryFile(server('newest'), FILE_ID, 'open')).toEqual(opened);
+  expect(readFileSync(opened.value, 'utf8')).toBe('newest');
+});
+
+test('of copies that lie unused for long, only those with work in them stay', async () => {
+  const folder = newFolder();
+  const place = async (letter: string) => {
+    const fileId = `fil_${letter.repeat(32)}`;
+    const { path } = await createLibraryCopies(folder).place(fileId, 'план.docx', Buffer.from('text'));
+    return path;
+  };
+  const [unused, worked] = [await place('b'), await place('c')];
+  writeFileSync(worked, 'hours of work');
+  for (const path of [unused, worked]) utimesSync(join(path, '..'), 0, 0);
+  const recent = await place('d');
+  await expect.poll(() => existsSync(unused)).toBe(false);
+  expect([worked, recent].map((path) => existsSync(path))).toEqual([true, true]);
 });
 
 test.each(['report.EXE', 'report.exe . ', 'a.sh'])('%j is shown, never started', async (name) => {
@@ -60,15 +93,15 @@ test('each failure has its reason', async () => {
   );
 });
 
-test('a temporary folder that could not be made is tried anew', async () => {
-  const temporary = join(mkdtempSync(join(tmpdir(), 'files-')), 'full');
-  const cacheFolder = createOpenedFilesFolder(() => temporary);
-  const { deps, log } = openLibrary('Зарплаты.txt');
-  expect(await openLibraryFile({ ...deps, cacheFolder }, FILE_ID, 'open')).toEqual(refusal('not_written'));
+test('a copy that could not be written is tried anew', async () => {
+  const folder = newFolder();
+  const { deps, log } = openLibrary('Зарплаты.txt', folder);
+  writeFileSync(folder, '');
+  expect(await openLibraryFile(deps, FILE_ID, 'open')).toEqual(refusal('not_written'));
   // The log keeps the cause, but not the file's name.
-  expect(log).toEqual([[expect.any(String), { code: 'ENOENT', name: 'Error' }]]);
-  mkdirSync(temporary);
-  expect(await openLibraryFile({ ...deps, cacheFolder }, FILE_ID, 'open')).toMatchObject({ ok: true });
+  expect(log).toEqual([[expect.any(String), { code: 'ENOTDIR', name: 'Error' }]]);
+  rmSync(folder);
+  expect(await openLibraryFile(deps, FILE_ID, 'open')).toMatchObject({ ok: true });
 });
 
 test.each([

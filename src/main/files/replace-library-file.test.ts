@@ -36,7 +36,9 @@ test.each<[BoxReply, unknown]>([
   [{ outcome: 'no_session' }, refusal('unreachable')],
 ])('the server says %j', async (reply, answer) => {
   const post = vi.fn(async () => reply);
-  expect(await replaceLibraryFile({ pick: pickFile(3), post }, FILE_ID)).toEqual(answer);
+  const onStored = vi.fn();
+  expect(await replaceLibraryFile({ pick: pickFile(3), post, onStored }, FILE_ID)).toEqual(answer);
+  expect(onStored).toHaveBeenCalledTimes(reply.outcome === 'response' && reply.status === 201 ? 1 : 0);
   expect(post).toHaveBeenCalledExactlyOnceWith(
     `/v1/files/${FILE_ID}/versions`,
     Buffer.alloc(3),
@@ -52,6 +54,6 @@ test.each([
   ['not_found', pickFile(3), 'undefined'],
 ])('nothing is sent: %s', async (reason, pick, fileId) => {
   const post = vi.fn();
-  expect(await replaceLibraryFile({ pick, post }, fileId)).toEqual(refusal(reason));
+  expect(await replaceLibraryFile({ pick, post, onStored: post }, fileId)).toEqual(refusal(reason));
   expect(post).not.toHaveBeenCalled();
 });

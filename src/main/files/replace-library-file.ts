@@ -18,6 +18,8 @@ export interface ReplaceLibraryFileDeps {
   /** Null when the person chooses none. */
   pick(): Promise<string | null>;
   readonly post: ServerSession['postBytes'];
+  /** Learns what the server has now. */
+  onStored(bytes: Uint8Array): Promise<void>;
 }
 
 type Refused =
@@ -39,7 +41,7 @@ const UPLOAD_REFUSALS: Readonly<Partial<Record<FileUploadFailureCode, Refused>>>
 
 /** Makes a file that the person picks the new version of a library file. */
 export async function replaceLibraryFile(
-  { pick, post }: ReplaceLibraryFileDeps,
+  { pick, post, onStored }: ReplaceLibraryFileDeps,
   fileId: string,
 ): Promise<Result<FileReplaced, Refused>> {
   if (!fileIdSchema.safeParse(fileId).success) return refusal('not_found');
@@ -50,10 +52,12 @@ export async function replaceLibraryFile(
   if (size > FILE_MAX_BYTES) return refusal('too_large');
 
   const headers = { 'content-type': 'application/octet-stream' };
-  const reply = await post(fileVersionsPath(fileId), await readFile(path), headers, REPLACE_TIMEOUT_MS);
+  const bytes = await readFile(path);
+  const reply = await post(fileVersionsPath(fileId), bytes, headers, REPLACE_TIMEOUT_MS);
   if (reply.outcome !== 'response') return refusal('unreachable');
   if (reply.status === 404) return refusal('not_found');
   if (reply.status !== 201) return refusal(uploadRefusal(reply.status, reply.body));
+  await onStored(bytes);
   const replaced = fileReplacedSchema.safeParse(reply.body);
   return replaced.success ? success(replaced.data) : refusal('unreachable');
 }

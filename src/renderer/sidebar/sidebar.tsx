@@ -3,18 +3,26 @@ import SquarePen from 'lucide-react/icons/square-pen';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
+import { keepFilesFresh } from '../library/library-queries.ts';
 import { LiveProvider, useLiveStore } from '../live/live-provider.tsx';
 import { engineIndicator } from '../shell/engine/engine-wording.ts';
 import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
+import { keepTasksFresh } from '../tasks/task-queries.ts';
 import { ChatList } from './list/chat-list.tsx';
 import { keepSessionsFresh } from './queries/local-sessions.ts';
 import { createSidebarQueryClient } from './queries/sidebar-query-client.ts';
 import type { ChatTarget } from './rows/sidebar-row.ts';
+import { ScreenButtons } from './screen-buttons.tsx';
 
 /** Around all that a signed-in person sees. Who signs in next begins with nothing of theirs. */
 export function SidebarScope({ children }: { readonly children: ReactNode }) {
   const [cache] = useState(createSidebarQueryClient);
-  useEffect(() => keepSessionsFresh(cache), [cache]);
+  useEffect(() => {
+    const ends = [keepSessionsFresh(cache), keepTasksFresh(cache), keepFilesFresh(cache)];
+    return () => {
+      for (const end of ends) end();
+    };
+  }, [cache]);
   return (
     <QueryClientProvider client={cache}>
       <LiveProvider>{children}</LiveProvider>
@@ -54,6 +62,7 @@ export function Sidebar({ activeId, engine, onOpen, onNewChat, account }: Sideba
             {NEW_CHAT_CHORD.hint}
           </span>
         </button>
+        <ScreenButtons />
       </div>
       <ChatList activeId={activeId} engineReady={engine.status === 'ready'} onOpen={onOpen} />
       <EngineLine engine={engine} />

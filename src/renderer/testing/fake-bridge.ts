@@ -76,6 +76,9 @@ const everyday: FakeAnswers = {
   chatTablesWaitStatus: () => null,
   chatTakeTaskOpen: () => null,
   chatReportActiveTurns: () => undefined,
+  chatTaskBoard: () => ({ scheduled: [] }),
+  chatScheduledTasks: () => [],
+  filesList: () => ({ ok: true, value: [] }),
 };
 
 const { transport, calls, received, push } = createFakeMainProcess({

@@ -1,10 +1,12 @@
 import { createContext, useContext } from 'react';
+import { flushSync } from 'react-dom';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
+import { closeAllChats } from '../cover/cover-store.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
 import { draftSession } from './active-chat.ts';
@@ -55,6 +57,8 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     },
     ask: questions.ask,
     focusComposer,
+    // At once: what lies under a screen can't take the focus.
+    liftCover: () => flushSync(closeAllChats),
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
   });
   const start = createWorkspaceStart({

@@ -19,6 +19,8 @@ import { useSelected } from '../../state/observable.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
 import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
 import { AccountMenu } from '../account-menu.tsx';
+import { closeAllChats } from '../cover/cover-store.ts';
+import { useCover } from '../cover/use-cover.tsx';
 import { EngineStallBanner } from '../engine/engine-trouble.tsx';
 import { engineStall } from '../engine/engine-wording.ts';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
@@ -82,6 +84,7 @@ function Workspace({ state }: { state: SessionState }) {
       start.watchCatalog(),
       skills.followChoices(),
       keepTurnActivity(),
+      closeAllChats,
     ];
     void start.bootstrap();
     return () => {
@@ -108,6 +111,7 @@ function Workspace({ state }: { state: SessionState }) {
       }
       onNewChat={actions.newChatHere}
       onNewTemporaryChat={actions.newTemporaryChat}
+      cover={useCover()}
     >
       {isOpen && stall !== null && <EngineStallBanner message={stall} onEngine={start.takeEngine} />}
       <MainPane />

@@ -4,7 +4,7 @@ import type { LiveStore } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../../turn/following/engine-event-hub.ts';
 import { withoutDeletedSessions } from './deleted-here.ts';
-import { valueOrThrow } from './sidebar-query-client.ts';
+import { reread, valueOrThrow } from './sidebar-query-client.ts';
 
 export const LOCAL_SESSIONS_KEY = ['local-sessions'] as const;
 
@@ -31,10 +31,7 @@ export function useLocalSessions(live: LiveStore, enabled: boolean): readonly Lo
 
 /** Has them read anew, now or as soon as somebody shows them. */
 export function rereadLocalSessions(cache: QueryClient): void {
-  const sessions = { queryKey: LOCAL_SESSIONS_KEY };
-  // The cache itself lets a first read go on, which may have begun before the change.
-  void cache.cancelQueries({ ...sessions, type: 'active' }, { silent: true });
-  void cache.invalidateQueries(sessions);
+  void reread(cache, LOCAL_SESSIONS_KEY);
 }
 
 /** After a turn the engine may still be writing the chat's title. */

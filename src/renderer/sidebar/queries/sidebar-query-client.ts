@@ -1,4 +1,4 @@
-import { focusManager, QueryClient } from '@tanstack/react-query';
+import { focusManager, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { Result } from '../../../shared/result.ts';
 
 /** Makes the cache that all lists of chats are read from. */
@@ -23,6 +23,13 @@ function followWindowFocus(setFocused: (focused: boolean) => void): () => void {
   addEventListener('focus', () => setFocused(true), end);
   addEventListener('blur', () => setFocused(false), end);
   return () => end.abort();
+}
+
+/** Has all that is known under a key read anew, now or as soon as somebody shows it. Ends when it is there. */
+export function reread(cache: QueryClient, queryKey: QueryKey): Promise<void> {
+  // The cache itself lets a first read go on, which may have begun before the change.
+  void cache.cancelQueries({ queryKey, type: 'active' }, { silent: true });
+  return cache.invalidateQueries({ queryKey });
 }
 
 /** The cache keeps failures apart from data by what is thrown. */

@@ -21,6 +21,8 @@ export interface ChatActionDeps {
   ask(question: Question): Promise<boolean>;
   /** Puts the person back where they write. */
   focusComposer(): void;
+  /** Takes away the screen that lies over the chat. */
+  liftCover(): void;
   /** Tells the person that something they wanted did not happen. */
   tellFailure(title: string, reason: string): void;
 }

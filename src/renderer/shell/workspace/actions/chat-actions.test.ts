@@ -37,6 +37,7 @@ function openWorkspace(answers: Answers = {}) {
       return person.confirms;
     },
     focusComposer: () => {},
+    liftCover: () => {},
     tellFailure: (title, reason) => person.told.push(`${title}: ${reason}`),
   });
   const texts = () =>

@@ -18,7 +18,7 @@ export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenAc
 }
 
 export function createChatActions(deps: ChatActionDeps): ChatActions {
-  const { open, focusComposer } = deps;
+  const { open, focusComposer, liftCover } = deps;
   const temporaryChat = createTemporaryChat(deps);
   const { openRemote, ...openActions } = createOpenActions(deps);
   const draftActions = createDraftActions(deps, temporaryChat);
@@ -34,6 +34,12 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
     if (open.state.chat?.unread) await openActions.reopenActive();
   };
 
+  const leaveFor = (go: () => void) =>
+    temporaryChat.guardLeave(() => {
+      liftCover();
+      go();
+    });
+
   return {
     ...openActions,
     ...draftActions,
@@ -44,8 +50,8 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
       if (!chat?.temporary) storeModel(sessionIdOf(chat), modelId);
     },
     changeFolder: createFolderChange(deps),
-    openTarget: (target) => temporaryChat.guardLeave(() => void openOther(target)),
-    newChatHere: () => temporaryChat.guardLeave(() => draftActions.newChat()),
-    newTemporaryChat: () => temporaryChat.guardLeave(() => draftActions.newChat({ temporary: true })),
+    openTarget: (target) => leaveFor(() => void openOther(target)),
+    newChatHere: () => leaveFor(() => draftActions.newChat()),
+    newTemporaryChat: () => leaveFor(() => draftActions.newChat({ temporary: true })),
   };
 }

@@ -1,0 +1,89 @@
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { FILE_ID_PATTERN } from '../../contract/file-id.ts';
+import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
+
+/** Copies of library files on this computer. People go on working in them, perhaps for days. */
+export interface LibraryCopies {
+  /** Brings the server's version. A copy that was changed stays as it is, and gets that version beside it. */
+  place(fileId: string, name: string, bytes: Uint8Array): Promise<{ readonly path: string; readonly changed: boolean }>;
+  /** The server has these contents: a copy that holds them holds nothing new. */
+  noteStored(fileId: string, bytes: Uint8Array): Promise<void>;
+  /** The folder of a copy that was changed, if there is one. */
+  folderOfChanged(fileId: string): Promise<string | undefined>;
+}
+
+const UNUSED_AFTER_MS = 30 * 24 * 3600_000;
+
+export function createLibraryCopies(root: string): LibraryCopies {
+  /** An empty file for all contents that the server is known to have, named by file and hash. */
+  const storedFolder = join(root, 'stored');
+  const folderOf = (fileId: string) => join(root, fileId);
+  const markOf = async (fileId: string, bytes: Uint8Array) => {
+    const hash = await crypto.subtle.digest('SHA-256', new Uint8Array(bytes));
+    return join(storedFolder, `${fileId}-${Buffer.from(hash).toString('hex')}`);
+  };
+  const isStored = async (fileId: string, bytes: Uint8Array) =>
+    (await ifThere(stat(await markOf(fileId, bytes)))) !== null;
+
+  const noteStored = async (fileId: string, bytes: Uint8Array) => {
+    await makePrivateDirectoryAsync(storedFolder);
+    await writeFileAtomicAsync(await markOf(fileId, bytes), '');
+  };
+
+  const holdsChanges = async (fileId: string) => {
+    const folder = folderOf(fileId);
+    for (const name of (await ifThere(readdir(folder))) ?? []) {
+      if (!(await isStored(fileId, await readFile(join(folder, name))))) return true;
+    }
+    return false;
+  };
+
+  const removeUnused = async () => {
+    for (const fileId of (await readdir(root)).filter((name) => FILE_ID_PATTERN.test(name))) {
+      const { mtimeMs } = await stat(folderOf(fileId));
+      if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await holdsChanges(fileId))) continue;
+      await rm(folderOf(fileId), { recursive: true });
+    }
+  };
+  let tidied: Promise<void> | null = null;
+
+  return {
+    noteStored,
+    async place(fileId, name, bytes) {
+      // What can't be removed now goes at another start.
+      tidied ??= removeUnused().catch(() => {});
+      await tidied;
+      const folder = folderOf(fileId);
+      await makePrivateDirectoryAsync(folder);
+      await noteStored(fileId, bytes);
+
+      let changed: string | null = null;
+      for (let others = 0; ; others += 1) {
+        const path = join(folder, others === 0 ? name : nameBeside(name, others));
+        const earlier = await ifThere(readFile(path));
+        if (earlier === null || (await isStored(fileId, earlier))) {
+          if (!earlier?.equals(bytes)) await writeFileAtomicAsync(path, bytes);
+          return { path: changed ?? path, changed: changed !== null };
+        }
+        changed ??= path;
+      }
+    },
+    folderOfChanged: async (fileId) => ((await holdsChanges(fileId)) ? folderOf(fileId) : undefined),
+  };
+}
+
+function nameBeside(name: string, others: number): string {
+  const extension = extname(name);
+  const number = others === 1 ? '' : ` ${others}`;
+  return `${name.slice(0, name.length - extension.length)} (с сервера${number})${extension}`;
+}
+
+async function ifThere<Value>(reading: Promise<Value>): Promise<Value | null> {
+  try {
+    return await reading;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw error;
+  }
+}

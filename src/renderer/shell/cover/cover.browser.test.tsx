@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { renderHook } from 'vitest-browser-react';
+import { success } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
+import { session } from '../../testing/sample-chats.ts';
+import {
+  closeAllChats,
+  openAllChats,
+  openDashboards,
+  openMyFiles,
+  openMyFilesAt,
+  openPresetScreen,
+  openTasks,
+  useAllChats,
+} from './cover-store.ts';
+
+const sidebar = page.getByRole('navigation', { name: 'Чаты' });
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const files = page.getByRole('region', { name: 'Файлы' });
+const chatListSessions = () => success([session('Отчёт', { updatedAt: 2 }), session('Письмо')]);
+
+test('a screen lies over the chat until it is left by key, by its button or for a chat', async () => {
+  await openApp({ signedIn: true, answers: { chatListSessions }, sessionStatus: success('idle') });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Половина');
+  await userEvent.click(button('Файлы'));
+  await expect.element(files.getByRole('searchbox')).toHaveFocus();
+  await userEvent.keyboard('план{Escape}');
+  await expect.element(files.getByRole('searchbox')).toHaveValue('');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(files).not.toBeInTheDocument();
+  await expect.element(button('Файлы')).toHaveFocus();
+
+  // The open chat, another one, a new one, and one whose notice was clicked.
+  const leave = [
+    () => userEvent.click(sidebar.getByRole('button', { name: 'Отчёт' })),
+    () => userEvent.click(sidebar.getByRole('button', { name: 'Письмо' })),
+    () => userEvent.click(button(/^Новый чат/)),
+    async () => {
+      main.answers.chatTakeTaskOpen = () => 'Отчёт';
+      main.push('chatTaskOpen');
+    },
+  ];
+  for (const go of leave) {
+    await userEvent.click(button('Задачи'));
+    await expect.element(page.getByText('Задач по расписанию нет.')).toBeVisible();
+    await go();
+    await expect.element(messageField).toHaveFocus();
+    await expect.element(page.getByText('Задач по расписанию нет.')).not.toBeInTheDocument();
+  }
+  await expect.element(messageField).toHaveValue('Половина');
+
+  openMyFilesAt('Продажи');
+  await expect.element(files.getByRole('searchbox')).toHaveValue('Продажи');
+  await userEvent.click(button('Назад'));
+  await expect.element(messageField).toHaveFocus();
+});
+
+test('who has just sent the first message of a chat stays on the screen that they went to', async () => {
+  let make = () => {};
+  const created = { id: 'session-1', directory: '/chats', workingDirectory: null, resolvedWorkingDirectory: null };
+  await openApp({
+    signedIn: true,
+    answers: {
+      async chatCreateSession() {
+        await new Promise<void>((resolve) => (make = resolve));
+        return success({ ...created, title: null });
+      },
+    },
+  });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('Привет{Enter}');
+  await userEvent.click(button('Файлы'));
+  make();
+  await expect.poll(() => main.prompts.length).toBe(1);
+  await expect.element(files.getByRole('searchbox')).toHaveFocus();
+});
+
+test('one screen at a time is wanted', async () => {
+  const { result, act } = await renderHook(() => useAllChats((state) => state));
+  const wanted = () =>
+    Object.entries(result.current).flatMap(([name, value]) => (value && name !== 'filesQuery' ? name : []));
+  const openers = [openAllChats, openDashboards, openTasks, openMyFiles, () => openPresetScreen('law'), closeAllChats];
+  const seen: string[][] = [];
+  for (const open of openers) {
+    await act(open);
+    seen.push(wanted());
+  }
+  expect(seen).toEqual([['open'], ['dashboards'], ['tasks'], ['files'], ['preset'], []]);
+});

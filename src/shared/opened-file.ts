@@ -1,0 +1,9 @@
+import type { Refusal, Success } from './result.ts';
+
+/** Where the file that was opened lies on this computer. */
+export type OpenedFile =
+  | Refusal
+  | (Success<string> & {
+      /** It is a copy in which the person has worked: the server's version lies beside it. */
+      readonly changed?: true;
+    });
