@@ -1,5 +1,7 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import { FilesCard } from '../../library/files-card.tsx';
 import { useSelected } from '../../state/observable.ts';
+import { TasksCard } from '../../tasks/tasks-card.tsx';
 import { type ActiveChat, sessionIdOf } from '../workspace/active-chat.ts';
 import { useWorkspace } from '../workspace/workspace-services.ts';
 import { chosenModel } from '../workspace/workspace-start.ts';
@@ -28,6 +30,8 @@ export function ContextColumn({ chat, column }: ChatContextProps) {
         connectorName={(slug) => views.find((view) => view.slug === slug)?.name ?? slug}
         searchable={searchable}
       />
+      <FilesCard chatId={chatId} />
+      <TasksCard chatId={chatId} />
     </aside>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { Button } from '../../kit/button.tsx';
+import { useThreadFiles } from '../../library/library-queries.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { type KnownWords, useFirstWords } from '../../sidebar/rows/first-words.ts';
@@ -9,7 +10,7 @@ import { useSelected } from '../../state/observable.ts';
 import { type ContextColumnState, useContextColumn } from '../context/use-context-column.ts';
 import { EngineFailurePane, EngineRetryButton } from '../engine/engine-trouble.tsx';
 import { engineStall, idlePane } from '../engine/engine-wording.ts';
-import { type ActiveChat, viewIdentity } from './active-chat.ts';
+import { type ActiveChat, sessionIdOf, viewIdentity } from './active-chat.ts';
 import { ChatHeader } from './session/chat-header.tsx';
 import { ChatSession } from './session/chat-session.tsx';
 import { useWorkspace } from './workspace-services.ts';
@@ -19,7 +20,8 @@ export function MainPane() {
   const { open, start } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const engine = useSelected(start, (state) => state.engine);
-  const column = useContextColumn({ chat });
+  const files = useThreadFiles(sessionIdOf(chat)).data;
+  const column = useContextColumn({ chat, fileCount: files?.length ?? null });
   const failed = engine.status === 'fatal';
   return (
     <>
