@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { DOCUMENT_MIME_PATTERN, documentMimeOf } from './document-mime.ts';
 import { countSchema, wholeNumber } from './fields.ts';
 import { FILE_MAX_BYTES } from './file-size-limit.ts';
 import { isJsonObject } from './json-object.ts';
@@ -6,14 +7,9 @@ import { WIRE_VERSION } from './versions.ts';
 
 export const documentMimeSchema = z
   .string()
-  .regex(/^[a-z]+\/[a-z0-9.+-]+$/, { error: 'media type must be lower-case type/subtype' });
+  .regex(DOCUMENT_MIME_PATTERN, { error: 'media type must be lower-case type/subtype' });
 
-/** The media type in a content type, without its parameters. */
-export function documentMimeOf(value: unknown): string | null {
-  if (typeof value !== 'string') return null;
-  const mime = value.split(';', 1)[0]!.trim().toLowerCase();
-  return documentMimeSchema.safeParse(mime).success ? mime : null;
-}
+export { documentMimeOf };
 
 /** The document types that the server converts. Never fails: one odd entry must not cost the whole configuration. */
 export const acceptedDocumentMimesSchema = z

@@ -11,6 +11,7 @@ export const FILE_UPLOAD_PATH = `/${WIRE_VERSION}${FILE_UPLOAD_ROUTE}`;
 export const FILE_LIBRARY_PATH = FILE_UPLOAD_PATH;
 
 export { FILE_MAX_BYTES } from './file-size-limit.ts';
+export { isImageableFile } from './text-documents.ts';
 
 /** Says who opens the document that a request converts; "1" stands for an attachment. */
 export const DOCUMENT_OPENING_HEADER = 'x-orvanta-document-opening';
@@ -214,12 +215,4 @@ function formValue(text: string): string {
   return encodeURIComponent(text.toWellFormed())
     .replace(/[!'()~]/g, escaped)
     .replaceAll('%20', '+');
-}
-
-/** Text documents, of which the server makes an image that can be read in parts. */
-export const FILE_IMAGE_EXTENSIONS = ['.docx', '.txt', '.md', '.markdown', '.pdf', '.pptx', '.html', '.htm'];
-
-export function isImageableFile(name: string): boolean {
-  const dot = name.lastIndexOf('.');
-  return dot !== -1 && FILE_IMAGE_EXTENSIONS.includes(name.slice(dot).toLowerCase());
 }

@@ -1,13 +1,18 @@
 import { z } from 'zod';
 import type { TextChange } from './text-change.ts';
 
-const outgoingTextSchema = z.object({ text: z.string(), since: z.number() });
+/** What was attached to a text, by its name: the file itself is gone with its page. */
+const unsentFilesSchema = z.array(z.object({ name: z.string(), contentType: z.string() })).optional();
+export type UnsentFiles = z.infer<typeof unsentFilesSchema>;
+
+const outgoingTextSchema = z.object({ text: z.string(), files: unsentFilesSchema, since: z.number() });
 /** The text of a message on its way to the engine, and when it set out, in milliseconds since the epoch. */
 export type OutgoingText = Readonly<z.infer<typeof outgoingTextSchema>>;
 
 export const unsentTextSchema = z.object({
   /** Of the next message. */
   text: z.string(),
+  files: unsentFilesSchema,
   /** Changes of earlier messages, by keys that only the page knows. */
   edits: z.record(z.string(), z.string()),
   outgoing: z.array(outgoingTextSchema),

@@ -28,6 +28,8 @@ export interface ApplicationSettings {
   browserSignIn?: boolean;
   /** A larger checkpoint of a chat is refused. */
   checkpointLimitBytes?: number;
+  /** How long after its upload a file is being prepared; otherwise it is ready at once. */
+  preparationMs?: number;
   /** Answers in place of the practice model. */
   outsideModel?: OutsideModel | null;
 }

@@ -13,6 +13,7 @@ const USAGE = `Options:
   --secure                https, with a certificate of its own: certificate.pem in the data folder
   --client-config FILE    what the organisation sets for its applications, as JSON
   --update-feed FILE      the update feed, as YAML
+  --preparation MS        how long it takes to prepare a file that somebody has uploaded
 With STAND_MODEL_URL, STAND_MODEL_KEY and STAND_MODEL_NAME set, that OpenAI-compatible model answers.`;
 
 const { values, outsideModel } = readOptions();
@@ -20,7 +21,7 @@ const { values, outsideModel } = readOptions();
 process.stdin.on('end', () => process.exit()).on('error', () => process.exit());
 process.stdin.resume();
 
-const { 'client-config': clientConfig, 'update-feed': updateFeed } = values;
+const { 'client-config': clientConfig, 'update-feed': updateFeed, preparation } = values;
 await serveBox({
   data: values.data ?? fail('--data is missing'),
   ...(values.port && { port: Number(values.port) }),
@@ -31,6 +32,7 @@ await serveBox({
     browserSignIn: values['browser-sign-in'] ?? false,
     ...(clientConfig && { clientConfig: JSON.parse(readFileSync(clientConfig, 'utf8')) }),
     ...(updateFeed && { updateFeed: readFileSync(updateFeed, 'utf8') }),
+    ...(preparation && { preparationMs: Number(preparation) }),
     outsideModel,
   },
   onAddress: (address, accounts) => console.log(JSON.stringify({ address, accounts })),
@@ -51,6 +53,7 @@ function readOptions() {
         secure: { type: 'boolean' },
         'client-config': { type: 'string' },
         'update-feed': { type: 'string' },
+        preparation: { type: 'string' },
       },
     });
     return { values, outsideModel: outsideModelIn(process.env) };

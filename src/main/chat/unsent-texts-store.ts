@@ -82,6 +82,6 @@ export class UnsentTextsStore {
   }
 }
 
-function isEmpty({ text, edits, outgoing }: UnsentText): boolean {
-  return text === '' && outgoing.length === 0 && Object.keys(edits).length === 0;
+function isEmpty({ text, files = [], edits, outgoing }: UnsentText): boolean {
+  return text === '' && files.length === 0 && outgoing.length === 0 && Object.keys(edits).length === 0;
 }

@@ -27,15 +27,21 @@ export function ComposerActions({
 }: ComposerActionsProps) {
   const running = useThread((state) => state.running);
   const speaking = voice.phase !== 'idle';
+  const sending = useComposer((state) => state.sending);
   return (
     <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
       <div className="flex min-w-0 flex-1 items-center gap-1">
         {plusMenu}
         {modelPicker}
       </div>
+      {sending && (
+        <p role="status" className="min-w-0 animate-late truncate text-small text-muted-foreground">
+          Отправлю, как только загрузятся файлы
+        </p>
+      )}
       {contextRing}
       {(canTranscribe || speaking) && <VoiceAction disabled={disabled} voice={voice} />}
-      {running ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
+      {running || sending ? <StopAction /> : <SendAction disabled={disabled || speaking} />}
     </div>
   );
 }

@@ -10,12 +10,11 @@ import {
 import { createPiece } from '../kit/create-piece.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { attachFiles, pastedFiles } from './attachments/attach-files.ts';
 import { hasSomethingToSend } from './attachments/attachment-facts.ts';
 import { MentionsInView } from './mentions-in-view.tsx';
 import { SkillAwareText } from './skill-aware-text.tsx';
 import type { ComposerSkill } from './skill-mentions.ts';
-
-const TEMPORARY_NO_FILES = 'Во временном чате файлы и картинки не прикрепляются';
 
 /** The field shows the letters of a longer text itself: laid out a second time, they would slow down every key. */
 const LONGEST_DRAWN_CHARS = 20_000;
@@ -32,19 +31,10 @@ interface ComposerFieldProps {
   readonly speaking: boolean;
   /** Also says why nothing can be sent. */
   readonly placeholder: string;
-  readonly temporary: boolean;
 }
 
 /** The letters of a text are drawn over its field, which shows none itself, so that mentions of skills can stand out. */
-export function ComposerField({
-  field,
-  skills,
-  disabled,
-  canSend,
-  speaking,
-  placeholder,
-  temporary,
-}: ComposerFieldProps) {
+export function ComposerField({ field, skills, disabled, canSend, speaking, placeholder }: ComposerFieldProps) {
   const { composer } = useThreadRuntime();
   const text = useComposer((state) => state.text);
   const isDrawn = text.length <= LONGEST_DRAWN_CHARS;
@@ -74,8 +64,11 @@ export function ComposerField({
     toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });
   };
 
-  const refuseFiles = ({ clipboardData }: ClipboardEvent) => {
-    if (temporary && clipboardData.files.length > 0) toast({ title: TEMPORARY_NO_FILES });
+  const pasteFiles = (event: ClipboardEvent) => {
+    const files = pastedFiles(event.clipboardData);
+    if (files.length === 0) return;
+    event.preventDefault();
+    attachFiles(composer, files);
   };
 
   const putCaret = (offset: number) => {
@@ -95,7 +88,7 @@ export function ComposerField({
         placeholder={placeholder}
         onChange={(event) => composer.setText(event.target.value)}
         onKeyDown={sendOnEnter}
-        onPaste={refuseFiles}
+        onPaste={pasteFiles}
         onScroll={followScroll}
         className={`peer ${LETTERS} ${isDrawn ? 'text-transparent' : 'disabled:text-muted-foreground'} caret-foreground`}
       />

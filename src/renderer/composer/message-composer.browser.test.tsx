@@ -131,16 +131,11 @@ test('whoever went elsewhere while the assistant started is left there', async (
   await expect.element(page.getByLabelText('Поиск')).toHaveFocus();
 });
 
-test('a temporary chat refuses files, and a chat with files cannot become one', async () => {
+test('a chat with files cannot become a temporary one', async () => {
   const { composer } = await openComposer(
-    { temporary: true },
+    {},
     <TemporaryToggle pressed={false} hint="Ctrl+Shift+N" onChange={() => {}} />,
   );
-  const clipboardData = new DataTransfer();
-  clipboardData.items.add(new File(['a'], 'a.png', { type: 'image/png' }));
-  area().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-  await expect.element(page.getByText('Во временном чате файлы и картинки не прикрепляются')).toBeVisible();
-
   const toggle = page.getByRole('button', { name: 'Временный' });
   await expect.element(toggle).toBeEnabled();
   await composer.add({ id: 'a', type: 'file', name: 'a', contentType: 'a/b', status: { type: 'complete' } });

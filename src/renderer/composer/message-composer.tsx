@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { focusTaken } from '../kit/focus-return.ts';
 import { useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { FileDrop } from './attachments/file-drop.tsx';
 import { ComposerActions, StopAction } from './composer-actions.tsx';
 import { ComposerField } from './composer-field.tsx';
 import { continueList } from './continue-list.ts';
@@ -30,8 +31,6 @@ interface ComposerProps extends Partial<SlashMenuInputs> {
   /** There is nothing yet that could answer. */
   readonly disabled: boolean;
   readonly placeholder: string;
-  /** The chat is a temporary one: it takes no files. */
-  readonly temporary?: boolean;
   readonly modelPicker?: ReactNode;
   readonly contextRing?: ReactNode;
   /** Somebody writes down what is said. */
@@ -45,7 +44,6 @@ export function MessageComposer({
   skills = NO_SKILLS,
   disabled,
   placeholder,
-  temporary = false,
   modelPicker,
   contextRing,
   canTranscribe = false,
@@ -88,14 +86,14 @@ export function MessageComposer({
       data-composer
       onKeyDownCapture={editOnKey}
       onMouseDown={keepFocus}
-      className="rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
+      className="relative rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
       <UnwrittenRecordings voice={voice} />
       {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && <StopAction />} />}
       {/* Hidden, the field keeps what it can undo. */}
       <div hidden={phase === 'recording'}>
         <ComposerField
-          {...{ field, skills, temporary }}
+          {...{ field, skills }}
           placeholder={phase === 'sending' ? 'Расшифровываю сказанное…' : placeholder}
           disabled={!isWritable}
           canSend={!disabled}
@@ -108,6 +106,7 @@ export function MessageComposer({
           voice={{ phase, start: startDictation, cancel: voice.cancel }}
         />
       </div>
+      <FileDrop />
     </div>
   );
 }

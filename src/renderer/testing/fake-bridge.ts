@@ -50,6 +50,7 @@ const everyday: FakeAnswers = {
   chatModels: () => ({ ok: true, value: [MODEL] }),
   chatSkills: () => ({ ok: true, value: [] }),
   chatSkillPlacements: () => ({ ok: true, value: [] }),
+  chatConvertibleDocuments: () => ({ ok: true, value: ['text/plain'] }),
   apiRequest: () => ({ outcome: 'unreachable' }),
   chatListSessions: () => ({ ok: true, value: [] }),
   chatCreateSession: () => ({

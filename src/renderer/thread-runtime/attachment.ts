@@ -1,3 +1,5 @@
+import type { Result } from '../../shared/result.ts';
+
 /** One piece of what travels with a message. */
 export type AttachmentPart =
   | { readonly type: 'image'; readonly image: string; readonly filename?: string }
@@ -25,9 +27,13 @@ export interface Attachment {
 export interface AttachmentAdapter {
   /** For the file chooser. */
   readonly accept: string;
+  /** Why no file can be attached now, for the person; null when files can. */
+  readonly refusal: string | null;
   /** Each one is a fuller state of the same attachment. */
   add(chosen: { readonly file: File }): AsyncIterable<Attachment>;
-  /** The complete attachment; fails where the message can't take it along. */
-  send(attachment: Attachment): Promise<Attachment>;
+  /** Likewise for one that another composer held, or that a message took along in vain. */
+  takeBack(attachment: Attachment): AsyncIterable<Attachment>;
+  /** The complete attachment, or a sentence for the person why the message can't take it along. */
+  send(attachment: Attachment): Promise<Result<Attachment>>;
   remove(attachment: Attachment): Promise<void>;
 }

@@ -1,96 +1,131 @@
 import { messageOf } from '../../shared/message-of.ts';
+import { type Result, refusal, success } from '../../shared/result.ts';
+import { toast } from '../kit/toast-store.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment, AttachmentAdapter } from './attachment.ts';
-import type { Thread } from './thread.ts';
+import type { Question, Thread } from './thread.ts';
 
-export interface ComposerState {
-  readonly text: string;
-  readonly attachments: readonly Attachment[];
+export interface ComposerState extends Required<Question> {
+  /** The message leaves as soon as its files can go with it. */
+  readonly sending: boolean;
 }
 
 /** What the person is about to send. */
 export interface Composer extends Observable<ComposerState> {
   /** What the file chooser offers; null where no files can be attached. */
   accept(): string | null;
+  /** Why no files can be attached, for the person; null where they can. */
+  refusal(): string | null;
+  /** Whoever rewrites a message that is about to leave sends it anew. */
   setText(text: string): void;
-  /** A file is prepared while it waits here; a finished attachment is taken as it is, and only once. */
+  /** A file is prepared while it waits here. An attachment is taken only once, and goes on from where it was. */
   add(added: File | Attachment): Promise<void>;
   remove(id: string): Promise<void>;
+  /** Lets go of what a message in the thread holds as well, so that it isn't sent twice. */
+  leaveTo(question: Question): void;
   /** Sends what stands here as a new message, unless that is nothing or an answer is being written. */
   send(): Promise<void>;
   /** Gives up a message whose attachments are still being made ready, or else the running answer. */
   cancel(): void;
 }
 
+const NOT_SENT = 'Сообщение не отправлено';
+
 export function createComposer(thread: Thread, adapter: AttachmentAdapter | null): Composer {
-  const composer = createObservable<ComposerState>({ text: '', attachments: [] });
-  let sending: symbol | null = null;
+  const composer = createObservable<ComposerState>({ text: '', attachments: [], sending: false });
+  let leaving: Required<Question> | null = null;
 
   const held = (id: string) => composer.state.attachments.some((attachment) => attachment.id === id);
+  const append = (attachment: Attachment) => composer.set({ attachments: [...composer.state.attachments, attachment] });
   const update = (newest: Attachment) =>
     composer.set({ attachments: composer.state.attachments.map((old) => (old.id === newest.id ? newest : old)) });
+  const without = (attachments: readonly Attachment[] = []) =>
+    composer.state.attachments.filter(({ id }) => !attachments.some((gone) => gone.id === id));
 
   async function prepare(file: File) {
     if (!adapter) throw new Error('This thread takes no files');
     let shown = false;
     for await (const attachment of adapter.add({ file })) {
-      if (!shown) composer.set({ attachments: [...composer.state.attachments, attachment] });
+      if (!shown) append(attachment);
       else if (held(attachment.id)) update(attachment);
       else return;
       shown = true;
     }
   }
 
-  /** Null when one of them can't go: it stays here and says why. */
-  async function completed(attachments: readonly Attachment[]): Promise<readonly Attachment[] | null> {
-    const made = await Promise.all(
-      attachments.map(async (attachment) => {
-        try {
-          return attachment.status.type === 'complete' || !adapter ? attachment : await adapter.send(attachment);
-        } catch (error) {
-          update({ ...attachment, status: { type: 'incomplete', reason: 'error', message: messageOf(error) } });
-          return null;
-        }
-      }),
-    );
-    const complete = made.filter((attachment) => attachment !== null);
-    return complete.length === made.length ? complete : null;
+  async function takeBack(attachment: Attachment) {
+    append(attachment);
+    for await (const newer of adapter?.takeBack(attachment) ?? []) {
+      if (!held(newer.id)) return;
+      update(newer);
+    }
+  }
+
+  async function completed(attachment: Attachment): Promise<Result<Attachment>> {
+    if (attachment.status.type === 'complete' || !adapter) return success(attachment);
+    return adapter.send(attachment).catch((error: unknown) => refusal(messageOf(error)));
+  }
+
+  function stay() {
+    leaving = null;
+    composer.set({ sending: false });
+  }
+
+  /** What can go along of the message's attachments; null when the message stays, which the person is told. */
+  async function readyAttachments(message: Required<Question>): Promise<readonly Attachment[] | null> {
+    leaving = message;
+    composer.set({ sending: true });
+    const made = await Promise.all(message.attachments.map(completed));
+    if (leaving !== message) return null;
+    stay();
+    // One that was removed meanwhile doesn't matter any more.
+    const wanted = made.filter((_, index) => held(message.attachments[index]!.id));
+    const refusals = wanted.flatMap((result) => (result.ok ? [] : result.reason));
+    // An earlier message may be being answered anew by now.
+    if (thread.state.running) refusals.push('Пока готовились файлы, начался другой ответ.');
+    if (refusals.length > 0) {
+      toast({ variant: 'destructive', title: NOT_SENT, description: refusals.join(' ') });
+      return null;
+    }
+    return wanted.flatMap((result) => (result.ok ? result.value : []));
+  }
+
+  function setText(text: string) {
+    if (leaving && !text.startsWith(leaving.text)) stay();
+    composer.set({ text });
   }
 
   return Object.assign(composer, {
+    setText,
     accept: () => adapter?.accept || null,
-    setText: (text: string) => composer.set({ text }),
+    refusal: () => (adapter ? adapter.refusal : 'Сюда файлы не прикрепляются'),
     async add(added: File | Attachment) {
       if (added instanceof File) await prepare(added);
-      else if (!held(added.id)) composer.set({ attachments: [...composer.state.attachments, added] });
+      else if (!held(added.id)) await takeBack(added);
     },
     async remove(id: string) {
       const removed = composer.state.attachments.find((attachment) => attachment.id === id);
       if (!removed) return;
-      composer.set({ attachments: composer.state.attachments.filter((attachment) => attachment !== removed) });
+      composer.set({ attachments: without([removed]) });
       await adapter?.remove(removed);
     },
+    leaveTo({ text, attachments }: Question) {
+      if (composer.state.text !== text) return;
+      setText('');
+      composer.set({ attachments: without(attachments) });
+    },
     async send() {
-      const { text, attachments } = composer.state;
-      const nothing = text.trim() === '' && attachments.length === 0;
-      if (nothing || thread.state.running || sending) return;
-      const sent = Symbol('send');
-      sending = sent;
-      const complete = attachments.length > 0 ? await completed(attachments) : [];
-      if (sending !== sent) return;
-      sending = null;
-      // An earlier message may be being answered anew by now: this one waits here.
-      if (complete === null || thread.state.running) return;
-      const now = composer.state;
+      const { text, attachments, sending } = composer.state;
+      const isNothing = text.trim() === '' && attachments.length === 0;
+      if (isNothing || thread.state.running || sending) return;
+      const ready = attachments.length === 0 ? [] : await readyAttachments({ text, attachments });
+      if (ready === null || (text.trim() === '' && ready.length === 0)) return;
       // What was written and attached meanwhile belongs to the next message.
-      composer.set({
-        text: now.text.startsWith(text) ? now.text.slice(text.length) : now.text,
-        attachments: now.attachments.filter(({ id }) => !attachments.some((sent) => sent.id === id)),
-      });
-      thread.append({ text, attachments: complete });
+      composer.set({ text: composer.state.text.slice(text.length), attachments: without(attachments) });
+      thread.append({ text, attachments: ready });
     },
     cancel() {
-      if (sending) sending = null;
+      if (leaving) stay();
       else thread.cancel();
     },
   });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { refusal, success } from '../../shared/result.ts';
 import type { Attachment, AttachmentAdapter } from './attachment.ts';
 import { detached, type RunRequest, type RunResult } from './thread.ts';
 import type { MessageRecord, ThreadMessage } from './thread-message.ts';
@@ -182,18 +183,26 @@ test('a failing adapter ends its answer as failed, with what was written so far'
 const READY = { type: 'requires-action', reason: 'composer-send' } as const;
 const attachment = (id: string): Attachment => ({ id, type: 'file', name: id, contentType: 'a/b', status: READY });
 
+const ANY_FILE: AttachmentAdapter = {
+  accept: '*',
+  refusal: null,
+  async *add() {},
+  async *takeBack() {},
+  send: async (sent) => success(sent),
+  remove: async () => {},
+};
+
 test('an attachment shows its newest state with its own facts, and one that cannot go keeps the message here', async () => {
   const refuses = new Set(['bad.txt']);
   const removed: string[] = [];
   const { runtime, requests, settled } = openEcho([], {
-    accept: '*',
+    ...ANY_FILE,
     async *add({ file }) {
       yield { ...attachment(file.name), status: { type: 'running', reason: 'uploading', progress: 0 } };
       yield { ...attachment(file.name), fileIds: ['fil_1'] } as Attachment;
     },
     async send(sent) {
-      if (refuses.has(sent.id)) throw new Error('Too old');
-      return { ...sent, status: { type: 'complete' } };
+      return refuses.has(sent.id) ? refusal('Too old') : success({ ...sent, status: { type: 'complete' } });
     },
     remove: async ({ id }) => void removed.push(id),
   });
@@ -207,7 +216,8 @@ test('an attachment shows its newest state with its own facts, and one that cann
   expect(requests).toEqual([]);
   expect(composer.state).toMatchObject({
     text: 'look',
-    attachments: [{ status: READY }, { status: { message: 'Too old' } }],
+    attachments: [{ status: READY }, { status: READY }],
+    sending: false,
   });
 
   await composer.remove('bad.txt');
@@ -216,7 +226,7 @@ test('an attachment shows its newest state with its own facts, and one that cann
   await composer.send();
   await settled();
   expect(removed).toEqual(['bad.txt']);
-  expect(composer.state).toEqual({ text: '', attachments: [] });
+  expect(composer.state).toEqual({ text: '', attachments: [], sending: false });
   expect(runtime.thread.state.messages[0]!.attachments).toMatchObject([
     { id: 'good.txt', fileIds: ['fil_1'], status: { type: 'complete' } },
     { id: 'chip' },
@@ -234,13 +244,11 @@ test('a message whose attachments take time waits for a running answer, and take
       },
     },
     attachments: {
-      accept: '*',
-      async *add() {},
+      ...ANY_FILE,
       send: (sent) =>
         new Promise((resolve) => {
-          makeReady = () => resolve(sent);
+          makeReady = () => resolve(success(sent));
         }),
-      remove: async () => {},
     },
   });
   const { thread, composer } = runtime;

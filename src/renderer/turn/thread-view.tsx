@@ -24,6 +24,8 @@ interface ThreadProps extends Omit<ComponentProps<typeof MessageComposer>, 'pres
   readonly contextColumn?: ContextColumn;
   /** It lives on another device. */
   readonly readOnly?: boolean;
+  /** Nothing of it is kept. */
+  readonly temporary?: boolean;
   /** Goes on with a read-only chat in one of this device. */
   readonly onContinueHere?: () => void;
   readonly connectors?: readonly ConnectorView[];
@@ -46,6 +48,7 @@ export function Thread({
   header,
   contextColumn,
   readOnly = false,
+  temporary = false,
   onContinueHere,
   connectors = NO_CONNECTORS,
   preset = null,
@@ -57,7 +60,7 @@ export function Thread({
   decisionCall = NOTHING_LIVE.decisionCall,
   ...composer
 }: ThreadProps) {
-  const { skills = NO_SKILLS, temporary = false } = composer;
+  const { skills = NO_SKILLS } = composer;
   const empty = useThread(({ messages }) => messages.length === 0);
   const presetSkills = useMemo(() => preset && { ...preset, icon: <PresetIcon name={preset.icon} /> }, [preset]);
   const live = useMemo(() => ({ trouble, decisionPending, decisionCall }), [trouble, decisionPending, decisionCall]);

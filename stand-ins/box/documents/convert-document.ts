@@ -1,11 +1,15 @@
 import type { DocumentConversion, DocumentFailureCode } from '../../../src/contract/documents.ts';
 import { countTokens } from '../language-model/count-tokens.ts';
 import { type CsvTable, readCsv } from './read-csv.ts';
+import { readDocx } from './read-docx.ts';
 
-type Conversion = (text: string, title: string) => string | null;
+/** Null when the bytes are no such file. */
+type Conversion = (bytes: Uint8Array, title: string) => string | null;
 
-const asItStands: Conversion = (text) => text;
-const asTable: Conversion = (text, title) => {
+const asItStands: Conversion = (bytes) => readText(bytes);
+const asTable: Conversion = (bytes, title) => {
+  const text = readText(bytes);
+  if (text === null || text.trim() === '') return text;
   const table = readCsv(text);
   return table && tablePassport(title, table);
 };
@@ -15,10 +19,16 @@ const CONVERSIONS: Readonly<Record<string, Conversion>> = {
   '.md': asItStands,
   '.markdown': asItStands,
   '.csv': asTable,
+  '.docx': readDocx,
 };
 
 /** The media types of the files that `convertDocument` takes. */
-export const CONVERTED_MIMES = ['text/plain', 'text/markdown', 'text/csv'];
+export const CONVERTED_MIMES = [
+  'text/plain',
+  'text/markdown',
+  'text/csv',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+];
 
 export function convertDocument(
   { title, extension }: { readonly title: string; readonly extension: string | null },
@@ -26,11 +36,9 @@ export function convertDocument(
 ): DocumentConversion | DocumentFailureCode {
   const convert = CONVERSIONS[extension ?? ''];
   if (!convert) return 'unsupported_type';
-  const text = readText(bytes);
-  if (text === null) return 'convert_failed';
-  if (text.trim() === '') return 'empty_file';
-  const markdown = convert(text, title);
+  const markdown = convert(bytes, title);
   if (markdown === null) return 'convert_failed';
+  if (markdown.trim() === '') return 'empty_file';
   return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate: countTokens(markdown) };
 }
 
@@ -50,15 +58,19 @@ function decoded(bytes: Uint8Array): string {
 }
 
 const ROWS_SHOWN = 10;
+/** Of a longer table only the beginning is described. */
+const ROWS_READ = 100_000;
 
 /** What a model is told of a table in place of its rows. */
 export function tablePassport(title: string, { columns, rows }: CsvTable): string {
   const shown = rows.slice(0, ROWS_SHOWN);
+  const isCut = rows.length > ROWS_READ;
   const lines = [columns, columns.map(() => '---'), ...shown].map((cells) => `| ${cells.map(inCell).join(' | ')} |`);
   return [
     '# Datasets',
     `## ${title}`,
-    `Columns: ${columns.join(', ')}\nRows: ${rows.length}`,
+    `Columns: ${columns.join(', ')}\nRows: ${isCut ? ROWS_READ : rows.length}`,
+    isCut && 'Внимание: файл прочитан не до конца.',
     rows.length > ROWS_SHOWN && `The first ${ROWS_SHOWN} rows:`,
     lines.join('\n'),
   ]

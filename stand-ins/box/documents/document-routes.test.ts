@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { uploaded } from '../files/test-upload.ts';
 import { openTestBox } from '../open-test-box.ts';
+import { docx } from './test-docx.ts';
 
 test('texts come back as they are, tables by what they hold, and the rest is refused with its code', async () => {
   const ask = await (await openTestBox()).signIn('member');
@@ -12,7 +13,9 @@ test('texts come back as they are, tables by what they hold, and the rest is ref
     return body.error ?? body.markdown;
   };
   expect(await convert('Повестка.TXT', 'Сроки\n')).toBe('Сроки\n');
-  expect(await convert('Отчёт.docx', 'PK')).toBe('unsupported_type');
+  expect(await convert('Отчёт.docx', docx(['Итог &amp; план', 'Срок']))).toBe('Итог & план\n\nСрок');
+  expect(await convert('Отчёт.docx', 'PK')).toBe('convert_failed');
+  expect(await convert('Отчёт.pages', 'PK')).toBe('unsupported_type');
   expect(await convert('Пусто.md', ' \n')).toBe('empty_file');
   expect(await convert('Картинка.txt', Buffer.from([0x89, 0]))).toBe('convert_failed');
 
@@ -40,4 +43,17 @@ test('a table that is not stored is converted too, also in the encoding of older
     ask('POST /v1/documents/convert', inWindowsEncoding, { 'x-document-extension': extension });
   expect((await convert('.csv')).body.markdown).toContain('Columns: Город');
   expect(await convert('.exe')).toEqual({ status: 415, body: { error: 'unsupported_type' } });
+});
+
+test('a file can take a while to be prepared', async () => {
+  const settings = { preparationMs: 60_000 };
+  const ask = await (await openTestBox({ settings })).signIn('member');
+  const fileId = await uploaded(ask, 'План.txt', 'Срок');
+  const preparation = async () => (await ask(`GET /v1/files/${fileId}/preparation?waitMs=1`)).body.state;
+  const convert = () => ask(`POST /v1/files/${fileId}/convert`);
+  expect(await preparation()).toBe('preparing');
+  expect(await convert()).toEqual({ status: 504, body: { error: 'timeout', preparing: true } });
+  settings.preparationMs = 0;
+  expect(await preparation()).toBe('ready');
+  expect((await convert()).body.markdown).toBe('Срок');
 });

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { z } from 'zod';
 import {
   DOCUMENT_CONVERT_PATH,
@@ -20,8 +21,11 @@ import { FILE_LIBRARY_PATH } from '../../../src/contract/files.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { bytesBody, type ReadyReply, refuse } from '../checked-routes.ts';
-import { createStoredFiles } from '../files/stored-files.ts';
+import { createStoredFiles, type StoredFile } from '../files/stored-files.ts';
 import { convertDocument } from './convert-document.ts';
+
+/** How often it is looked whether a file is prepared by now. */
+const PREPARATION_LOOK_MS = 50;
 
 const FILE = `${FILE_LIBRARY_PATH}/{fileId}`;
 
@@ -36,15 +40,12 @@ const preparationQuerySchema = z.object({
 
 /** Makes text of documents: of those in the library, and of those that only come by. */
 export function documentRoutes(parts: BoxParts): Routes {
-  const { blobs, routes } = parts;
+  const { blobs, routes, settings } = parts;
   const files = createStoredFiles(parts);
 
-  /** Null when the person has no such file in use. */
-  const converted = (personId: string, fileId = '') => {
-    const file = files.findInUse(personId, fileId);
-    if (!file) return null;
-    return convertDocument({ title: file.name, extension: documentExtensionOf(file.name) }, blobs.get(file.sha256));
-  };
+  const converted = ({ name, sha256 }: StoredFile) =>
+    convertDocument({ title: name, extension: documentExtensionOf(name) }, blobs.get(sha256));
+  const unpreparedMs = ({ version_ms }: StoredFile) => version_ms + (settings.preparationMs ?? 0) - Date.now();
 
   return {
     [`POST ${DOCUMENT_CONVERT_PATH}`]: routes.forPeople(
@@ -57,15 +58,20 @@ export function documentRoutes(parts: BoxParts): Routes {
       },
     ),
     [`POST ${FILE}/convert`]: routes.forPeople({ answer: documentConversionSchema }, ({ person, params }) => {
-      const conversion = converted(person.id, params.fileId);
-      return conversion === null ? MISSING : textOrRefusal(conversion);
+      const file = files.findInUse(person.id, params.fileId ?? '');
+      if (!file) return MISSING;
+      if (unpreparedMs(file) > 0) return refuse(DOCUMENT_FAILURE_STATUS.timeout, 'timeout', { preparing: true });
+      return textOrRefusal(converted(file));
     }),
-    // Converting takes this server no time, so there is nothing to wait for.
     [`GET ${FILE}/preparation`]: routes.forPeople(
       { query: preparationQuerySchema, answer: filePreparationSchema },
-      ({ person, params }): FilePreparation | ReadyReply => {
-        const conversion = converted(person.id, params.fileId);
-        if (conversion === null) return MISSING;
+      async ({ person, params, query: { waitMs = 0 } }): Promise<FilePreparation | ReadyReply> => {
+        const file = files.findInUse(person.id, params.fileId ?? '');
+        if (!file) return MISSING;
+        const deadline = Date.now() + waitMs;
+        while (unpreparedMs(file) > 0 && Date.now() < deadline) await pause(PREPARATION_LOOK_MS);
+        if (unpreparedMs(file) > 0) return { state: 'preparing', elapsedMs: Date.now() - file.version_ms };
+        const conversion = converted(file);
         return typeof conversion === 'string' ? { state: 'failed', reason: conversion } : { state: 'ready' };
       },
     ),

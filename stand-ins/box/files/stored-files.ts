@@ -11,6 +11,7 @@ export interface StoredFile {
   readonly origin: LibraryFile['origin'];
   readonly created_ms: number;
   readonly version_id: string;
+  readonly version_ms: number;
   readonly sha256: string;
   readonly size_bytes: number;
   /** When a chat last let go of it, or it came or came back. */

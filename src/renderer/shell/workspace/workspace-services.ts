@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react';
 import { flushSync } from 'react-dom';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { type AttachedFiles, createAttachedFiles } from '../../composer/attachments/attached-files.ts';
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
@@ -29,6 +30,7 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly start: WorkspaceStart;
   readonly skills: SkillList;
   readonly connectors: ConnectorList;
+  readonly files: AttachedFiles;
   readonly questions: Questions;
   readonly unsent: UnsentTexts;
   /** Where others put what the next message should point at. */
@@ -43,6 +45,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   const questions = createQuestions();
   const skills = createSkillList();
   const connectors = createConnectorList();
+  const files = createAttachedFiles();
   const unsent = createUnsentTexts();
   const dictations = createDictations(unsent);
   const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
@@ -71,13 +74,16 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     },
     onReady() {
       // What can't be read anew stays as it was.
-      const refreshed = [skills.refresh, connectors.reread, unsent.load, dictations.refresh, dictations.load];
+      const refreshed = [
+        ...[skills.refresh, connectors.reread, files.refresh],
+        ...[unsent.load, dictations.refresh, dictations.load],
+      ];
       for (const refresh of refreshed) refresh().catch(() => {});
     },
   });
   const composerSink: ComposerSink = { current: null };
   return {
-    ...{ open, actions, start, skills, connectors, questions, unsent, dictations, composerSink },
+    ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, composerSink },
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,
   };

@@ -32,5 +32,7 @@ export function useGoesOn(placesBefore: number): boolean {
 
 /** A refused question waits in the composer. Whoever asks it again in its own place must not send it twice. */
 export function takeFromComposer({ composer }: ThreadRuntime, question: ThreadMessage | undefined): void {
-  if (question?.undelivered && composer.state.text === userText(question.content)) composer.setText('');
+  if (!question?.undelivered) return;
+  const { content, attachments = [] } = question;
+  composer.leaveTo({ text: userText(content), attachments });
 }

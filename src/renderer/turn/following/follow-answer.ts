@@ -1,5 +1,5 @@
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
-import { detached, type RunResult } from '../../thread-runtime/thread.ts';
+import { detached, type Question, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { preparationPart } from './message-preparation.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
@@ -73,11 +73,11 @@ function tickOrAbort(signal: AbortSignal): Promise<void> {
 /** Follows a message that was sent before its chat was opened here. */
 export function resumeSend(
   send: OutgoingSend,
-  onNotSent: (text: string) => void,
+  onNotSent: (message: Question) => void,
 ): (signal: AbortSignal) => AsyncIterable<RunResult> {
   return (signal) =>
     followSend(send, signal, () => {
-      if (send.text !== '') onNotSent(send.text);
+      if (send.unsent) onNotSent(send.unsent);
     });
 }
 

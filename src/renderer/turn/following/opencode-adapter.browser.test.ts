@@ -32,7 +32,7 @@ function openChat({ deps, answers = {}, messages = [] }: OpenChat = {}) {
       getModelId: () => 'model-1',
       getSkillNames: () => ['mail', 'report'],
       workingDirectory: () => '/work',
-      onNotSent: (text) => restored.push(text),
+      onNotSent: ({ text }) => restored.push(text),
       ...deps,
     }),
   });
@@ -267,7 +267,7 @@ test('a message goes on when its chat is left, and a refusal waits there until t
     { content: [{ text: 'Привет' }], undelivered: true },
     { status: { error: 'Не удалось отправить: Нет связи.' } },
   ]);
-  expect(restored.mock.calls).toEqual([['Привет']]);
+  expect(restored.mock.calls).toEqual([[{ text: 'Привет' }]]);
   expect(outgoingSend(SESSION.sessionID)).toBeNull();
 });
 

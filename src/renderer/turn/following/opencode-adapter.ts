@@ -3,7 +3,13 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import { detached, type RunRequest, type RunResult, type ThreadAdapter } from '../../thread-runtime/thread.ts';
+import {
+  detached,
+  type Question,
+  type RunRequest,
+  type RunResult,
+  type ThreadAdapter,
+} from '../../thread-runtime/thread.ts';
 import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { userMessageIds } from '../messages/session-history.ts';
 import { followSend } from './follow-answer.ts';
@@ -20,13 +26,13 @@ export interface AdapterDeps extends DeliveryDeps {
   getModelId(): string | null;
   /** Null when none of them has to be waited for. */
   documentsReady?(attachments: readonly Attachment[]): DocumentWait | null;
-  /** Remembers a text until the returned function is called; the session is null while it is only being made. */
-  keepText?(text: string, session: SessionRef | null): () => void;
-  /** The engine never got the message, whose text is the person's again. */
-  onNotSent?(text: string, why: NotSent): void;
+  /** Remembers a message until the returned function is called; the session is null while it is only being made. */
+  keepUnsent?(message: Question, session: SessionRef | null): () => void;
+  /** The engine never got the message, which is the person's again. */
+  onNotSent?(message: Question, why: NotSent): void;
   /** In its place once the chat's view is gone, and with it the thread that would tell the reason. */
-  onSendFailedUnseen?(text: string, reason: string): void;
-  onSent?(sessionID: string, text: string): void;
+  onSendFailedUnseen?(message: Question, reason: string): void;
+  onSent?(sessionID: string, message: Question): void;
 }
 
 export interface NotSent {
@@ -46,16 +52,16 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const question = messages.at(-1);
   if (!question) return;
   // The engine still has a question that is to be answered again, whatever comes of it.
-  const text = reason === 'reload' && !question.undelivered ? '' : userText(question.content);
-  const keep = (session: SessionRef | null) => (text === '' ? undefined : deps.keepText?.(text, session)) ?? (() => {});
+  const unsent = reason === 'reload' && !question.undelivered ? null : questionOf(question);
+  const keep = (session: SessionRef | null) => (unsent && deps.keepUnsent?.(unsent, session)) ?? (() => {});
   const onNotSent = (isStopped: boolean) => {
-    if (text !== '') deps.onNotSent?.(text, { stopped: isStopped, inPlace: !isStopped && reason !== 'new' });
+    if (unsent) deps.onNotSent?.(unsent, { stopped: isStopped, inPlace: !isStopped && reason !== 'new' });
   };
   const forgetText = keep(null);
   const ready = await makeReady(deps, request);
   if (ready === 'cancelled' || !ready.ok) {
     if (ready === 'cancelled' || !detached(signal)) onNotSent(ready === 'cancelled');
-    else if (text !== '') deps.onSendFailedUnseen?.(text, ready.reason);
+    else if (unsent) deps.onSendFailedUnseen?.(unsent, ready.reason);
     forgetText();
     yield { ...(ready === 'cancelled' ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
     return;
@@ -65,7 +71,11 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const { id, role, content, attachments = [], metadata } = question;
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
-  yield* followSend(beginSend(deps, { ...ready.value, message, text, wait, onTextSafe }), signal, onNotSent);
+  yield* followSend(beginSend(deps, { ...ready.value, message, unsent, wait, onTextSafe }), signal, onNotSent);
+}
+
+function questionOf({ content, attachments }: ThreadMessage): Question {
+  return { text: userText(content), ...(attachments && { attachments }) };
 }
 
 interface ReadyChat {
@@ -88,7 +98,8 @@ async function makeReady(
     return refusal(`Не удалось создать чат: ${messageOf(error)}`);
   }
   if (session === 'cancelled') return session;
-  deps.onSent?.(session.sessionID, userText(messages.at(-1)?.content ?? []));
+  const question = messages.at(-1);
+  if (question) deps.onSent?.(session.sessionID, questionOf(question));
   const replaced =
     reason === 'new' ? success(null) : await Promise.race([questionInPlace(session, messages), stopped(signal)]);
   if (replaced === 'cancelled') return replaced;

@@ -2,6 +2,7 @@ import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { Question } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import {
   createMessageDelivery,
@@ -22,9 +23,9 @@ export interface OutgoingSend extends PreparedMessage {
   /** Shown where the chat is opened meanwhile. */
   readonly message: MessageRecord;
   readonly replaces: ReplacedQuestion | null;
-  /** What the person gets back if the engine doesn't get it; empty for a question that the engine has and is asked anew. */
-  readonly text: string;
-  /** To be called once they have it back. */
+  /** What the person gets back if the engine doesn't get it; null for a question that the engine has and is asked anew. */
+  readonly unsent: Question | null;
+  /** To be called once they have its text back. */
   readonly onTextSafe: () => void;
   /** Null while it is on its way. */
   readonly outcome: SendOutcome | null;
@@ -39,7 +40,7 @@ export interface OutgoingSend extends PreparedMessage {
   arrived(): Promise<boolean>;
 }
 
-interface SendInput extends Omit<OutgoingMessage, 'startedAt'>, Pick<OutgoingSend, 'text' | 'onTextSafe'> {
+interface SendInput extends Omit<OutgoingMessage, 'startedAt'>, Pick<OutgoingSend, 'unsent' | 'onTextSafe'> {
   /** For documents of the message that are still being read. */
   readonly wait: DocumentWait | null;
 }
@@ -78,7 +79,7 @@ class Sending implements OutgoingSend {
   readonly session: SessionRef;
   readonly message: MessageRecord;
   readonly replaces: ReplacedQuestion | null;
-  readonly text: string;
+  readonly unsent: Question | null;
   readonly onTextSafe: () => void;
   readonly startedAt = Date.now();
   readonly documents: boolean;
@@ -95,11 +96,11 @@ class Sending implements OutgoingSend {
   readonly #poll = setInterval(() => void this.#readStatus().catch(() => {}), PREPARATION_TICK_MS);
   #decide = () => {};
 
-  constructor(deps: DeliveryDeps, { wait, text, onTextSafe, ...outgoing }: SendInput) {
+  constructor(deps: DeliveryDeps, { wait, unsent, onTextSafe, ...outgoing }: SendInput) {
     this.session = outgoing.session;
     this.message = outgoing.message;
     this.replaces = outgoing.replaces;
-    this.text = text;
+    this.unsent = unsent;
     this.onTextSafe = onTextSafe;
     this.filesAwaited = wait?.names ?? null;
     this.documents = wait?.documents ?? false;

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
-import type { ResumedRun } from '../../thread-runtime/thread.ts';
+import type { Question, ResumedRun } from '../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { resumeSend, resumeTurn } from '../following/follow-answer.ts';
@@ -16,13 +16,13 @@ export interface TurnToResume {
 }
 
 /**
- * Goes on with the answer that was under way when the chat was opened; `giveBack` gets the text of a message that never
- * reached the engine.
+ * Goes on with the answer that was under way when the chat was opened; `giveBack` gets a message that never reached the
+ * engine.
  */
 export function useResumedTurn(
   { thread }: Pick<ThreadRuntime, 'thread'>,
   turn: TurnToResume | undefined,
-  giveBack: (text: string) => void,
+  giveBack: (message: Question) => void,
 ): void {
   const resumed = useRef<TurnToResume>(undefined);
   useLayoutEffect(() => {

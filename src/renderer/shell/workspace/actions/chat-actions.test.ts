@@ -101,8 +101,8 @@ test('a message that is still on its way stands in its chat once, and is taken u
   const ref = { sessionID: 'a', directory: '/chats/a' };
   const message = { role: 'user', content: [{ type: 'text', text: 'question 2' }] } as const;
   const deps = { getSkillNames: () => [], workingDirectory: () => null };
-  const text = 'question 2';
-  const sent = { session: ref, message, text, modelID: 'model-1', wait: null, onTextSafe: () => {} };
+  const unsent = { text: 'question 2' };
+  const sent = { session: ref, message, unsent, modelID: 'model-1', wait: null, onTextSafe: () => {} };
   const send = beginSend(deps, { ...sent, replaces: null });
   // The engine has it, but nobody has heard so yet.
   main.history = [...turn('1'), entry('user', 'question 2', { created: Date.now() })];

@@ -88,13 +88,13 @@ export function openedMessages(session: SessionRef, history: ChatHistory, send: 
 }
 
 function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {
-  const { session, message, replaces, text, outcome, startedAt } = send;
+  const { session, message, replaces, unsent, outcome, startedAt } = send;
   const refused = outcome !== null && outcome !== 'cancelled' && !outcome.ok;
   return {
     // One that takes an earlier one's place joins them with its answer.
     initial: [...historyToThreadMessages(historyBefore(startedAt, history)), ...(replaces ? [] : [message])],
     unfinished: { session, entries: [], outgoing: send },
-    ...(refused && { prefill: text }),
+    ...(refused && unsent && { prefill: unsent.text }),
   };
 }
 

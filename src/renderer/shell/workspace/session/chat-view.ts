@@ -1,9 +1,10 @@
 import type { RefObject } from 'react';
 import type { SessionRef } from '../../../../shared/chat-session.ts';
+import { createFileAttachmentAdapter } from '../../../composer/attachments/file-attachment-adapter.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { presetTurnContext } from '../../../presets/preset-turn-context.ts';
-import type { Thread } from '../../../thread-runtime/thread.ts';
+import type { Question, Thread } from '../../../thread-runtime/thread.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
@@ -15,73 +16,91 @@ export interface ChatView {
   readonly runtime: ThreadRuntime;
   /** How many messages come before those that are there; null when it isn't known. */
   messagesBefore(): number | null;
-  /** Gives the person the text of a message back that the engine never got. */
-  giveBack(text: string, inPlace?: boolean): void;
+  /** Gives the person a message back that the engine never got. */
+  giveBack(message: Question, inPlace?: boolean): void;
   /** To be called when the view is there; what it gives, when it goes. */
   enter(): () => void;
 }
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
-  const { open, actions, skills, connectors, unsent, presetOf, chosenModel } = services;
+  const { open, actions, start, skills, connectors, files, unsent, presetOf, chosenModel } = services;
   const { readOnly, prefill = '' } = latest.current;
   const { initial, earlier, before } = asLastShown(latest.current);
   const session = createSessionResolver(latest.current, actions.materialize);
   let isThere = false;
-  /** Texts that only the thread shows, where they can be sent again. They go to the message field when the view goes. */
-  const standing = new Map<string, () => void>();
-  const forgetStanding = (text: string) => {
-    standing.get(text)?.();
-    standing.delete(text);
+  /** Messages that only the thread shows, where they can be sent again. They go to the message field when the view goes. */
+  const standing = new Map<string, { readonly message: Question; readonly forget: () => void }>();
+  const forgetStanding = (message: Question) => {
+    standing.get(keyOf(message))?.forget();
+    standing.delete(keyOf(message));
   };
 
-  function giveBack(text: string, inPlace = false) {
+  function giveBack(message: Question, inPlace = false) {
     const { current: chat } = latest;
     const { composer } = runtime;
-    forgetStanding(text);
-    unsent.noteReturned(chat, text);
-    if (!isThere) unsent.bringBack(chat, text);
-    else if (!inPlace && composer.state.text === '') composer.setText(text);
-    else if (inPlace || composer.state.text !== text) standing.set(text, unsent.keepUntilSent(chat, text));
+    const { text } = message;
+    forgetStanding(message);
+    unsent.noteReturned(chat, message);
+    const isFree = composer.state.text === '' && composer.state.attachments.length === 0;
+    // A view that was built for a refused message has its text already.
+    const isShown = text !== '' && composer.state.text === text;
+    if (!isThere) unsent.bringBack(chat, message);
+    else if (!inPlace && (isFree || isShown)) fillComposer(message);
+    else standing.set(keyOf(message), { message, forget: unsent.keepUntilSent(chat, message) });
+  }
+
+  function fillComposer({ text, attachments = [] }: Question) {
+    runtime.composer.setText(text);
+    for (const attachment of attachments) runtime.composer.add(attachment).catch(console.error);
   }
 
   function giveStandingBack() {
     const { composer, thread } = runtime;
     const question = thread.state.messages.findLast(({ role }) => role === 'user');
-    for (const text of standing.keys()) {
+    for (const { message } of standing.values()) {
       // The engine may have it after all, though its answer was lost.
-      const arrived = question && userText(question.content) === text;
-      if (!arrived) composer.setText([composer.state.text, text].filter(Boolean).join('\n\n'));
-      forgetStanding(text);
+      const arrived = question && userText(question.content) === message.text;
+      const text = [composer.state.text, message.text].filter(Boolean).join('\n\n');
+      if (!arrived) fillComposer({ ...message, text });
+      forgetStanding(message);
     }
   }
 
+  const attachments = createFileAttachmentAdapter({
+    files,
+    capabilities: () => ({
+      acceptsImage: start.state.models.find(({ id }) => id === chosenModel())?.acceptsImage ?? false,
+    }),
+    temporary: () => latest.current.temporary ?? false,
+  });
   const adapter = createOpencodeAdapter({
     session: session.get,
     getModelId: chosenModel,
+    documentsReady: attachments.waitFor,
     getSkillNames: () => skills.state.skills.map(({ name }) => name),
     workingDirectory: () => latest.current.workingDirectory,
     preset: () => presetTurnContext(presetOf(latest.current)?.document ?? null, connectors.state.views),
-    keepText(text, made) {
+    keepUnsent(message, made) {
       const chat = latest.current;
-      return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, text);
+      return unsent.keepUntilSent(made ? { ...chat, id: made.sessionID, draft: false } : chat, message);
     },
-    onSent(sessionID, text) {
-      forgetStanding(text);
-      actions.rememberFirstText(sessionID, text);
+    onSent(sessionID, message) {
+      forgetStanding(message);
+      actions.rememberFirstText(sessionID, message.text);
     },
-    onNotSent(text, { stopped, inPlace }) {
-      giveBack(text, inPlace);
+    onNotSent(message, { stopped, inPlace }) {
+      giveBack(message, inPlace);
       if (stopped) void unmakeEmptyChat();
     },
-    onSendFailedUnseen(text, reason) {
+    onSendFailedUnseen(message, reason) {
       const { current: chat } = latest;
       if (chat.temporary) return;
-      unsent.bringBack(chat, text);
+      unsent.bringBack(chat, message);
       const place = chat.draft ? 'в новом чате' : 'в своём чате';
       toast({
         variant: 'destructive',
-        title: `Сообщение не отправлено, его текст ждёт ${place}`,
+        title: `Сообщение не отправлено и ждёт ${place}`,
         description: reason,
       });
     },
@@ -92,6 +111,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     readOnly,
     edits: unsent.editsOf(latest.current),
     adapter: { ...adapter, onReset: giveStandingBack },
+    attachments,
   });
   runtime.composer.setText(unsent.textOf(latest.current) || prefill);
 
@@ -124,14 +144,23 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
       return () => {
         isThere = false;
         rememberShown(latest.current, runtime.thread.state.messages, before());
-        for (const text of standing.keys()) {
-          unsent.bringBack(latest.current, text);
-          forgetStanding(text);
+        for (const { message } of standing.values()) {
+          unsent.bringBack(latest.current, message);
+          forgetStanding(message);
         }
+        const { composer } = runtime;
+        if (!composer.state.sending) return;
+        composer.cancel();
+        toast({
+          title: 'Сообщение ещё не отправлено',
+          description: 'Его файлы ещё загружались. Оно ждёт вместе с ними в своём чате.',
+        });
       };
     },
   };
 }
+
+const keyOf = ({ text, attachments = [] }: Question) => JSON.stringify([text, ...attachments.map(({ id }) => id)]);
 
 /**
  * Gives the engine session of one chat. That of a draft is made when it is first needed, once for all who ask meanwhile; a

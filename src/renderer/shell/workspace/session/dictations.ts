@@ -37,7 +37,7 @@ export function createDictations({ bringBack }: Pick<UnsentTexts, 'bringBack'>):
       dictation: createDictation({
         takeWords() {
           const current = added.chat();
-          return current.temporary ? null : (words) => bringBack(current, words);
+          return current.temporary ? null : (text) => bringBack(current, { text });
         },
         memory: {
           keep: (recording) => notes.keep(recording, () => keptPlaceOf(added.chat())),

@@ -3,6 +3,7 @@ import { success } from '../../../../shared/result.ts';
 import { EMPTY_TEXT, type NamedText, withChange } from '../../../../shared/text-change.ts';
 import type { UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
 import { main } from '../../../testing/fake-bridge.ts';
+import type { Attachment } from '../../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { createUnsentTexts } from './unsent-texts.ts';
@@ -60,7 +61,7 @@ test('new chats share one place, in which nothing replaces what waits there', ()
   open(left).setText('Сначала');
   const next = open(draftSession());
   expect(next.state.text).toBe('Сначала');
-  unsent.bringBack(left, 'Не ушло');
+  unsent.bringBack(left, { text: 'Не ушло' });
   expect(next.state.text).toBe('Сначала');
   expect(open(chat('chat')).state.text).toBe('');
   expect(open(draftSession()).state.text).toBe('Не ушло\n\nСначала');
@@ -71,7 +72,7 @@ test('what got nowhere comes back at once where its chat is open again and nothi
   const left = draftSession();
   open(left);
   const next = open(draftSession());
-  unsent.bringBack(left, 'Не ушло');
+  unsent.bringBack(left, { text: 'Не ушло' });
   expect(next.state.text).toBe('Не ушло');
 });
 
@@ -79,7 +80,7 @@ test('of a temporary chat that was never made nothing stays', () => {
   const { unsent, open } = openWindow();
   const temporary = draftSession({ temporary: true });
   open(temporary).setText('Секрет');
-  unsent.bringBack(temporary, 'Секрет');
+  unsent.bringBack(temporary, { text: 'Секрет' });
   for (const chat of [draftSession(), draftSession({ temporary: true })]) expect(open(chat).state.text).toBe('');
 });
 
@@ -136,7 +137,7 @@ test('nobody is told what is written in a temporary chat, nor what a chat held t
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('made', { temporary: true })).setText('Секрет');
-  unsent.keepUntilSent(chat('made', { temporary: true }), 'Секрет');
+  unsent.keepUntilSent(chat('made', { temporary: true }), { text: 'Секрет' });
   let draft = draftSession();
   const runtime = createThreadRuntime({ adapter: { run: async function* () {} } });
   unsent.hold(runtime, () => draft);
@@ -156,8 +157,8 @@ test.each([
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('a'));
-  unsent.keepUntilSent(chat('a'), 'Ушло')();
-  unsent.keepUntilSent(chat('a'), 'Да');
+  unsent.keepUntilSent(chat('a'), { text: 'Ушло' })();
+  unsent.keepUntilSent(chat('a'), { text: 'Да' });
   const since = (await told()).a?.outgoing[0]?.since ?? 0;
 
   const next = await openNextWindow();
@@ -175,7 +176,7 @@ test('a message that was on its way when the window was loaded anew leaves the f
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('a')).setText('Дальше');
-  unsent.keepUntilSent(chat('a'), 'Ушло');
+  unsent.keepUntilSent(chat('a'), { text: 'Ушло' });
   const next = await openNextWindow();
   await next.unsent.load();
   const composer = next.open(chat('a'));
@@ -189,8 +190,8 @@ test('a message that was on its way when the window was loaded anew leaves the f
 test('a message of which only the answer was lost leaves the field once it is in the chat', () => {
   const { unsent, open } = openWindow();
   const composer = open(chat('a'));
-  const forget = unsent.keepUntilSent(chat('a'), 'Ушло');
-  unsent.noteReturned(chat('a'), 'Ушло');
+  const forget = unsent.keepUntilSent(chat('a'), { text: 'Ушло' });
+  unsent.noteReturned(chat('a'), { text: 'Ушло' });
   composer.setText('Ушло');
   forget();
   composer.thread.reset([]);
@@ -205,6 +206,32 @@ test('a text that comes back after its person has signed out reaches nobody else
   const { unsent } = openWindow();
   await unsent.load();
   unsent.dispose();
-  unsent.bringBack(chat('a'), 'Не ушло');
+  unsent.bringBack(chat('a'), { text: 'Не ушло' });
   expect(await told()).toEqual({});
+});
+
+test('files wait beside the text of their chat; after a restart it says which are missing', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  const file = (id: string): Attachment => ({
+    ...{ id, type: 'document', name: `${id}.txt`, contentType: 'text/plain' },
+    status: { type: 'requires-action', reason: 'composer-send' },
+  });
+  const composer = open(chat('a'));
+  composer.setText('Сверь');
+  void composer.add(file('План'));
+  unsent.keepUntilSent(chat('b'), { text: '', attachments: [file('Смета')] });
+  open(draftSession());
+  // A file chooser was still open.
+  void composer.add(file('Отчёт'));
+  expect(open(chat('a')).state).toMatchObject({ text: 'Сверь', attachments: [file('План'), file('Отчёт')] });
+
+  const next = await openNextWindow();
+  await next.unsent.load();
+  const names = (id: string) => next.open(chat(id)).state.attachments.map(({ name, status }) => [name, status.type]);
+  expect(names('a')).toEqual([
+    ['План.txt', 'incomplete'],
+    ['Отчёт.txt', 'incomplete'],
+  ]);
+  expect(names('b')).toEqual([['Смета.txt', 'incomplete']]);
 });

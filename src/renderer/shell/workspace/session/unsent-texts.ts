@@ -1,6 +1,8 @@
 import { changeBetween, EMPTY_TEXT, type NamedText } from '../../../../shared/text-change.ts';
-import type { OutgoingText, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
+import type { OutgoingText, UnsentFiles, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
 import { bridge } from '../../../page-bridge.ts';
+import type { Attachment } from '../../../thread-runtime/attachment.ts';
+import type { Question } from '../../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
@@ -8,7 +10,8 @@ import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 
 /**
  * What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. The
- * main process is told of each change and keeps it over restarts, but learns nothing of temporary chats.
+ * main process is told of each change and keeps it over restarts, but learns nothing of temporary chats. Files wait beside
+ * their text; after a restart their names tell what is missing.
  */
 export interface UnsentTexts {
   /** What the chat's next view begins with. */
@@ -19,12 +22,12 @@ export interface UnsentTexts {
   hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
   /** The open chat has become another: a draft was made a session, or is to be a temporary chat. */
   chatChanged(chat: ActiveChat): void;
-  /** Brings back the text of a message that got nowhere after its chat was left. */
-  bringBack(chat: ActiveChat, text: string): void;
-  /** Remembers the text of a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
-  keepUntilSent(chat: ActiveChat, text: string): () => void;
-  /** The text of a message on its way is the person's again. Should the engine have the message after all, it goes from the field. */
-  noteReturned(chat: ActiveChat, text: string): void;
+  /** Brings back a message that got nowhere after its chat was left. */
+  bringBack(chat: ActiveChat, message: Question): void;
+  /** Remembers a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
+  keepUntilSent(chat: ActiveChat, message: Question): () => void;
+  /** A message on its way is the person's again. Should the engine have it after all, it goes from the field. */
+  noteReturned(chat: ActiveChat, message: Question): void;
   /** Takes up what earlier pages have left, once; fails while there is no account to ask. */
   load(): Promise<void>;
   /** The person has signed out: what still comes back must not reach the next one. */
@@ -35,17 +38,21 @@ interface OpenView extends ThreadRuntime {
   readonly chat: () => ActiveChat;
 }
 
+interface SentMessage extends Pick<OutgoingText, 'text' | 'since'> {
+  readonly attachments: readonly Attachment[];
+}
+
 const NEW_CHAT = '';
 
 /** A longer note tells only what has changed. */
 const LONGEST_WHOLE_NOTE_CHARS = 10_000;
 
 export function createUnsentTexts(): UnsentTexts {
-  const waiting = new Map<string, string>();
+  const waiting = new Map<string, Required<Question>>();
   const edits = new Map<string, Edits>();
-  const outgoing = new Set<OutgoingText & { readonly place: string }>();
-  /** Messages whose texts came back, though some may have arrived: an earlier page was sending them, or no answer came. */
-  const cameBack = new Map<string, readonly OutgoingText[]>();
+  const outgoing = new Set<SentMessage & { readonly place: string }>();
+  /** Messages that came back, though some may have arrived: an earlier page was sending them, or no answer came. */
+  const cameBack = new Map<string, readonly SentMessage[]>();
   /** Places of which the main process doesn't know the latest. */
   const changed = new Set<string>();
   /** The last long note, as the main process has it. */
@@ -53,11 +60,18 @@ export function createUnsentTexts(): UnsentTexts {
   let state: 'unread' | 'read' | 'disposed' = 'unread';
   let open: OpenView | null = null;
 
-  const unsentIn = (place: string): UnsentText => ({
-    text: joined(waiting.get(place), open && keptPlaceOf(open.chat()) === place ? open.composer.state.text : ''),
-    edits: Object.fromEntries(edits.get(place) ?? []),
-    outgoing: [...outgoing].flatMap(({ text, since, ...sent }) => (sent.place === place ? [{ text, since }] : [])),
-  });
+  const unsentIn = (place: string): UnsentText => {
+    const left = waiting.get(place);
+    const written = open && keptPlaceOf(open.chat()) === place ? open.composer.state : null;
+    return {
+      text: joined(left?.text, written?.text),
+      ...named([...(left?.attachments ?? []), ...(written?.attachments ?? [])]),
+      edits: Object.fromEntries(edits.get(place) ?? []),
+      outgoing: [...outgoing].flatMap(({ text, attachments, since, ...sent }) =>
+        sent.place === place ? [{ text, ...named(attachments), since }] : [],
+      ),
+    };
+  };
   const tell = () => {
     // Before that it would take the place of what was left there.
     if (state !== 'read') return;
@@ -89,25 +103,50 @@ export function createUnsentTexts(): UnsentTexts {
     if (open) note(keptPlaceOf(open.chat()));
   };
 
-  const keep = (chat: ActiveChat, text: string) => {
+  const keep = (chat: ActiveChat, { text, attachments = [] }: Question) => {
     const place = placeOf(chat);
-    if (place !== null) waiting.set(place, joined(waiting.get(place), text));
+    if (place === null) return;
+    const before = waiting.get(place);
+    const known = before?.attachments ?? [];
+    const more = attachments.filter(({ id }) => !known.some((attachment) => attachment.id === id));
+    waiting.set(place, { text: joined(before?.text, text), attachments: [...known, ...more] });
   };
   const handOver = ({ composer, chat }: OpenView) => {
     const place = placeOf(chat());
-    const text = place !== null && waiting.get(place);
-    if (!text) return;
+    const unsent = place !== null && waiting.get(place);
+    if (!unsent) return;
     waiting.delete(place);
-    composer.setText(text);
+    if (unsent.text) composer.setText(unsent.text);
+    for (const attachment of unsent.attachments) composer.add(attachment).catch(console.error);
+  };
+  const handOverIfEmpty = () => {
+    if (open?.composer.state.text === '' && open.composer.state.attachments.length === 0) handOver(open);
+  };
+  /** A file chooser that is still open gives its files to the composer that has gone. */
+  const keepLateFiles = ({ composer, chat }: OpenView) => {
+    const known = new Set(composer.state.attachments.map(({ id }) => id));
+    composer.subscribe(() => {
+      if (open?.composer === composer) return;
+      const attachments = composer.state.attachments.filter(({ id }) => !known.has(id));
+      if (attachments.length === 0) return;
+      for (const { id } of attachments) known.add(id);
+      keep(chat(), { text: '', attachments });
+      if (open && placeOf(open.chat()) === placeOf(chat())) handOver(open);
+    });
   };
   const dropArrived = ({ composer, thread, chat }: OpenView) => {
     const place = placeOf(chat());
     const texts = place !== null && cameBack.get(place);
     if (!texts) return;
     const left = texts.filter((sent) => {
-      const { text } = composer.state;
-      if (!thread.state.messages.some((message) => isSame(message, sent))) return text.includes(sent.text);
+      const { text, attachments } = composer.state;
+      const isWordless = sent.text === '';
+      const isHere = isWordless
+        ? attachments.some(({ id }) => id === sent.attachments[0]?.id)
+        : text.includes(sent.text);
+      if (!thread.state.messages.some((message) => isSame(message, sent))) return isHere;
       composer.setText(without(text, sent.text));
+      for (const { id } of sent.attachments) void composer.remove(id);
       return false;
     });
     if (left.length > 0) cameBack.set(place, left);
@@ -120,7 +159,7 @@ export function createUnsentTexts(): UnsentTexts {
       if (place === null) return '';
       // The view that is open still has its text when the next one of the same chat is built.
       const written = open && placeOf(open.chat()) === place ? open.composer.state.text : '';
-      return joined(waiting.get(place), written);
+      return joined(waiting.get(place)?.text, written);
     },
     editsOf(chat) {
       const id = sessionIdOf(chat);
@@ -135,11 +174,12 @@ export function createUnsentTexts(): UnsentTexts {
       open = view;
       handOver(view);
       dropArrived(view);
-      let { text } = runtime.composer.state;
+      let { text, attachments } = runtime.composer.state;
       const ends = [
         runtime.composer.subscribe(() => {
-          if (runtime.composer.state.text === text) return;
-          ({ text } = runtime.composer.state);
+          const { state } = runtime.composer;
+          if (state.text === text && state.attachments === attachments) return;
+          ({ text, attachments } = state);
           noteOpen();
         }),
         runtime.thread.subscribe(() => dropArrived(view)),
@@ -147,7 +187,8 @@ export function createUnsentTexts(): UnsentTexts {
       return () => {
         for (const end of ends) end();
         open = null;
-        keep(chat(), runtime.composer.state.text);
+        keep(chat(), runtime.composer.state);
+        keepLateFiles(view);
       };
     },
     chatChanged(chat) {
@@ -156,22 +197,22 @@ export function createUnsentTexts(): UnsentTexts {
       note(NEW_CHAT);
       noteOpen();
     },
-    bringBack(chat, text) {
-      keep(chat, text);
-      if (open?.composer.state.text === '') handOver(open);
+    bringBack(chat, message) {
+      keep(chat, message);
+      handOverIfEmpty();
       note(keptPlaceOf(chat));
     },
-    keepUntilSent(chat, text) {
+    keepUntilSent(chat, { text, attachments = [] }) {
       const place = keptPlaceOf(chat);
       if (place === null) return () => {};
-      const sent = { place, text: text.trim(), since: Date.now() };
+      const sent = { place, text: text.trim(), attachments, since: Date.now() };
       outgoing.add(sent);
       note(place);
       return () => {
         if (outgoing.delete(sent)) note(place);
       };
     },
-    noteReturned(chat, text) {
+    noteReturned(chat, { text }) {
       const place = placeOf(chat);
       const sent = [...outgoing].find((message) => message.place === place && message.text === text.trim());
       if (sent) cameBack.set(sent.place, [...(cameBack.get(sent.place) ?? []), sent]);
@@ -183,14 +224,19 @@ export function createUnsentTexts(): UnsentTexts {
       if (state !== 'unread' || !left.ok) return;
       state = 'read';
       for (const [place, unsent] of Object.entries(left.value)) {
-        const texts = unsent.outgoing.map(({ text }) => text);
-        waiting.set(place, joined(unsent.text, ...texts, waiting.get(place)));
-        cameBack.set(place, unsent.outgoing);
+        const sent = unsent.outgoing.map(({ files, ...message }) => ({ ...message, attachments: missing(files) }));
+        const newer = waiting.get(place);
+        const messages = [{ ...unsent, attachments: missing(unsent.files) }, ...sent, ...(newer ? [newer] : [])];
+        waiting.set(place, {
+          text: joined(...messages.map(({ text }) => text)),
+          attachments: messages.flatMap(({ attachments }) => attachments),
+        });
+        cameBack.set(place, sent);
         const begun = edits.get(place) ?? new HeardEdits(noteOpen);
         edits.set(place, begun);
         for (const [key, text] of Object.entries(unsent.edits)) if (!begun.has(key)) begun.set(key, text);
       }
-      if (open?.composer.state.text === '') handOver(open);
+      handOverIfEmpty();
       if (open) dropArrived(open);
       tell();
     },
@@ -238,7 +284,22 @@ function joined(...texts: readonly (string | undefined)[]): string {
   return texts.filter(Boolean).join(BREAK);
 }
 
+/** What the main process keeps of files. */
+function named(attachments: readonly Attachment[]): { readonly files?: NonNullable<UnsentFiles> } {
+  const files = attachments.map(({ name, contentType }) => ({ name, contentType }));
+  return files.length > 0 ? { files } : {};
+}
+
+const missing = (files: UnsentFiles = []): readonly Attachment[] =>
+  files.map((file) => ({
+    ...file,
+    id: crypto.randomUUID(),
+    type: 'file',
+    status: { type: 'incomplete', reason: 'error', message: 'Прикрепите файл ещё раз.' },
+  }));
+
 function without(text: string, last: string): string {
+  if (last === '') return text;
   if (text === last) return '';
   return text.endsWith(BREAK + last) ? text.slice(0, -(BREAK + last).length) : text;
 }

@@ -1,0 +1,53 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { docx } from '../stand-ins/box/documents/test-docx.ts';
+import type { RunningApp } from './launch-app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
+
+let server: OwnServer;
+let app: RunningApp;
+const settings = { preparationMs: Number.POSITIVE_INFINITY };
+
+beforeAll(async () => {
+  server = await startOwnServer({ settings });
+  app = await server.launch();
+  const { email, password } = server.accounts[0]!;
+  await app.page.getByLabel('Почта').fill(email);
+  await app.page.getByLabel('Пароль').fill(password);
+  await app.page.keyboard.press('Enter');
+});
+
+afterAll(async () => {
+  await app.quit();
+  await server.dispose();
+});
+
+/** As the system does when a person lets go of a file over the chat. */
+async function dropFile(name: string, content: Uint8Array) {
+  const path = join(app.home, name);
+  writeFileSync(path, content);
+  const system = await app.page.context().newCDPSession(app.page);
+  const { x, y, width, height } = (await app.page.getByRole('main').boundingBox())!;
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await system.send('Input.dispatchDragEvent', { type, x: x + width / 2, y: y + height / 2, data });
+  }
+}
+
+test('a message leaves while its document is being prepared, and the model reads the document once', async () => {
+  const { page } = app;
+  const field = page.getByRole('textbox', { name: 'Сообщение', exact: true });
+  await field.fill('Какой срок поставки?');
+  await dropFile('Договор.docx', docx(['Срок поставки: 14 дней'], 3_000_000));
+  await page.keyboard.press('Enter');
+  await page.getByText(/^Читаю документ… · [2-9] с$/).waitFor();
+  expect(await field.inputValue()).toBe('');
+  expect(server.box.modelRequests()).toEqual([]);
+
+  settings.preparationMs = 0;
+  await expect.poll(() => server.box.modelRequests()).not.toEqual([]);
+  const asked = JSON.stringify(server.box.modelRequests()[0]!.body.messages);
+  expect(asked.split('Срок поставки: 14 дней')).toHaveLength(2);
+  expect(asked).toContain('Какой срок поставки?');
+});

@@ -1,0 +1,138 @@
+import { FILE_MAX_BYTES } from '../../../contract/file-size-limit.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
+import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachment.ts';
+import type { DocumentWait } from '../../turn/following/message-preparation.ts';
+import { type AttachedFile, READING, READY } from './attached-documents.ts';
+import type { AttachedFiles } from './attached-files.ts';
+import { factsOf } from './attachment-facts.ts';
+import { waitForDocuments } from './document-wait.ts';
+import { acceptAttribute, isPicture, type ModelCapabilities, routeForFile } from './file-types.ts';
+import { readAsDataUrl } from './read-as-data-url.ts';
+import { cancelReading, NOT_READ, storeOriginal } from './read-through-server.ts';
+
+const EMPTY_FILE = 'Файл пустой.';
+const BYTES_IN_MEGABYTE = 1024 * 1024;
+const TOO_LARGE_FILE = `Файл больше ${FILE_MAX_BYTES / BYTES_IN_MEGABYTE} МБ — Orvanta его не примет. Разбейте выгрузку или уберите лишние колонки.`;
+const TEMPORARY_NO_FILES = 'Во временном чате файлы и картинки не прикрепляются';
+const NOTHING_READ = 'Сервер сейчас не читает документы, а выбранная модель не видит картинок';
+
+const UNKNOWN_MIME = 'application/octet-stream';
+
+interface AdapterContext {
+  readonly files: AttachedFiles;
+  /** Of the model that the next message goes to. */
+  capabilities(): ModelCapabilities;
+  temporary?(): boolean;
+  readonly fileWaitMs?: number;
+}
+
+interface FileAttachmentAdapter extends AttachmentAdapter {
+  /** The texts of documents that left with the message before they were read; null when it waits for none. */
+  waitFor(attachments: readonly Attachment[]): DocumentWait | null;
+}
+
+/**
+ * Documents go to the server as soon as they are attached, which makes text of them; pictures go to a model that sees them
+ * as they are. What neither takes waits beside the text, in case another model is chosen.
+ */
+export function createFileAttachmentAdapter(context: AdapterContext): FileAttachmentAdapter {
+  const { files, fileWaitMs } = context;
+  const { documents, originals } = files;
+  const isTemporary = () => context.temporary?.() ?? false;
+  const accepted = () => (isTemporary() ? '' : acceptAttribute(context.capabilities(), files.convertible()));
+
+  async function sendPicture(attachment: Attachment): Promise<Result<AttachedFile>> {
+    const { id, name, contentType, file, content } = attachment;
+    const route = routeForFile({ name, type: contentType }, context.capabilities(), files.convertible());
+    if (route?.route !== 'prompt') return refusal(notTaken(attachment));
+    try {
+      const image = content ?? (await pictureContent(name, file, contentType));
+      const fileId = (await originals.get(id)) ?? null;
+      const sent = { ...plain(attachment), status: { type: 'complete' }, content: image } as const;
+      return success(fileId === null ? sent : { ...sent, fileIds: [fileId] });
+    } catch {
+      return refusal(`«${name}»: ${NOT_READ}`);
+    }
+  }
+
+  return {
+    get accept() {
+      return accepted();
+    },
+    get refusal() {
+      if (isTemporary()) return TEMPORARY_NO_FILES;
+      return accepted() === '' ? NOTHING_READ : null;
+    },
+    async *add({ file }) {
+      if (isTemporary()) throw new Error('A temporary chat takes no attachments');
+      const routed = routeForFile(file, context.capabilities(), files.convertible());
+      const id = crypto.randomUUID();
+      const attachment: Attachment = {
+        id,
+        type: routed?.route === 'convert' ? 'document' : isPicture(file) ? 'image' : 'file',
+        name: file.name,
+        contentType: routed?.mime ?? (file.type || UNKNOWN_MIME),
+        file,
+        status: READY,
+      };
+      const refused = file.size === 0 ? EMPTY_FILE : file.size > FILE_MAX_BYTES ? TOO_LARGE_FILE : null;
+      if (refused !== null) {
+        yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: refused } };
+        return;
+      }
+      const document = routed?.route === 'convert' ? documents.attach(id, file) : null;
+      if (routed?.route === 'prompt') {
+        const isWanted = () => originals.has(id);
+        originals.set(id, storeOriginal(file, id, isWanted));
+      }
+      // Files that are chosen together stand in their order: the first state of each comes at once.
+      yield document ? { ...attachment, status: READING } : attachment;
+      if (document) yield* document.states(attachment);
+    },
+    async *takeBack(attachment) {
+      const { id, content } = attachment;
+      const { leftOut } = factsOf(attachment);
+      const document = documents.get(id);
+      const waiting = plain(attachment);
+      // A message has taken it along in vain: there may be a text by now.
+      if (attachment.status.type === 'complete') document?.readAgain();
+      if (document) {
+        yield { ...waiting, status: READING };
+        yield* document.states({ ...waiting, status: READY });
+      } else if (leftOut !== undefined) {
+        yield { ...waiting, status: { type: 'incomplete', reason: 'error', message: leftOut } };
+      } else if (content?.some(({ type }) => type === 'image')) yield { ...waiting, status: READY, content };
+    },
+    async send(attachment) {
+      if (isTemporary()) return refusal(TEMPORARY_NO_FILES);
+      const { id, status } = attachment;
+      const document = documents.get(id);
+      if (document) return document.forMessage(attachment);
+      if (status.type !== 'incomplete') return sendPicture(attachment);
+      return success({ ...plain(attachment), status: { type: 'complete' }, leftOut: status.message ?? NOT_READ });
+    },
+    waitFor: (attachments) => waitForDocuments(documents, attachments, fileWaitMs),
+    async remove({ id }) {
+      if (originals.delete(id)) await cancelReading(id);
+      else documents.remove(id);
+    },
+  };
+}
+
+/** Without what was known of it so far. */
+const plain = ({ id, type, name, contentType, file }: Attachment) => ({
+  ...{ id, type, name, contentType },
+  ...(file && { file }),
+});
+
+async function pictureContent(filename: string, file: File | undefined, type: string) {
+  if (!file) throw new Error('The picture has no file');
+  // The system may have declared it as something else.
+  return [{ type: 'image', image: await readAsDataUrl(file.slice(0, file.size, type)), filename }] as const;
+}
+
+function notTaken({ name, type }: Attachment): string {
+  return type === 'image'
+    ? `«${name}»: эта модель не видит картинок, выберите другую.`
+    : `«${name}»: такие файлы Orvanta не читает, уберите его.`;
+}
