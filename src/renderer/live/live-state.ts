@@ -31,12 +31,14 @@ export interface LiveState {
   /** What waits for the person, the oldest first. */
   readonly permissions: readonly PermissionRequest[];
   readonly questions: readonly QuestionRequest[];
+  /** The chats whose message waits for a decision about its files. */
+  readonly fileDecisions: readonly string[];
   readonly openThread: string | null;
 }
 
 /** What a chat's status mark shows. */
 export interface LiveView {
-  readonly status: 'awaiting-permission' | 'awaiting-question' | 'retry' | 'running' | 'idle';
+  readonly status: 'awaiting-permission' | 'awaiting-question' | 'awaiting-files' | 'retry' | 'running' | 'idle';
   readonly hasError: boolean;
   readonly browserActive: boolean;
   readonly localUnread: boolean;
@@ -54,7 +56,13 @@ export interface Moment {
   readonly rootOf: RootOf;
 }
 
-export const EMPTY_LIVE_STATE: LiveState = { threads: {}, permissions: [], questions: [], openThread: null };
+export const EMPTY_LIVE_STATE: LiveState = {
+  threads: {},
+  permissions: [],
+  questions: [],
+  fileDecisions: [],
+  openThread: null,
+};
 
 export const AT_REST = { running: [], retrying: [], trouble: null, browserCalls: [] } as const;
 
@@ -79,8 +87,9 @@ export function liveViewOf(state: LiveState, threadID: string, rootOf: RootOf): 
   const thread = threadOf(state, threadID);
   const isHere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) === threadID;
   const permission = state.permissions.find(isHere);
+  const status = statusOf(thread, permission !== undefined, state.questions.some(isHere));
   return {
-    status: statusOf(thread, permission !== undefined, state.questions.some(isHere)),
+    status: state.fileDecisions.includes(threadID) ? 'awaiting-files' : status,
     hasError: thread.hasError,
     browserActive: thread.browserCalls.length > 0,
     localUnread: thread.localUnread,

@@ -11,6 +11,7 @@ import { parsePermissionRequest } from '../permissions/permission-request.ts';
 import { queuePermission } from '../permissions/request-queue.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../turn/following/engine-event-hub.ts';
+import { fileDecisions } from '../turn/following/outgoing-send.ts';
 import { turnActivity } from '../turn/following/turn-activity.ts';
 import { EMPTY_LIVE_STATE, type LiveState } from './live-state.ts';
 import { type LiveAction, reduceLive } from './reduce-live.ts';
@@ -106,7 +107,12 @@ export function feedLiveStore(store: LiveStore): () => void {
   }
   takeMissedRequests().catch(() => {});
 
+  const takeFileDecisions = () =>
+    store.dispatch({ type: 'file-decisions', sessions: fileDecisions.state.sessions, at: Date.now() });
+  takeFileDecisions();
+
   const ends = [
+    fileDecisions.subscribe(takeFileDecisions),
     engineEventHub().subscribe((event) => {
       noteWork(event);
       take(event);

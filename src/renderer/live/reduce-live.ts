@@ -28,6 +28,7 @@ export type LiveAction =
   | { readonly type: 'ack'; readonly threadID: string; readonly at: number }
   | { readonly type: 'permissions'; readonly queue: LiveState['permissions']; readonly at: number }
   | { readonly type: 'questions'; readonly queue: LiveState['questions']; readonly at: number }
+  | { readonly type: 'file-decisions'; readonly sessions: readonly string[]; readonly at: number }
   /** The chat is gone. */
   | { readonly type: 'forget'; readonly threadID: string }
   | { readonly type: 'engine-down' };
@@ -53,6 +54,15 @@ export function reduceLive(state: LiveState, action: LiveAction, rootOf: RootOf)
       if (queue === state.questions) return state;
       const questions = queue.filter((request) => request.questions.length > 0);
       return touch({ ...state, questions }, newcomers(state.questions, questions), { at, rootOf });
+    }
+    case 'file-decisions': {
+      const { sessions: fileDecisions, at } = action;
+      const begun = fileDecisions.filter((sessionID) => !state.fileDecisions.includes(sessionID));
+      return touch(
+        { ...state, fileDecisions },
+        begun.map((sessionID) => ({ sessionID })),
+        { at, rootOf },
+      );
     }
     case 'forget': {
       const isElsewhere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) !== action.threadID;

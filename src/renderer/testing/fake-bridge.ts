@@ -1,5 +1,6 @@
 import { createBridge } from '../../bridge/bridge.ts';
 import { createFakeMainProcess, type FakeAnswers } from '../../bridge/fake-main-process.ts';
+import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { EngineMessage } from '../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
@@ -80,6 +81,7 @@ const everyday: FakeAnswers = {
   chatTaskBoard: () => ({ scheduled: [] }),
   chatScheduledTasks: () => [],
   filesList: () => ({ ok: true, value: [] }),
+  browserThread: () => EMPTY_BROWSER_THREAD,
 };
 
 const { transport, calls, received, push } = createFakeMainProcess({

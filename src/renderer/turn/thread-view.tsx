@@ -1,19 +1,28 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
+
 import type { PresetDocument } from '../../contract/presets.ts';
+import { LinkOpenerContext, type OpenLink } from '../answer/drawing/answer-link.tsx';
 import { replaceFieldText } from '../composer/edit-field.ts';
 import { messageField } from '../composer/focus-composer.ts';
+
 import { MessageComposer } from '../composer/message-composer.tsx';
 import type { ComposerSkill } from '../composer/skill-mentions.ts';
 import { TemporaryWelcome } from '../composer/temporary-signs.tsx';
+import { type ConnectorHelp, ConnectorHelpContext } from '../connectors/connector-help.ts';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
 import { PresetIcon } from '../presets/preset-icon.tsx';
 import { PresetWelcome } from '../presets/preset-welcome.tsx';
+import { usePresetConnectionsSource } from '../presets/use-preset-connections.ts';
 import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context-column.tsx';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
+
 import { PlanScope } from './feed/plan-card.tsx';
+
+import { RefusedAccessBar } from './refusals/connector-refusals.tsx';
+
 import { ReportProblemContext } from './status/turn-status-line.tsx';
 import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.tsx';
 import { type SubtaskLoader, SubtaskLoaderContext } from './step-cards/use-subtask-run.ts';
@@ -31,8 +40,10 @@ interface ThreadProps extends Omit<ComponentProps<typeof MessageComposer>, 'pres
   readonly connectors?: readonly ConnectorView[];
   /** That the chat was started from. */
   readonly preset?: PresetDocument | null;
-  readonly onShowBrowserTab?: ShowBrowserTab;
   readonly loadSubtask?: SubtaskLoader | null;
+  readonly onOpenConnector?: ConnectorHelp['open'] | undefined;
+  readonly onShowBrowserTab?: ShowBrowserTab | undefined;
+  readonly onOpenLinkInOrvanta?: OpenLink | undefined;
   /** Opens the report of a problem with this text. */
   readonly onReportProblem?: (context: string) => void;
 }
@@ -52,21 +63,32 @@ export function Thread({
   onContinueHere,
   connectors = NO_CONNECTORS,
   preset = null,
-  onShowBrowserTab,
   loadSubtask = null,
+  onOpenConnector,
+  onShowBrowserTab,
+  onOpenLinkInOrvanta,
   onReportProblem,
   trouble = NOTHING_LIVE.trouble,
   decisionPending = NOTHING_LIVE.decisionPending,
   decisionCall = NOTHING_LIVE.decisionCall,
+  browserHandover = NOTHING_LIVE.browserHandover,
   ...composer
 }: ThreadProps) {
   const { skills = NO_SKILLS } = composer;
   const empty = useThread(({ messages }) => messages.length === 0);
   const presetSkills = useMemo(() => preset && { ...preset, icon: <PresetIcon name={preset.icon} /> }, [preset]);
-  const live = useMemo(() => ({ trouble, decisionPending, decisionCall }), [trouble, decisionPending, decisionCall]);
+  const live = useMemo(
+    () => ({ trouble, decisionPending, decisionCall, browserHandover }),
+    [trouble, decisionPending, decisionCall, browserHandover],
+  );
   return (
     <ReportProblemContext value={onReportProblem ?? null}>
-      <BrowserJumpContext value={onShowBrowserTab ?? null}>
+      <ThreadExits
+        connectors={connectors}
+        onOpenConnector={onOpenConnector}
+        onShowBrowserTab={onShowBrowserTab}
+        onOpenLinkInOrvanta={onOpenLinkInOrvanta}
+      >
         {readOnly && <ReadOnlyBar onContinueHere={onContinueHere} />}
         {header}
         <ContextColumnLayout column={contextColumn}>
@@ -84,6 +106,7 @@ export function Thread({
             <div ref={keepBelowToasts} className="relative shrink-0 px-4">
               <div className={`${FADE} bottom-full bg-linear-to-t`} />
               <div className="mx-auto max-w-column">
+                <RefusedAccessBar />
                 {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
                 <p className="py-2.5 text-center text-small text-muted-foreground">
                   Модель может ошибаться — проверяйте важные ответы
@@ -92,8 +115,27 @@ export function Thread({
             </div>
           </main>
         </ContextColumnLayout>
-      </BrowserJumpContext>
+      </ThreadExits>
     </ReportProblemContext>
+  );
+}
+
+interface ThreadExitsProps extends Pick<ThreadProps, 'onOpenConnector' | 'onShowBrowserTab' | 'onOpenLinkInOrvanta'> {
+  readonly connectors: readonly ConnectorView[];
+  readonly children: ReactNode;
+}
+
+/** Where the person can get to from within a message. */
+function ThreadExits({ connectors, children, ...exits }: ThreadExitsProps) {
+  const { onOpenConnector: open = null, onShowBrowserTab = null, onOpenLinkInOrvanta = null } = exits;
+  const { state: preset, connect } = usePresetConnectionsSource();
+  const help = useMemo(() => ({ views: connectors, open, connect, preset }), [connectors, open, connect, preset]);
+  return (
+    <ConnectorHelpContext value={help}>
+      <BrowserJumpContext value={onShowBrowserTab}>
+        <LinkOpenerContext value={onOpenLinkInOrvanta}>{children}</LinkOpenerContext>
+      </BrowserJumpContext>
+    </ConnectorHelpContext>
   );
 }
 

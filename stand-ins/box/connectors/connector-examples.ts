@@ -11,7 +11,7 @@ const CRM_ACCESS: PersonalAccess = {
       id: 'key',
       label: 'Ключ доступа',
       secret: true,
-      hint: 'Для пробы: demo-key — полный доступ, demo-read-only — мало прав, остальные ключи сервис не примет',
+      hint: 'Для пробы: demo-key — полный доступ, demo-read-only — мало прав, demo-withdrawn — отзовут после подключения, остальные ключи сервис не примет',
       destination: { kind: 'header', name: 'Api-Key' },
     },
   ],

@@ -7,10 +7,14 @@ import { CRM } from './services/crm.ts';
 import { DIRECTORY } from './services/directory.ts';
 import type { OutsideService } from './services/practice-service.ts';
 
+/** Opens a service while the person connects it, and is withdrawn before the assistant comes. */
+const WITHDRAWN_KEY = 'demo-withdrawn';
+
 /** What the example services say to a key. All others are rejected. */
 const KEYS: Readonly<Record<string, 'ok' | 'limited_access'>> = {
   'demo-key': 'ok',
   'demo-read-only': 'limited_access',
+  [WITHDRAWN_KEY]: 'ok',
 };
 
 /** No outside service can be reached from here: these few play them, by the host of their address. */
@@ -30,6 +34,10 @@ export function judgeCredentials(values: readonly string[]): 'ok' | 'limited_acc
   const verdicts = values.map((value) => (Object.hasOwn(KEYS, value) ? KEYS[value] : undefined));
   return verdicts.find((verdict) => verdict !== undefined) ?? 'key_rejected';
 }
+
+/** The same when a tool is called with them. */
+export const judgeCall = (values: readonly string[]) =>
+  values.includes(WITHDRAWN_KEY) ? 'key_rejected' : judgeCredentials(values);
 
 /** Tries the service with the access that there is, notes what came of it, and takes over the tools it offers. */
 export function probeConnector(

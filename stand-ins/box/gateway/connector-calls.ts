@@ -5,7 +5,7 @@ import type { BoxParts } from '../box-parts.ts';
 import { connectionOf, enteredValues } from '../connectors/connections.ts';
 import { type ConnectorDetails, connectorsOf } from '../connectors/connector-catalogue.ts';
 import { isConnected, workingTools } from '../connectors/connector-tools.ts';
-import { judgeCredentials, outsideServiceAt } from '../connectors/outside-services.ts';
+import { judgeCall, outsideServiceAt } from '../connectors/outside-services.ts';
 
 /** Calls a tool by its published name. The application knows the first four refusals by their codes. */
 export function callConnectorTool(
@@ -44,6 +44,6 @@ export function callConnectorTool(
 /** What the service says to the access with which a person's call comes. */
 function accessFor(parts: BoxParts, { id, details }: Entry<ConnectorDetails>, personId: string) {
   const { authMode, secret, personalAccess } = details;
-  if (authMode === 'shared') return judgeCredentials(secret ? [parts.secrets.unseal(secret.sealed)] : []);
-  return personalAccess ? judgeCredentials(enteredValues(parts, id, personId)) : 'ok';
+  if (authMode === 'shared') return judgeCall(secret ? [parts.secrets.unseal(secret.sealed)] : []);
+  return personalAccess ? judgeCall(enteredValues(parts, id, personId)) : 'ok';
 }

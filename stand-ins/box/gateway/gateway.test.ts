@@ -62,6 +62,9 @@ test('a service is there for the assistant as soon as the person has connected i
   expect(hints).toEqual([true, false, false]);
   expect(await call('crm-add_note', { deal: '101', text: 'Позвонить' })).toMatch(/^read_only_access:/);
 
+  await connectCrm('demo-withdrawn');
+  expect(await call('crm-find_deals', { query: '' })).toMatch(/^unauthorized:/);
+
   await connectCrm('demo-key');
   await changeSession();
   const note = { name: 'crm-add_note', arguments: { deal: '101', text: 'Позвонить' } };

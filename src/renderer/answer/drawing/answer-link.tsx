@@ -1,7 +1,17 @@
-import type { ComponentProps, ReactNode } from 'react';
+import {
+  type ComponentProps,
+  createContext,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useRef,
+  useState,
+} from 'react';
 import { CELL_RANGE, type CellLink as Cells } from '../../../shared/local-applications.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
+import { type LinkOpening, linkDestination, readLinkOpening } from './link-opening.ts';
+import { LinkQuestion } from './link-question.tsx';
 
 const ADDRESS_SHOWN = /^(?:https?|mailto):/i;
 
@@ -24,19 +34,45 @@ export function AnswerLink({ href, children }: AnswerLinkProps) {
   return href.startsWith('#') ? <a href={href}>{children}</a> : children;
 }
 
-/** A link that leaves the chat: it opens in the system's own programs. */
+/** Opens an address in the chat's own browser; false when that didn't work. */
+export type OpenLink = (address: string) => Promise<boolean>;
+
+/** Null where the chat has no browser. */
+export const LinkOpenerContext = createContext<OpenLink | null>(null);
+
+/** A link that leaves the chat. It opens where the person wants such links to open. */
 export function ChatLink({ href, ...attributes }: ComponentProps<'a'> & { readonly href: string }) {
+  const openInOrvanta = useContext(LinkOpenerContext);
+  const link = useRef<HTMLAnchorElement>(null);
+  /** Null until it asks for the first time: a chat has many links. */
+  const [asking, setAsking] = useState<boolean | null>(null);
+
+  const open = async (choice: LinkOpening) => {
+    setAsking(asking && false);
+    if (choice === 'orvanta' && (await openInOrvanta?.(href).catch(() => false))) return;
+    bridge()
+      .browser.openLinkOutside(href)
+      .catch(() => {});
+  };
+  const onClick = (click: MouseEvent<HTMLAnchorElement>) => {
+    click.preventDefault();
+    const { ctrlKey, metaKey, shiftKey } = click;
+    const choice = linkDestination({ href, ctrlKey, metaKey, shiftKey }, readLinkOpening(), openInOrvanta !== null);
+    if (choice === 'ask') setAsking(true);
+    else void open(choice);
+  };
   return (
-    <a
-      href={href}
-      onClick={(click) => {
-        click.preventDefault();
-        bridge()
-          .browser.openLinkOutside(href)
-          .catch(() => {});
-      }}
-      {...attributes}
-    />
+    <>
+      <a {...attributes} ref={link} href={href} onClick={onClick} />
+      {asking !== null && (
+        <LinkQuestion
+          link={link}
+          open={asking}
+          onClose={() => setAsking(false)}
+          onChoose={(choice) => void open(choice)}
+        />
+      )}
+    </>
   );
 }
 

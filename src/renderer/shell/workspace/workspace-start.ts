@@ -37,6 +37,8 @@ interface WorkspaceStartDeps {
 export interface WorkspaceStart extends Observable<WorkspaceStartState> {
   /** Starts the agent engine for the signed-in account, learns which models there are, and opens the first chat. */
   bootstrap(): Promise<void>;
+  /** Opens a chat of this device; false when there is none of this id. */
+  openChat(id: string): Promise<boolean>;
   /** Opens the chat whose notification the person has clicked: now, or once the first chat is there. */
   openClickedTask(): void;
   /** Takes what the main process says of the engine. */
@@ -89,11 +91,15 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
     if (!latest || isOpenInVain()) actions.newChat();
   }
 
-  async function openClicked(): Promise<void> {
-    const id = await bridge().chat.takeTaskOpen();
-    if (!id) return;
+  async function openChat(id: string): Promise<boolean> {
     const session = (await readSessions()).find((known) => known.id === id);
     if (session) actions.openTarget({ kind: 'local', session });
+    return session !== undefined;
+  }
+
+  async function openClicked(): Promise<void> {
+    const id = await bridge().chat.takeTaskOpen();
+    if (id) await openChat(id);
   }
 
   async function bootstrap(): Promise<void> {
@@ -111,6 +117,7 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
 
   return Object.assign(start, {
     bootstrap,
+    openChat,
     openClickedTask() {
       if (!start.state.starting) openClicked().catch(console.error);
     },

@@ -17,6 +17,7 @@ import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
+import { cancelUnreadySends } from '../../turn/following/outgoing-send.ts';
 import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
 import { AccountMenu } from '../account-menu.tsx';
 import { closeAllChats } from '../cover/cover-store.ts';
@@ -26,6 +27,7 @@ import { engineStall } from '../engine/engine-wording.ts';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
 import { sidebarActiveId } from './active-chat.ts';
 import { MainPane } from './main-pane.tsx';
+import { useNotices } from './notices/use-notices.ts';
 import type { Questions } from './questions.ts';
 import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
 
@@ -93,7 +95,9 @@ function Workspace({ state }: { state: SessionState }) {
   }, [start, skills]);
   useEffect(() => unsent.dispose, [unsent]);
   useEffect(() => forgetConnecting, []);
+  useEffect(() => cancelUnreadySends, []);
   useSelectConversation();
+  useNotices(start);
   const runningTurns = useLive(countRunningTurns);
   // An update that waits is installed once no turn runs.
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);

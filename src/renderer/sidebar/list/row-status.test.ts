@@ -8,6 +8,7 @@ test.each<[string, Partial<LiveView> & { serverUnread?: boolean; open?: boolean 
   ['Ответ прервался ошибкой', { hasError: true, status: 'awaiting-question' }],
   ['Ждёт разрешения', { status: 'awaiting-permission', localUnread: true }],
   ['Ассистент задал вопрос', { status: 'awaiting-question' }],
+  ['Сообщение ждёт вашего решения о файлах', { status: 'awaiting-files', localUnread: true }],
   ['Работает', { status: 'running', hasError: true, acked: true }],
   ['Работает в браузере', { status: 'running', browserActive: true }],
   ['Повторяет попытку: модель не отвечает', { status: 'retry', browserActive: true }],

@@ -1,9 +1,10 @@
 import RotateCw from 'lucide-react/icons/rotate-cw';
-import { memo, use, useState } from 'react';
+import { Fragment, memo, use, useState } from 'react';
 import { AnswerMarkdown } from '../../answer/answer-markdown.tsx';
 import { requestModelPicker } from '../../composer/model-picker/model-picker.tsx';
 import { Button } from '../../kit/button.tsx';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
+import { ConnectorRefusals } from '../refusals/connector-refusals.tsx';
 import { TurnStatusLine } from '../status/turn-status-line.tsx';
 import { Chevron, TextAction } from '../step-cards/row-head.tsx';
 import { StepCard, type StepCardPlace, StepRunCard } from '../step-cards/step-card.tsx';
@@ -53,7 +54,14 @@ function AssistantParts(context: TurnContext) {
         {placed.map((place) => {
           const { key, item } = place;
           if (item.kind === 'plan') return plan && <PlanCard key={key} plan={plan} live={shown?.atWork === true} />;
-          return told.has(place) ? null : <FeedItemView key={key} placeKey={key} item={item} />;
+          if (told.has(place)) return null;
+          const refused = item.kind === 'step' && item.step.key === view.refusalStep;
+          return (
+            <Fragment key={key}>
+              <FeedItemView placeKey={key} item={item} />
+              {refused && <ConnectorRefusals />}
+            </Fragment>
+          );
         })}
         {view.results.map((result) => (
           <ResultCard key={result.documentId} result={result} />

@@ -57,20 +57,30 @@ const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
 /** By then all that is in view has been drawn. */
 const SETTLED_MS = 600;
 
-/** Goes to a place and stays there while the messages around it are drawn, unless the person goes elsewhere. */
 function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace, before: number): () => void {
   const row = rowsOf(feed)[message - before];
+  return holdPlace(feed, () => (row ? row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top : 0));
+}
+
+/**
+ * Goes to a place and stays there while the messages around it are drawn, unless the person goes elsewhere. `shift` tells
+ * how far it is, and `pace` how much of that each frame takes.
+ */
+export function holdPlace(feed: HTMLElement, shift: () => number, pace = 1): () => void {
   const moved = new AbortController();
   for (const act of ['wheel', 'pointerdown', 'keydown']) {
     addEventListener(act, () => moved.abort(), { signal: moved.signal, capture: true, passive: true });
   }
   const settledAt = performance.now() + SETTLED_MS;
   const hold = () => {
-    if (moved.signal.aborted || !row) return;
-    const shift = row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top;
-    if (Math.abs(shift) >= 1) feed.scrollTop += shift;
-    if (performance.now() < settledAt) requestAnimationFrame(hold);
-    else moved.abort();
+    if (moved.signal.aborted) return;
+    const { scrollTop } = feed;
+    const isLate = performance.now() >= settledAt;
+    const way = shift();
+    if (Math.abs(way) >= 1) feed.scrollTop += isLate ? way : way * pace;
+    // On a busy computer the messages there may take longer to be drawn.
+    if (isLate && feed.scrollTop === scrollTop) moved.abort();
+    else requestAnimationFrame(hold);
   };
   hold();
   return () => moved.abort();

@@ -26,7 +26,7 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
   // In an older variant it can only be read, though a change of the same place or text may wait elsewhere.
   const goesOn = useGoesOn(1);
   return (
-    <MessageRow aria-label="Вы" data-user-message="" className="items-end">
+    <MessageRow aria-label="Вы" data-user-message={message.undelivered ? 'undelivered' : ''} className="items-end">
       {editing && goesOn ? (
         <UserEditComposer onEnd={() => setEditing(false)} />
       ) : (

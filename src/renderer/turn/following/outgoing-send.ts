@@ -1,6 +1,7 @@
 import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { Question } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
@@ -75,6 +76,22 @@ export function forgetSend(send: OutgoingSend): void {
   if (outgoingSends.get(sessionID) === send) outgoingSends.delete(sessionID);
 }
 
+/** The person has signed out: what still waits for its files must not go out in the name of the next one. */
+export function cancelUnreadySends(): void {
+  for (const send of outgoingSends.values()) if (send.filesAwaited || send.documentsFailed) void send.cancel();
+}
+
+const decisions = createObservable<{ readonly sessions: readonly string[] }>({ sessions: [] });
+
+/** The chats whose message waits until the person decides about its files. */
+export const fileDecisions: Observable<{ readonly sessions: readonly string[] }> = decisions;
+
+function noteDecision(sessionID: string, waits: boolean): void {
+  const { sessions } = decisions.state;
+  if (sessions.includes(sessionID) === waits) return;
+  decisions.set({ sessions: waits ? [...sessions, sessionID] : sessions.filter((other) => other !== sessionID) });
+}
+
 class Sending implements OutgoingSend {
   readonly session: SessionRef;
   readonly message: MessageRecord;
@@ -114,6 +131,7 @@ class Sending implements OutgoingSend {
 
   continueWithoutFiles(): void {
     this.documentsFailed = null;
+    this.#noteDecision();
     this.#decide();
   }
 
@@ -148,6 +166,7 @@ class Sending implements OutgoingSend {
     this.filesAwaited = null;
     if (settled.failed.length > 0) {
       this.documentsFailed = settled.failed;
+      this.#noteDecision();
       turnActivity().end(this.session.sessionID);
       if ((await Promise.race([this.decided, stop])) === 'cancelled') return null;
       turnActivity().begin(this.session.sessionID);
@@ -158,6 +177,7 @@ class Sending implements OutgoingSend {
   #settle(outcome: SendOutcome): SendOutcome {
     clearInterval(this.#poll);
     this.outcome = outcome;
+    this.#noteDecision();
     const { sessionID } = this.session;
     const refused = outcome !== 'cancelled' && !outcome.ok;
     if (outcome !== 'cancelled' && outcome.ok) this.onTextSafe();
@@ -179,6 +199,12 @@ class Sending implements OutgoingSend {
       if (status?.stage === 'refused') turnActivity().end(sessionID);
       else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
       this.status = status;
+      this.#noteDecision();
     }
+  }
+
+  #noteDecision(): void {
+    const asks = this.documentsFailed !== null || this.status?.stage === 'refused';
+    noteDecision(this.session.sessionID, this.outcome === null && asks);
   }
 }

@@ -1,13 +1,20 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { createRecentMap } from '../../state/recent-map.ts';
-import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
+import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
 import { useReload } from '../feed/ask-again.ts';
 import { FILE_PREPARATION_TOOL } from '../following/message-preparation.ts';
 import type { TurnTrouble } from '../following/turn-trouble.ts';
 import type { TurnView } from '../view/turn-view.ts';
+import {
+  DocumentsFailedCard,
+  readFailedDocuments,
+  readRefusedTables,
+  TablesRefusalCard,
+  useCancelTurn,
+} from './file-decisions.tsx';
 import { StatusLabel, useHeldLabel } from './status-label.tsx';
 import { formatDuration, type StatusLineState, silencedStatus, turnSignal } from './status-wording.ts';
 import { TurnMark } from './turn-mark.tsx';
@@ -26,14 +33,25 @@ export function TurnStatusLine({ view, startedAt, trouble }: TurnStatusLineProps
   const now = useRunningClock(running);
   const turn = startedAt === null ? `message:${id}` : `turn:${startedAt}`;
   const signalAt = running ? lastSignalAt(turn, turnSignal(view, content, trouble)) : now;
-  const waitsForFiles = content.some((part) => part.type === 'tool-call' && part.toolName === FILE_PREPARATION_TOOL);
+  const fileWait = running ? content.find(isFileWait) : undefined;
+  const documents = readFailedDocuments(fileWait?.args);
+  const tables = readRefusedTables(fileWait?.args);
+  const decides = documents !== null || tables !== null;
+  const status = silencedStatus(view, { silentMs: now - signalAt, trouble });
   return (
-    <StatusRow view={view} status={silencedStatus(view, { silentMs: now - signalAt, trouble })}>
-      {view.status.timer && startedAt !== null && <StatusTimer elapsedMs={Math.max(0, now - startedAt)} />}
-      {running && waitsForFiles && <CancelFileWait />}
-    </StatusRow>
+    <>
+      {tables && <TablesRefusalCard {...tables} />}
+      {documents && <DocumentsFailedCard {...documents} />}
+      <StatusRow view={view} status={decides ? { ...status, kind: 'awaiting', mark: 'frozen' } : status}>
+        {view.status.timer && startedAt !== null && <StatusTimer elapsedMs={Math.max(0, now - startedAt)} />}
+        {fileWait && !decides && <CancelFileWait />}
+      </StatusRow>
+    </>
   );
 }
+
+const isFileWait = (part: MessagePart): part is ToolCallPart =>
+  part.type === 'tool-call' && part.toolName === FILE_PREPARATION_TOOL;
 
 const ANNOUNCE_MS = 3000;
 
@@ -122,13 +140,8 @@ function OutcomeActions({ view: { status, detail } }: { view: TurnView }) {
 }
 
 function CancelFileWait() {
-  const { thread } = useThreadRuntime();
-  const cancel = () => {
-    thread.cancel();
-    focusComposer();
-  };
   return (
-    <Button size="small" className="-mr-2.5 h-7" onClick={cancel}>
+    <Button size="small" className="-mr-2.5 h-7" onClick={useCancelTurn()}>
       Отменить
     </Button>
   );

@@ -6,6 +6,7 @@ import { useMessage } from '../../thread-runtime/use-thread.ts';
 import type { TurnTrouble } from '../following/turn-trouble.ts';
 import { messageFinishedAt, messageSentAt } from '../messages/message-stamps.ts';
 import { isThinkingVerb, thinkingElapsed, useThinkingWake } from '../status/thinking-verb.ts';
+import type { BrowserHandover } from '../steps/browser-step.ts';
 import { type FeedMemory, feedMemory, type PlacedItem, placeFeed } from './place-feed.ts';
 import { type TurnView, turnView } from './turn-view.ts';
 
@@ -16,9 +17,15 @@ export interface LiveTurn {
   /** The person is being asked, about a call or for an answer. */
   readonly decisionPending: boolean;
   readonly decisionCall: string | null;
+  readonly browserHandover: BrowserHandover;
 }
 
-export const NOTHING_LIVE: LiveTurn = { trouble: null, decisionPending: false, decisionCall: null };
+export const NOTHING_LIVE: LiveTurn = {
+  trouble: null,
+  decisionPending: false,
+  decisionCall: null,
+  browserHandover: null,
+};
 
 export interface TurnContext {
   readonly connectors: readonly ConnectorView[];
@@ -50,6 +57,7 @@ export function useTurnView({ connectors, documents, live }: TurnContext): Drawn
     documents,
     awaitingDecision: live.decisionPending,
     decisionCall: live.decisionCall,
+    browserHandover: live.browserHandover,
     pinned: memory.pinned,
     finished: finishedAt !== null,
     seed: String(startedAt),

@@ -7,6 +7,7 @@ import { ChatModeButtons } from '../../context/chat-mode-buttons.tsx';
 import type { ContextColumnState } from '../../context/use-context-column.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
+import { ChatMenu } from './chat-menu.tsx';
 import { FolderChip } from './folder-chip.tsx';
 
 interface ChatHeaderProps {
@@ -57,6 +58,7 @@ export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
         <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />
       )}
       <ChatModeButtons context={context} />
+      {!draft && <ChatMenu chat={chat} title={title} />}
     </ChatHeader>
   );
 }

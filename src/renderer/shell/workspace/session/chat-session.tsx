@@ -17,6 +17,7 @@ import { useResumedTurn } from '../../../turn/lifecycle/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from '../../../turn/lifecycle/use-stale-thread-catch-up.ts';
 import { subtaskLoader } from '../../../turn/step-cards/use-subtask-run.ts';
 import { Thread } from '../../../turn/thread-view.tsx';
+import { useBrowserLive } from '../../../turn/view/use-browser-live.ts';
 import { ChatContextRing, ContextColumn } from '../../context/chat-context.tsx';
 import type { ContextColumnState } from '../../context/use-context-column.ts';
 import { engineStall } from '../../engine/engine-wording.ts';
@@ -66,6 +67,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(sessionID);
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
+  const { handover } = useBrowserLive(sessionID);
   const ready = useSelected(start, isReady);
   const stalled = useSelected(start, ({ engine }) => engineStall(engine) !== null);
   const known = useSelected(skills, (state) => state);
@@ -105,6 +107,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
             trouble={trouble}
             decisionPending={decision !== null}
             decisionCall={decision?.callID ?? null}
+            browserHandover={handover}
           />
         </PresetConnectionsProvider>
       </ForkProvider>

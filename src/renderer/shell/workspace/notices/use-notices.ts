@@ -1,0 +1,15 @@
+import { useState } from 'react';
+import { toast } from '../../../kit/toast-store.ts';
+import type { WorkspaceStart } from '../workspace-start.ts';
+import { useFileDecisionNotices } from './file-decision-notices.ts';
+import { useTaskNotices } from './task-notices.ts';
+
+/** Tells of what happens in chats that aren't open, and leads there. */
+export function useNotices(start: WorkspaceStart): void {
+  const [openChat] = useState(() => async (chatId: string) => {
+    const opened = await start.openChat(chatId).catch(() => false);
+    if (!opened) toast({ variant: 'destructive', title: 'Не удалось открыть чат' });
+  });
+  useTaskNotices(openChat);
+  useFileDecisionNotices(openChat);
+}
