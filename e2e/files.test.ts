@@ -35,14 +35,15 @@ async function dropFile(name: string, content: Uint8Array) {
   }
 }
 
+const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
+
 test('a message leaves while its document is being prepared, and the model reads the document once', async () => {
   const { page } = app;
-  const field = page.getByRole('textbox', { name: 'Сообщение', exact: true });
-  await field.fill('Какой срок поставки?');
+  await field().fill('Какой срок поставки?');
   await dropFile('Договор.docx', docx(['Срок поставки: 14 дней'], 3_000_000));
   await page.keyboard.press('Enter');
   await page.getByText(/^Читаю документ… · [2-9] с$/).waitFor();
-  expect(await field.inputValue()).toBe('');
+  expect(await field().inputValue()).toBe('');
   expect(server.box.modelRequests()).toEqual([]);
 
   settings.preparationMs = 0;
@@ -50,4 +51,28 @@ test('a message leaves while its document is being prepared, and the model reads
   const asked = JSON.stringify(server.box.modelRequests()[0]!.body.messages);
   expect(asked.split('Срок поставки: 14 дней')).toHaveLength(2);
   expect(asked).toContain('Какой срок поставки?');
+});
+const decision = () => app.page.getByRole('region', { name: 'Сообщение ждёт вашего решения' });
+
+const modelAsked = (question: string) => JSON.stringify(server.box.modelRequests()).includes(question);
+
+const send = async (question: string) => {
+  await field().fill(question);
+  await dropFile('Договор.docx', Buffer.from('No document at all'));
+  await app.page.keyboard.press('Enter');
+  await decision().getByText('Договор.docx: ').waitFor();
+};
+
+test('a message whose document the server can’t read comes back, or goes without it', async () => {
+  settings.preparationMs = 1000;
+  await app.page.keyboard.press('Control+N');
+  await send('Какой срок?');
+  await decision().getByRole('button', { name: 'Отменить' }).click();
+  await expect.poll(() => field().inputValue()).toBe('Какой срок?');
+  expect(modelAsked('Какой срок?')).toBe(false);
+
+  await app.page.keyboard.press('Control+N');
+  await send('Какая цена?');
+  await decision().getByRole('button', { name: 'Продолжить без файла' }).click();
+  await expect.poll(() => modelAsked('Какая цена?')).toBe(true);
 });
