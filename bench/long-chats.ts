@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { launchApp } from '../e2e/launch-app.ts';
+import { drawChart } from '../stand-ins/box/language-model/draw-chart.ts';
 import { type DictatedAnswer, serveDictatedModel } from './dictated-model.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 
@@ -11,9 +12,10 @@ const WORDS = 50;
 const WORD_MS = 40;
 const SETTLING_MS = 1500;
 const PARAGRAPH = 'Абзац с **важным** словом, ссылкой на [раздел](https://example.org) и парой чисел: 12 и 3,5.\n\n';
+const PICTURE_BYTES = 20_000_000;
 const LONG_TEXT = PARAGRAPH.repeat(Math.ceil(200_000 / PARAGRAPH.length));
 
-/** What a chat of 500 questions and an answer of 200 KB cost the page, in proportion to short ones. */
+/** What a chat of 500 questions, an answer of 200 KB and a large picture cost the page, in proportion to short ones. */
 export async function benchLongChats(): Promise<Figure[]> {
   const model = await serveDictatedModel();
   const app = await launchApp({ env: { ...model.env, STAND_CHATS: '5,500' } });
@@ -52,6 +54,7 @@ export async function benchLongChats(): Promise<Figure[]> {
   };
   const inLongChat: number[] = [];
   const afterLongText: number[] = [];
+  const afterPicture: number[] = [];
   for (let round = 0; round < ANSWERS; round += 1) {
     await openingMs(page, '500 вопросов подряд');
     const inLong = await ask();
@@ -64,8 +67,18 @@ export async function benchLongChats(): Promise<Figure[]> {
     answer.write('content', `\n\n${LONG_TEXT}`);
     const last = await wordsMs(answer);
     answer.end(false);
+
+    await newChat(page);
+    const pictured = await ask();
+    const before = await wordsMs(pictured);
+    pictured.write('content', `\n\n![Снимок](${largePicture()})\n\n`);
+    pictured.write('content', 'Подпись: ');
+    await page.getByText('Подпись').waitFor();
+    const after = await wordsMs(pictured);
+    pictured.end(false);
     inLongChat.push(longChat / first);
     afterLongText.push(last / first);
+    afterPicture.push(after / before);
   }
 
   await app.quit();
@@ -74,7 +87,16 @@ export async function benchLongChats(): Promise<Figure[]> {
     { name: 'opening 500 turns / 5 turns', ...medianAndSpread(opening) },
     { name: 'word after 500 turns / in a new chat', ...medianAndSpread(inLongChat) },
     { name: 'word after 200 KB / first word', ...medianAndSpread(afterLongText) },
+    { name: 'word after a 20 MB picture / before it', ...medianAndSpread(afterPicture) },
   ];
+}
+
+/** A small one that takes as many bytes as a photo: decoders pass over what follows its end. */
+function largePicture(): string {
+  const [head, body = ''] = drawChart([1, 2, 3]).split(',');
+  const bytes = Buffer.alloc(PICTURE_BYTES, 'photo');
+  Buffer.from(body, 'base64').copy(bytes);
+  return `${head},${bytes.toString('base64')}`;
 }
 
 async function newChat(page: Page): Promise<void> {

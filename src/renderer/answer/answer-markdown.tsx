@@ -7,7 +7,7 @@ import { drawBlocks } from './drawing/draw-blocks.tsx';
 import { Footnote } from './drawing/footnote.tsx';
 import { expectFormula } from './drawing/formula.tsx';
 import { answerSource } from './markdown/answer-source.ts';
-import { liftEmbeddedPictures } from './markdown/embedded-pictures.ts';
+import { closeBrokenPictures, type LiftedText, liftEmbeddedPictures } from './markdown/embedded-pictures.ts';
 import { fencedCode } from './markdown/fences.ts';
 import { createBlockSplitter } from './markdown/markdown-blocks.ts';
 import { parseBlocks, readDefinitions } from './markdown/parse-markdown.ts';
@@ -15,19 +15,23 @@ import { useLingering, WORD_FADE_MS } from './word-fading.tsx';
 
 interface AnswerMarkdownProps {
   readonly text: string;
+  /** The same text, where its pictures have been taken out already. */
+  readonly lifted?: LiftedText | undefined;
   /** The answer is still being written. */
   readonly running: boolean;
   readonly status: string;
 }
 
 /** An answer's text. While it grows, only its last block is read and drawn again. */
-export function AnswerMarkdown({ text, running, status }: AnswerMarkdownProps) {
+export function AnswerMarkdown({ text, lifted, running, status }: AnswerMarkdownProps) {
   const [split] = useState(createBlockSplitter);
-  const { runs, definitions } = split(text, running);
+  const { markdown, pictures } = useMemo(() => lifted ?? liftEmbeddedPictures(text), [lifted, text]);
+  const { runs, definitions } = split(markdown, running);
   const reducedMotion = useReducedMotion();
   const fades = useLingering(running, WORD_FADE_MS) && !reducedMotion;
   const id = useId();
-  const context = useMemo(() => ({ ...readDefinitions(definitions, running), id }), [definitions, running, id]);
+  const defined = useMemo(() => readDefinitions(definitions, running), [definitions, running]);
+  const context = useMemo(() => ({ ...defined, pictures, id }), [defined, pictures, id]);
   return (
     <AnswerContext value={context}>
       <div className="answer" data-status={status} data-find-text="">
@@ -84,8 +88,8 @@ const AnswerBlock = memo(function AnswerBlock({ source, grows, fades }: AnswerBl
     );
   }
 
-  const { markdown: lifted, pictures } = liftEmbeddedPictures(source, grows);
-  const { markdown, heldChars, openFence = false } = answerSource(lifted, grows);
-  if (heldChars > 0) expectFormula(lifted.slice(-heldChars));
-  return drawBlocks(parseBlocks(markdown), { grows, fades, openFence, pictures });
+  const closed = closeBrokenPictures(source, grows);
+  const { markdown, heldChars, openFence = false } = answerSource(closed, grows);
+  if (heldChars > 0) expectFormula(closed.slice(-heldChars));
+  return drawBlocks(parseBlocks(markdown), { grows, fades, openFence });
 });

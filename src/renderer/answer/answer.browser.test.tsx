@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Toaster } from '../kit/toaster.tsx';
+import { drawnPhoto } from '../testing/drawn-picture.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { AnswerMarkdown } from './answer-markdown.tsx';
 
@@ -98,9 +99,9 @@ test('no prefix of an answer shows a mark that the whole doesn’t have, or chan
 test('HTML and links that lead anywhere else are text', async () => {
   const html = '<img src=x onerror="fail()"> и <b>жирный</b>';
   show(
-    `${html}\n\n<script>fail()</script>\n\n[скрипт](javascript:fail()) [файл](file:///etc/passwd) [данные](data:text/html,x) [путь](a/b) ![фото](https://example.org/x.png)`,
+    `${html}\n\n<script>fail()</script>\n\n[скрипт](javascript:fail()) [файл](file:///etc/passwd) [данные](data:text/html,x) [путь](a/b)`,
   );
-  expect(blocks()).toEqual([html, '<script>fail()</script>', 'скрипт файл данные путь фото']);
+  expect(blocks()).toEqual([html, '<script>fail()</script>', 'скрипт файл данные путь']);
   expect(answer().querySelectorAll('a, img, script, b')).toHaveLength(0);
 });
 
@@ -158,4 +159,36 @@ test('fresh words fade in, unless the person wants fewer movements', async () =>
   vi.spyOn(MediaQueryList.prototype, 'matches', 'get').mockReturnValue(true);
   show('Добрый `день`, Анна Ивановна', true);
   expect(fresh()).toEqual([]);
+});
+
+test('a picture has its place before all of it has come, and stays there while the answer goes on', async () => {
+  // The camera was held upright.
+  const photo = drawnPhoto(1600, 1200, 6);
+  const source = `Вот:\n\n![Снимок](${photo})`;
+  const frame = () => answer().querySelector('.answer-picture');
+  const box = () => frame()?.getBoundingClientRect().toJSON();
+  show(source.slice(0, 5000), true);
+  const place = box();
+  expect(place).toMatchObject({ width: 192, height: 256 });
+  expect(frame()?.querySelector('img')).toBeNull();
+  show(source, true);
+  expect(box()).toEqual(place);
+  const image = frame()?.querySelector('img');
+  await expect.poll(() => image?.naturalHeight).toBe(1600);
+  show(`${source}\n\nИтог`);
+  expect(box()).toEqual(place);
+  expect(frame()?.querySelector('img')).toBe(image);
+
+  show(source.slice(0, 5000));
+  expect(blocks()).toEqual(['Вот:', 'Картинка недоступна']);
+  const code = `![Снимок](${photo})`;
+  show(`\`\`\`md\n${code}\n\`\`\`\n\n\`${code}\` и [это](${photo})`);
+  expect(answer().querySelector('pre')?.textContent === `${code}\n`).toBe(true);
+  expect(answer().querySelector('p')?.textContent === `${code} и это`).toBe(true);
+});
+
+test('a picture from the web is fetched by nobody until the person asks for it', async () => {
+  show('![фото](https://example.org/x.png?secret)');
+  await expect.element(page.getByRole('link', { name: 'фото' })).toBeVisible();
+  expect(answer().querySelectorAll('img')).toHaveLength(0);
 });

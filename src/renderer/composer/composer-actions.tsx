@@ -1,8 +1,9 @@
 import ArrowUp from 'lucide-react/icons/arrow-up';
 import Square from 'lucide-react/icons/square';
 import type { ComponentProps, ReactNode } from 'react';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
-import { hasSomethingToSend } from './attachments/attachment-facts.ts';
+import { hasSomethingToSend, sendHint } from './attachments/attachment-facts.ts';
 import { focusComposer } from './focus-composer.ts';
 import { VoiceAction, type VoiceControl } from './voice/voice-action.tsx';
 
@@ -49,14 +50,23 @@ export function ComposerActions({
 function SendAction({ disabled }: { disabled: boolean }) {
   const { composer } = useThreadRuntime();
   const empty = useComposer(({ text, attachments }) => !hasSomethingToSend(text, attachments));
+  const hint = useComposer(({ text, attachments }) => sendHint(text, attachments));
   const send = () => {
     void composer.send();
     focusComposer();
   };
   return (
-    <RoundButton aria-label="Отправить" disabled={disabled || empty} onClick={send}>
-      <ArrowUp aria-hidden="true" size={18} strokeWidth={2.25} />
-    </RoundButton>
+    <Tooltip>
+      {/* A button that is switched off knows nothing of the pointer. */}
+      <TooltipTrigger asChild>
+        <span className="rounded-full">
+          <RoundButton aria-label="Отправить" disabled={disabled || empty} onClick={send}>
+            <ArrowUp aria-hidden="true" size={18} strokeWidth={2.25} />
+          </RoundButton>
+        </span>
+      </TooltipTrigger>
+      {hint && <TooltipContent>{hint}</TooltipContent>}
+    </Tooltip>
   );
 }
 

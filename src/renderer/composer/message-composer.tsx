@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { focusTaken } from '../kit/focus-return.ts';
 import { useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
+import { ComposerAttachments } from './attachments/composer-attachments.tsx';
 import { FileDrop } from './attachments/file-drop.tsx';
 import { ComposerActions, StopAction } from './composer-actions.tsx';
 import { ComposerField } from './composer-field.tsx';
@@ -88,6 +89,7 @@ export function MessageComposer({
       onMouseDown={keepFocus}
       className="relative rounded-box border border-border bg-card pt-3.5 shadow-raised transition-colors has-[textarea:focus]:border-field-border"
     >
+      <ComposerAttachments />
       <UnwrittenRecordings voice={voice} />
       {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && <StopAction />} />}
       {/* Hidden, the field keeps what it can undo. */}

@@ -1,9 +1,9 @@
 import '../theme.css';
 import type { ComponentProps } from 'react';
 import { render } from 'vitest-browser-react';
-import type { EarlierMessages, Thread, ThreadAdapter } from '../thread-runtime/thread.ts';
+import type { EarlierMessages, ThreadAdapter } from '../thread-runtime/thread.ts';
 import type { MessageRecord } from '../thread-runtime/thread-message.ts';
-import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
+import { createThreadRuntime, type ThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
 import { ForkProvider } from '../turn/feed/message-actions.tsx';
 import { Thread as ThreadView } from '../turn/thread-view.tsx';
@@ -24,7 +24,7 @@ async function* answer(): ReturnType<ThreadAdapter['run']> {
 export async function openThread(
   messages: readonly MessageRecord[],
   { run = answer, earlier, onFork = null, readOnly = false, ...inputs }: OpenThreadOptions = {},
-): Promise<{ thread: Thread; unmount: () => Promise<void> }> {
+): Promise<Pick<ThreadRuntime, 'thread' | 'composer'> & { unmount: () => Promise<void> }> {
   const runtime = createThreadRuntime({
     adapter: { run },
     initialMessages: messages,
@@ -40,7 +40,7 @@ export async function openThread(
       </ForkProvider>
     </ThreadRuntimeProvider>,
   );
-  return { thread: runtime.thread, unmount };
+  return { thread: runtime.thread, composer: runtime.composer, unmount };
 }
 
 export const asked = (question: string, record: Partial<MessageRecord> = {}): MessageRecord => ({

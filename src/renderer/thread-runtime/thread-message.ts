@@ -3,6 +3,8 @@ import type { Attachment } from './attachment.ts';
 export interface TextPart {
   readonly type: 'text';
   readonly text: string;
+  /** The same without the long pictures in it, for whoever reads it again with each word; absent where there are none. */
+  readonly lifted?: { readonly markdown: string; readonly pictures: readonly string[] };
 }
 
 export interface ReasoningPart {

@@ -12,6 +12,7 @@ import { type ConnectorHelp, ConnectorHelpContext } from '../connectors/connecto
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
+import { ImageViewer } from '../pictures/image-viewer.tsx';
 import { PresetIcon } from '../presets/preset-icon.tsx';
 import { PresetWelcome } from '../presets/preset-welcome.tsx';
 import { usePresetConnectionsSource } from '../presets/use-preset-connections.ts';
@@ -115,6 +116,7 @@ export function Thread({
             </div>
           </main>
         </ContextColumnLayout>
+        <ImageViewer />
       </ThreadExits>
     </ReportProblemContext>
   );

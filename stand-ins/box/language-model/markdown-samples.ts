@@ -1,3 +1,5 @@
+import { drawChart } from './draw-chart.ts';
+
 /** One answer of each kind that the interface draws in its own way. */
 export const MARKDOWN_SAMPLES = {
   table: `Вот таблица с выдуманными числами:
@@ -44,4 +46,9 @@ flowchart LR
 \`\`\`
 
 Замечания юриста возвращают договор автору.`,
+  picture: `Так росли выдуманные продажи по месяцам:
+
+![Продажи по месяцам](${drawChart([31, 34, 33, 38, 42, 41, 47, 55])})
+
+Последний месяц оказался лучшим.`,
 } as const;

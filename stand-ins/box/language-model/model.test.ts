@@ -88,6 +88,7 @@ test('what a person writes decides what the model does', async () => {
     ['Ошибка 403.', { status: 403, raw: '{"error":"forbidden"}' }],
     ['Покажи таблицу', { text: expect.stringContaining('|--:|') }],
     ['Пожалуйста, нарисуй схему', { text: expect.stringContaining('```mermaid') }],
+    ['картинка!', { text: expect.stringMatching(/!\[.+]\(data:image\/png;base64,iVBOR/) }],
     ['формула', { text: expect.stringContaining('$$') }],
     ['Код', { text: expect.stringContaining('```python') }],
     [

@@ -57,10 +57,9 @@ async function passBack(answer: IncomingMessage, response: ServerResponse, key: 
   let held = '';
   const hidden = (text: string) => text.replaceAll(key, '[removed]');
   for await (const piece of answer.setEncoding('utf8') as AsyncIterable<string>) {
-    held += piece;
-    const end = held.lastIndexOf('\n') + 1;
-    if (end > 0) response.write(hidden(held.slice(0, end)));
-    held = held.slice(end);
+    const end = piece.lastIndexOf('\n') + 1;
+    if (end > 0) response.write(hidden(held + piece.slice(0, end)));
+    held = end > 0 ? piece.slice(end) : held + piece;
   }
   response.end(hidden(held));
 }

@@ -62,6 +62,7 @@ const RULES: readonly Rule[] = [
   { when: command('(?:пример )?кода?'), answer: () => say(MARKDOWN_SAMPLES.code) },
   { when: command('(?:пример )?формул[ауы]'), answer: () => say(MARKDOWN_SAMPLES.formula) },
   { when: command('(?:пример )?схем[ауы]'), answer: () => say(MARKDOWN_SAMPLES.diagram) },
+  { when: command('(?:пример )?картин(?:к[ауи]|ок)'), answer: () => say(MARKDOWN_SAMPLES.picture) },
 ];
 
 /** Plays a language model by plain rules: what it does follows from what the person wrote last. */

@@ -111,7 +111,9 @@ async function* eventsIn(body: ReadableStream<Uint8Array>, onPiece: () => void):
   let rest = '';
   for await (const bytes of body) {
     onPiece();
-    const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n');
+    // Only what is new is searched: a line may hold a picture.
+    const [first, ...others] = decoder.decode(bytes, { stream: true }).split('\n');
+    const lines = [rest + first!, ...others];
     rest = lines.pop()!;
     for (const line of lines) if (line.startsWith('data:')) yield line.slice('data:'.length).trim();
   }

@@ -55,6 +55,13 @@ test.each([
   },
 );
 
+test('words go on while the page still takes a large picture', () => {
+  const { flow, told } = sleepingPage();
+  flow.add(event('message.part.delta', { delta: long.repeat(30) }));
+  for (let word = 0; word < 100; word += 1) flow.add(event('message.part.delta', { delta: 'слово' }));
+  expect(told).toHaveLength(101);
+});
+
 test('what an engine said of its sessions does not outlive it', async () => {
   const { flow, told, wake } = sleepingPage();
   for (let at = 0; at < 100; at += 1) flow.add(event('message.part.delta', { text: long }));

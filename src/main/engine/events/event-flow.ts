@@ -5,6 +5,8 @@ import type { RelayedEvent } from '../../../shared/engine-event.ts';
 const MAX_CHARS_AHEAD = 16_000_000;
 /** Each event costs the page more than its length. */
 const EVENT_COST_CHARS = 16_000;
+/** So much of it one event takes up at most: after a large picture the answer goes on. */
+const LARGEST_SHARE = 0.5;
 /** The page reads a lot anew after a gap: one that can't keep up does so now and then only. */
 const REST_MS = 1000;
 
@@ -36,7 +38,7 @@ export function createEventFlow({ send, tellMissed, restMs = REST_MS }: EventFlo
 
   const add = (event: RelayedEvent) => {
     if (waiting) return keep(event, waiting);
-    const chars = EVENT_COST_CHARS + charsIn(event.properties);
+    const chars = Math.min(EVENT_COST_CHARS + charsIn(event.properties), MAX_CHARS_AHEAD * LARGEST_SHARE);
     charsAhead += chars;
     if (charsAhead > MAX_CHARS_AHEAD) waiting = new Map();
     send(event, () => {

@@ -1,9 +1,11 @@
-import { memo, useMemo, useRef } from 'react';
+import { memo, use, useMemo, useRef } from 'react';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { useSeen } from '../../kit/use-seen.ts';
 import { useLater } from '../../state/later.ts';
+import { AnswerContext } from '../answer-context.ts';
 import { AnswerDiagram, DiagramPlaceholder } from '../diagram/answer-diagram.tsx';
+import { putPicturesBack } from '../markdown/embedded-pictures.ts';
 import { grammarOf } from './grammars.ts';
 import { type CodeChunk, createCodeReader } from './read-code.ts';
 
@@ -30,7 +32,8 @@ export function AnswerCode(block: AnswerCodeProps) {
 const languageOf = (info: string) => /^[^\s{,:]*/.exec(info)?.[0] ?? '';
 
 /** It gets its colours when it comes into view. */
-function CodeText({ info, code, open }: AnswerCodeProps) {
+function CodeText({ info, code: lifted, open }: AnswerCodeProps) {
+  const code = lifted.includes('embedded-picture-') ? putPicturesBack(lifted, use(AnswerContext).pictures) : lifted;
   const place = useRef<HTMLElement>(null);
   const seen = useSeen(place);
   const language = languageOf(info);

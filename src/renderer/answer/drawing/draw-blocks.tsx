@@ -12,16 +12,15 @@ interface BlockLook {
   /** New words fade in. */
   readonly fades: boolean;
   readonly openFence: boolean;
-  readonly pictures: readonly (string | null)[];
 }
 
-export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence, pictures }: BlockLook): ReactNode {
+export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }: BlockLook): ReactNode {
   const growing = grows ? tokens.findLast(({ type, content }) => type === 'inline' && content) : undefined;
   const openCode = openFence ? tokens.findLast(({ type }) => type === 'fence') : undefined;
   return drawTokens(tokens, (token, children, key) => {
     switch (token.type) {
       case 'inline':
-        return <Phrase key={key} text={token.content} grows={token === growing} fades={fades} pictures={pictures} />;
+        return <Phrase key={key} text={token.content} grows={token === growing} fades={fades} />;
       case 'fence':
       case 'code_block':
         return <AnswerCode key={key} info={token.info.trim()} code={token.content} open={token === openCode} />;

@@ -1,10 +1,10 @@
-import Picture from 'lucide-react/icons/image';
 import type { Token } from 'markdown-it';
 import { createElement, memo, type ReactNode, use, useRef } from 'react';
 import { AnswerContext } from '../answer-context.ts';
-import { answerUrlTransform } from '../markdown/embedded-pictures.ts';
+import { answerUrlTransform, type LiftedText, putPicturesBack } from '../markdown/embedded-pictures.ts';
 import { NOTHING_DEFINED, parsePhrase } from '../markdown/parse-markdown.ts';
 import { settledLength, splitWords } from '../word-fading.tsx';
+import { AnswerImage } from './answer-image.tsx';
 import { AnswerLink } from './answer-link.tsx';
 import { drawTokens } from './draw-tokens.ts';
 import { FootnoteSign } from './footnote.tsx';
@@ -16,13 +16,15 @@ interface PhraseProps {
   readonly grows: boolean;
   /** Its new words fade in. */
   readonly fades: boolean;
-  readonly pictures: readonly (string | null)[];
 }
 
+const NO_CONTEXT = { ...NOTHING_DEFINED, pictures: [] };
+
 /** The text of one paragraph, heading or cell. */
-export const Phrase = memo(function Phrase({ text, grows, fades, pictures }: PhraseProps) {
+export const Phrase = memo(function Phrase({ text, grows, fades }: PhraseProps) {
   const history = useRef([]);
-  const tokens = parsePhrase(text, text.includes('[') ? use(AnswerContext) : NOTHING_DEFINED, grows);
+  const context = text.includes('[') ? use(AnswerContext) : NO_CONTEXT;
+  const tokens = parsePhrase(text, context, grows);
   const length = tokens.reduce((sum, { content }) => sum + content.length, 0);
   const freshFrom = fades ? settledLength(history.current, length, performance.now()) : length;
   let offset = 0;
@@ -31,7 +33,7 @@ export const Phrase = memo(function Phrase({ text, grows, fades, pictures }: Phr
     const start = offset;
     offset += token.content.length;
     if (token.type === 'text') return splitWords(token.content, start, freshFrom);
-    return drawInline(token, children, key, pictures);
+    return drawInline(token, children, key, context.pictures);
   });
 });
 
@@ -39,7 +41,7 @@ function drawInline(
   token: Token,
   children: readonly ReactNode[],
   key: number,
-  pictures: PhraseProps['pictures'],
+  pictures: LiftedText['pictures'],
 ): ReactNode {
   switch (token.type) {
     case 'softbreak':
@@ -47,13 +49,20 @@ function drawInline(
     case 'hardbreak':
       return <br key={key} />;
     case 'code_inline':
-      return <code key={key}>{token.content}</code>;
+      return <code key={key}>{putPicturesBack(token.content, pictures)}</code>;
     case 'formula':
       return <Formula key={key} tex={token.content} />;
     case 'note':
       return <FootnoteSign key={key} label={token.content} />;
     case 'image':
-      return <AnswerImage key={key} src={answerUrlTransform(attribute(token, 'src'), pictures)} alt={token.content} />;
+      return (
+        <AnswerImage
+          key={key}
+          src={answerUrlTransform(attribute(token, 'src'), pictures)}
+          alt={token.content}
+          arriving={token.meta?.arriving === true}
+        />
+      );
     case 'link_open':
       return (
         <AnswerLink key={key} href={attribute(token, 'href')}>
@@ -66,19 +75,3 @@ function drawInline(
 }
 
 const attribute = (token: Token, name: string) => String(token.attrGet(name) ?? '');
-
-/** Stands for a picture by its name. */
-function AnswerImage({ src, alt }: { readonly src: string; readonly alt: string }) {
-  if (!src)
-    return (
-      <span data-find-skip="" className="text-muted-foreground">
-        Картинка недоступна
-      </span>
-    );
-  return (
-    <span className="answer-picture">
-      <Picture aria-hidden="true" size="1em" />
-      {alt || 'Картинка'}
-    </span>
-  );
-}

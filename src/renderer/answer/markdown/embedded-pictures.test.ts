@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { answerUrlTransform, liftEmbeddedPictures } from './embedded-pictures.ts';
+import {
+  answerUrlTransform,
+  closeBrokenPictures,
+  createPictureLifter,
+  liftEmbeddedPictures,
+  putPicturesBack,
+} from './embedded-pictures.ts';
 
 const HEAD = 'data:image/png;base64,';
 const picture = (length: number, letter = 'A') => HEAD + letter.repeat(length);
@@ -13,6 +19,21 @@ test('a long picture leaves the text for a token that leads back to it', () => {
   expect(first?.replace('-0-', '-1-')).toBe(second);
   expect(pictures).toEqual([LONG, LONG]);
   expect(answerUrlTransform(second ?? '', pictures)).toBe(LONG);
+  expect(putPicturesBack(markdown, pictures)).toBe(source);
+});
+
+test('a text that comes in pieces ends up as the whole one does, wherever it is cut', () => {
+  const source = `Итог\n![a](${LONG}==) и ![b](${picture(5000, 'B')}\nтекст\n![c](${picture(9)})![d](${LONG})`;
+  const whole = liftEmbeddedPictures(source);
+  expect(whole.pictures.map(({ length }) => length)).toEqual([LONG.length + 2, HEAD.length + 5000, LONG.length]);
+  for (const step of [7, 64, 999, 4100]) {
+    const lifter = createPictureLifter();
+    for (let at = 0; at < source.length; at += step) {
+      lifter.add(source.slice(at, at + step));
+      expect(lifter.lifted().markdown.length).toBeLessThan(4400);
+    }
+    expect(lifter.lifted()).toEqual(whole);
+  }
 });
 
 test.each([
@@ -24,15 +45,19 @@ test.each([
   expect(liftEmbeddedPictures(source)).toEqual({ markdown: source, pictures: [] });
 });
 
-test('a picture that breaks off is closed and not shown, unless it is still arriving', () => {
-  const source = `![a](${LONG}`;
-  const broken = liftEmbeddedPictures(`${source}\nтекст`);
-  expect(broken.markdown).toMatch(/^!\[a\]\(embedded-picture-0-[\da-z-]+\)\nтекст$/);
-  expect(broken.pictures).toEqual([null]);
-  expect(answerUrlTransform('embedded-picture-0-1-1', broken.pictures)).toBe('');
-  const arriving = liftEmbeddedPictures(source, true);
-  expect(arriving.markdown).toMatch(/^!\[a\]\(embedded-picture-0-[\da-z-]+$/);
-  expect(arriving.pictures).toEqual([LONG]);
+test.each([
+  [`![a](${picture(8)}\nтекст`, '![a](data:)\nтекст'],
+  ['![a](embedded-picture-0-1-1 и', '![a](data:) и'],
+  [`![a](${picture(8)} 'b') и`, null],
+  [`[a](${picture(8)} и`, null],
+])('a picture that breaks off is closed there: %j', (source, closed) => {
+  expect(closeBrokenPictures(source, false)).toBe(closed ?? source);
+});
+
+test.each(['', ' "назва', " 'название'"])('a picture may still arrive after %j', (end) => {
+  const source = `![a](embedded-picture-0-0-0${end}`;
+  expect(closeBrokenPictures(source, true)).toBe(source);
+  expect(closeBrokenPictures(source, false)).toBe(`![a](data:)${end}`);
 });
 
 test.each([

@@ -8,43 +8,113 @@ const HEAD = 'data:image/(?:png|jpeg|webp|gif);base64,';
 const LINKED_HEAD = new RegExp(`\\]\\((${HEAD})`, 'g');
 const WHOLE_HEAD = new RegExp(`^${HEAD}`);
 const NOT_BASE64 = /[^A-Za-z\d+/]/g;
-const END_OF_IMAGE = /[ \t]*(?:"[^"\n]*"|'[^'\n]*')?[ \t]*\)/y;
-const TOKEN = /^embedded-picture-(\d+)-[\da-z]+-[\da-z]+$/;
+const TOKEN = /embedded-picture-(\d+)-[\da-z]+-[\da-z]+/g;
+const WHOLE_TOKEN = new RegExp(`^${TOKEN.source}$`);
 
-interface LiftedAnswer {
+/** A text whose long pictures stand apart: in it they would be read again with each new word. */
+export interface LiftedText {
   readonly markdown: string;
-  /** The pictures by the index in their tokens; null for one that can't be shown. */
-  readonly pictures: readonly (string | null)[];
+  /** By the index in their tokens. */
+  readonly pictures: readonly string[];
 }
 
-const NO_PICTURES: LiftedAnswer['pictures'] = [];
+/** Takes long pictures out of a text that grows, of which it looks only at the last line again. */
+export interface PictureLifter {
+  add(more: string): void;
+  lifted(): LiftedText;
+}
 
-/** Takes long pictures out of the text, where they would be read again with each new word. */
-export function liftEmbeddedPictures(source: string, running = false): LiftedAnswer {
-  const pictures: (string | null)[] = [];
-  let markdown = '';
-  let copiedTo = 0;
-  for (const match of source.matchAll(LINKED_HEAD)) {
-    if (!closesAltText(source, match.index)) continue;
-    const start = match.index + 2;
-    const bodyStart = match.index + match[0].length;
-    const end = endOfBody(source, bodyStart);
-    END_OF_IMAGE.lastIndex = end;
-    const cutOff = !END_OF_IMAGE.test(source) && !(running && end === source.length);
-    if (!cutOff && end - bodyStart < LIFTED_FROM_CHARS) continue;
-    const url = source.slice(start, end);
-    markdown += `${source.slice(copiedTo, start)}embedded-picture-${pictures.length}-${fingerprint(url)}${cutOff ? ')' : ''}`;
-    copiedTo = end;
-    pictures.push(cutOff || url.length > PICTURE_DATA_URL_LIMIT ? null : url);
+const NO_PICTURES: LiftedText['pictures'] = [];
+
+export function createPictureLifter(): PictureLifter {
+  let done = '';
+  let lastLine = '';
+  let pictures = NO_PICTURES;
+  /** The text ends within this picture. */
+  let arriving: string | null = null;
+
+  /** Gives back what follows the arriving picture. */
+  function endPicture(more: string): string {
+    if (arriving === null) return more;
+    const end = endOfBody(more, 0);
+    arriving += more.slice(0, end);
+    if (end === more.length) return '';
+    pictures = [...pictures.slice(0, -1), arriving];
+    done += tokenOf(pictures.length - 1, arriving);
+    arriving = null;
+    return more.slice(end);
   }
-  if (pictures.length === 0) return { markdown: source, pictures: NO_PICTURES };
-  return { markdown: markdown + source.slice(copiedTo), pictures };
+
+  return {
+    add(more) {
+      const rest = endPicture(more);
+      if (rest === '') return;
+      const text = lastLine + rest;
+      let copiedTo = 0;
+      for (const { start, end, url } of longPictures(text)) {
+        done += text.slice(copiedTo, start);
+        copiedTo = end;
+        pictures = [...pictures, url];
+        if (end === text.length) arriving = url;
+        else done += tokenOf(pictures.length - 1, url);
+      }
+      const lineStart = Math.max(copiedTo, text.lastIndexOf('\n') + 1);
+      done += text.slice(copiedTo, lineStart);
+      lastLine = text.slice(lineStart);
+    },
+    lifted: () => ({
+      markdown: done + (arriving === null ? lastLine : `embedded-picture-${pictures.length - 1}-0-0`),
+      pictures,
+    }),
+  };
+}
+
+export function liftEmbeddedPictures(text: string): LiftedText {
+  // Most texts have none, and some are looked at with each new word.
+  if (!text.includes(';base64,')) return { markdown: text, pictures: NO_PICTURES };
+  const lifter = createPictureLifter();
+  lifter.add(text);
+  return lifter.lifted();
+}
+
+function* longPictures(text: string) {
+  LINKED_HEAD.lastIndex = 0;
+  for (let head = LINKED_HEAD.exec(text); head; head = LINKED_HEAD.exec(text)) {
+    const start = head.index + 2;
+    const bodyStart = LINKED_HEAD.lastIndex;
+    const end = endOfBody(text, bodyStart);
+    if (end - bodyStart >= LIFTED_FROM_CHARS && closesAltText(text, head.index)) {
+      yield { start, end, url: text.slice(start, end) };
+    }
+    LINKED_HEAD.lastIndex = end;
+  }
+}
+
+const LINKED_PICTURE = new RegExp(`\\]\\((?:${HEAD}[A-Za-z\\d+/]*={0,2}|${TOKEN.source})`, 'g');
+const END_OF_IMAGE = /[ \t]*(?:"[^"\n]*"|'[^'\n]*')?[ \t]*\)/y;
+const END_SO_FAR = /[ \t]*(?:"[^"\n]*(?:"|$)|'[^'\n]*(?:'|$))?[ \t]*(?:\)|$)/y;
+
+/** A picture that breaks off is closed where it does, and can't be shown: what follows isn't a part of it. */
+export function closeBrokenPictures(markdown: string, running: boolean): string {
+  const rightEnd = running ? END_SO_FAR : END_OF_IMAGE;
+  return markdown.replace(LINKED_PICTURE, (link, ...[, at]) => {
+    rightEnd.lastIndex = at + link.length;
+    return rightEnd.test(markdown) || !closesAltText(markdown, at) ? link : '](data:)';
+  });
+}
+
+/** For text that is shown as it was written. */
+export function putPicturesBack(text: string, pictures: LiftedText['pictures']): string {
+  return text.replace(TOKEN, (token, index) => pictures[Number(index)] ?? token);
 }
 
 /** The address that an answer's picture is drawn from; empty when it may not be. */
-export function answerUrlTransform(url: string, pictures: LiftedAnswer['pictures']): string {
-  const index = TOKEN.exec(url)?.[1];
-  if (index !== undefined) return pictures[Number(index)] ?? '';
+export function answerUrlTransform(url: string, pictures: LiftedText['pictures']): string {
+  const index = WHOLE_TOKEN.exec(url)?.[1];
+  if (index !== undefined) {
+    const picture = pictures[Number(index)] ?? '';
+    return picture.length > PICTURE_DATA_URL_LIMIT ? '' : picture;
+  }
   if (url.startsWith('data:')) return isEmbeddedPicture(url) ? url : '';
   return /^https?:/i.test(url) ? url : '';
 }
@@ -67,6 +137,6 @@ function endOfBody(source: string, start: number): number {
   return end;
 }
 
-function fingerprint(url: string): string {
-  return `${url.length.toString(36)}-${hashText(url).toString(36)}`;
+function tokenOf(index: number, url: string): string {
+  return `embedded-picture-${index}-${url.length.toString(36)}-${hashText(url).toString(36)}`;
 }

@@ -3,6 +3,7 @@ import type { MarkdownIt, StateInline } from 'markdown-it';
 /** A bracket may still become a link; one that takes longer than this is text. */
 const HELD_BRACKET_CHARS = 80;
 const LINK_TARGET_BEGUN = /^(?:|\[\d{0,3}|\(\s*(?:<[^<>]*>?|(?:[^\s()<]|\([^\s()]*\)?)*)(?:\s+["'][^"']*["']?)?)$/;
+const LONG_PICTURE_BEGUN = /^\((embedded-picture-[\da-z-]+)/;
 const LINK_BY_NUMBER = /^\[([^[\]]*\p{L}[^[\]]*)\]\[\d{1,3}\]/u;
 const HALF_MARKS = /(?<!\\)(?:[*_~`\\]+|<[^\s<>]*|&#?\w{0,12})$/;
 
@@ -38,6 +39,13 @@ function growingLink(state: StateInline, silent: boolean): boolean {
   const target = labelEnd < 0 ? '' : state.src.slice(labelEnd + 1);
   if (!LINK_TARGET_BEGUN.test(target) || (!target && state.posMax - bracket > HELD_BRACKET_CHARS)) return false;
   if (target && !isImage) readLabel(state, bracket + 1, labelEnd);
+  const picture = isImage && LONG_PICTURE_BEGUN.exec(target)?.[1];
+  if (picture) {
+    const image = state.push('image', 'img', 0);
+    image.attrSet('src', picture);
+    image.content = state.src.slice(bracket + 1, labelEnd);
+    image.meta = { arriving: true };
+  }
   state.pos = state.posMax;
   return true;
 }

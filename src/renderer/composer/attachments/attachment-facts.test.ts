@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Attachment, AttachmentStatus } from '../../thread-runtime/attachment.ts';
-import { type AttachmentFacts, hasSomethingToSend } from './attachment-facts.ts';
+import { type AttachmentFacts, hasSomethingToSend, sendHint } from './attachment-facts.ts';
 
 const READING: AttachmentStatus = { type: 'running', reason: 'uploading', progress: 0 };
 const chip = (status: AttachmentStatus, facts: AttachmentFacts = {}): Attachment & AttachmentFacts => ({
@@ -24,4 +24,17 @@ test.each([
   ['one ready file of two', '', [chip(READING), chip({ type: 'requires-action', reason: 'composer-send' })], true],
 ])('%s can be sent: %3$s', (_, text, chips, sendable) => {
   expect(hasSomethingToSend(text, chips)).toBe(sendable);
+});
+
+const REFUSED = chip({ type: 'incomplete', reason: 'error' });
+
+test.each([
+  ['', [chip(READING)], 'Документ ещё читается'],
+  ['а', [chip(READING)], null],
+  ['', [chip(READING, { preparing: { since: 1 } })], null],
+  ['', [REFUSED], '«a.txt» не прочитался и не уйдёт с сообщением'],
+  ['', [REFUSED, chip(READING)], '«a.txt» не прочитался и не уйдёт с сообщением. Документ ещё читается'],
+  ['а', [REFUSED, { ...REFUSED, name: 'b.txt' }], '«a.txt», «b.txt» не прочитались и не уйдут с сообщением'],
+])('before %j is sent with its files, the button says: %3$s', (text, chips, hint) => {
+  expect(sendHint(text, chips)).toBe(hint);
 });

@@ -36,3 +36,15 @@ function isReady(chip: Attachment): boolean {
       return false;
   }
 }
+
+/** Why something of this message can't go, or can't go yet; null when all of it can. */
+export function sendHint(text: string, chips: readonly Attachment[]): string | null {
+  const refused = chips.flatMap(({ status, name }) => (status.type === 'incomplete' ? `«${name}»` : []));
+  const reading = chips.some((chip) => chip.status.type === 'running' && !isReady(chip));
+  const hints = [
+    ...(refused.length === 1 ? [`${refused[0]} не прочитался и не уйдёт с сообщением`] : []),
+    ...(refused.length > 1 ? [`${refused.join(', ')} не прочитались и не уйдут с сообщением`] : []),
+    ...(reading && !hasSomethingToSend(text, chips) ? ['Документ ещё читается'] : []),
+  ];
+  return hints.join('. ') || null;
+}

@@ -100,7 +100,7 @@ function AnswerText({ index }: { index: number }) {
     index === content.length - 1 ? (status?.type ?? 'complete') : 'complete',
   );
   return part?.type === 'text' ? (
-    <AnswerMarkdown text={part.text} running={state === 'running'} status={state} />
+    <AnswerMarkdown text={part.text} lifted={part.lifted} running={state === 'running'} status={state} />
   ) : null;
 }
 

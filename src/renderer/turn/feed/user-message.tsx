@@ -10,6 +10,7 @@ import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/us
 import { userText } from '../following/prompt-parts.ts';
 import { takeFromComposer, useGoesOn } from './ask-again.ts';
 import { UserMessageActions } from './message-actions.tsx';
+import { MessageAttachments } from './message-attachments.tsx';
 import { ActionBar, BranchPicker, MessageRow } from './message-row.tsx';
 
 /** A message of the person, or a note that the application wrote in their place. */
@@ -27,19 +28,23 @@ function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
   const goesOn = useGoesOn(1);
   return (
     <MessageRow aria-label="Вы" data-user-message={message.undelivered ? 'undelivered' : ''} className="items-end">
+      <MessageAttachments />
       {editing && goesOn ? (
         <UserEditComposer onEnd={() => setEditing(false)} />
       ) : (
         <>
-          <p
-            data-find-text=""
-            className="max-w-4/5 rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
-          >
-            {message.content.map((part, index) =>
-              // biome-ignore lint/suspicious/noArrayIndexKey: a sent message never changes
-              part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
-            )}
-          </p>
+          {/* Files may have gone without a word. */}
+          {(userText(message.content) !== '' || !message.attachments) && (
+            <p
+              data-find-text=""
+              className="max-w-4/5 rounded-box rounded-br-control bg-muted px-4 py-2.5 text-answer whitespace-pre-wrap wrap-anywhere"
+            >
+              {message.content.map((part, index) =>
+                // biome-ignore lint/suspicious/noArrayIndexKey: a sent message never changes
+                part.type === 'text' ? <SkillAwareText key={index} text={part.text} skills={skills} /> : null,
+              )}
+            </p>
+          )}
           {/* The picker stands at the message's edge, where the actions beside it can't move it. */}
           <div className="-mx-2 flex">
             <ActionBar>
@@ -75,7 +80,7 @@ function UserEditComposer({ onEnd }: { onEnd: () => void }) {
   const [key] = useState(() => editKey(thread, message));
   const [kept] = useState(() => edits.get(key));
   const [text, setText] = useState(() => kept ?? userText(message.content));
-  const savable = !running && text.trim() !== '';
+  const savable = !running && (text.trim() !== '' || message.attachments !== undefined);
 
   const write = (changed: string) => {
     setText(changed);

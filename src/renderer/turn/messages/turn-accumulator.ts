@@ -1,5 +1,6 @@
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { createPictureLifter, type PictureLifter } from '../../answer/markdown/embedded-pictures.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 import { answerPart, compactionPart } from './answer-part.ts';
 import { answerTokens } from './context-fill.ts';
@@ -18,6 +19,7 @@ interface HeldPart {
   snapshot: EngineRecord;
   /** The deltas may have grown it beyond the snapshot. */
   text: string;
+  lifter: PictureLifter;
 }
 
 /** The engine's summary of the conversation so far, which stands in the answer as one part. */
@@ -110,7 +112,7 @@ export class TurnAccumulator {
     // Deltas may already have grown more than a late snapshot has. One that ended is whole: a second attempt may be shorter.
     const isWhole = stampOf(recordOf(part.time)?.end) !== null;
     const changed = (isWhole || text.length >= held.text.length) && text !== held.text;
-    if (changed) held.text = text;
+    if (changed) replaceText(held, text);
     // Of a text, nothing else shows.
     if (changed || part.type !== 'text') held.place.part = null;
     held.snapshot = part;
@@ -120,7 +122,7 @@ export class TurnAccumulator {
     const held = this.#parts.get(textOf(partID) ?? '');
     const more = textOf(delta);
     if (!held || !more || held.messageID !== messageID || held.snapshot.type === 'tool') return;
-    held.text += more;
+    growText(held, more);
     held.place.part = null;
   }
 
@@ -129,7 +131,7 @@ export class TurnAccumulator {
     const held = this.#parts.get(textOf(partID) ?? '');
     if (!held) return;
     held.snapshot = {};
-    held.text = '';
+    replaceText(held, '');
     held.place.part = null;
   }
 
@@ -149,8 +151,8 @@ export class TurnAccumulator {
     const summary = this.#summaries.get(messageID);
     const shows = summary ? snapshot.type === 'text' : this.#ends.has(messageID) && SHOWN.has(snapshot.type);
     if (!shows) return null;
-    const place = summary?.place ?? this.#addPlace(() => answerPart(held.snapshot, held.text));
-    const held: HeldPart = { messageID, place, snapshot, text: '' };
+    const place = summary?.place ?? this.#addPlace(() => readPart(held));
+    const held: HeldPart = { messageID, place, snapshot, text: '', lifter: createPictureLifter() };
     summary?.texts.push(held);
     this.#parts.set(id, held);
     return held;
@@ -164,3 +166,20 @@ export class TurnAccumulator {
 }
 
 const SHOWN = new Set<unknown>(['text', 'reasoning', 'tool']);
+
+function growText(held: HeldPart, more: string): void {
+  held.text += more;
+  held.lifter.add(more);
+}
+
+function replaceText(held: HeldPart, text: string): void {
+  held.text = '';
+  held.lifter = createPictureLifter();
+  growText(held, text);
+}
+
+function readPart({ snapshot, text, lifter }: HeldPart): MessagePart | null {
+  const part = answerPart(snapshot, text);
+  const lifted = lifter.lifted();
+  return part?.type === 'text' && lifted.pictures.length > 0 ? { ...part, lifted } : part;
+}

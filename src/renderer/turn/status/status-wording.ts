@@ -1,7 +1,7 @@
 import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { CONNECTION_LOST_MARKERS, MODEL_SILENT_MS, type TurnTrouble } from '../following/turn-trouble.ts';
 import { isHandoverLine } from '../steps/browser-step.ts';
-import type { TurnState, TurnStep } from '../steps/turn-step.ts';
+import { saysSomething, type TurnState, type TurnStep } from '../steps/turn-step.ts';
 import { capitalized } from '../steps/wording/phrases.ts';
 import { countedActions, turnSummary } from '../view/turn-summary.ts';
 import { thinkingVerb } from './thinking-verb.ts';
@@ -67,7 +67,7 @@ function liveLine({ steps, answer, thinking }: StatusLineInput): string {
   }
   const [subtask] = busy;
   if (subtask) return subtask.object ? `Подзадача: ${subtask.object}` : subtask.label;
-  const last = answer.findLast((part) => part.type !== 'tool-call' && part.text.trim() !== '');
+  const last = answer.findLast((part) => saysSomething(part) || (part.type === 'reasoning' && part.text.trim() !== ''));
   return last?.type === 'text' ? 'Пишу ответ…' : thinkingVerb(thinking.seed, thinking.elapsedMs);
 }
 

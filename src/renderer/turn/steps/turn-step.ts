@@ -178,4 +178,5 @@ export function continuedAfter(parts: readonly MessagePart[]): readonly boolean[
   return continued.reverse();
 }
 
-export const saysSomething = (part: MessagePart) => part.type === 'text' && part.text.trim() !== '';
+export const saysSomething = (part: MessagePart) =>
+  part.type === 'text' && (part.lifted?.markdown ?? part.text).trim() !== '';

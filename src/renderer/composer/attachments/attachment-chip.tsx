@@ -1,0 +1,48 @@
+import ChartColumn from 'lucide-react/icons/chart-column';
+import File from 'lucide-react/icons/file';
+import FileText from 'lucide-react/icons/file-text';
+import Image from 'lucide-react/icons/image';
+import type { ReactNode } from 'react';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+
+/** The type of what points the model at a dashboard, and is no file. */
+export const BLOCK_CHIP_MIME = 'application/x-orvanta-dashboard-block';
+
+const ICONS = { image: Image, document: FileText, file: File };
+
+interface AttachmentChipProps {
+  readonly attachment: Pick<Attachment, 'type' | 'name' | 'contentType'>;
+  /** It doesn't go with the message. */
+  readonly refused?: boolean;
+  /** How it stands, under its name. */
+  readonly state?: ReactNode;
+  /** What can be done with it. */
+  readonly children?: ReactNode;
+}
+
+/** A file of a message, by its name. */
+export function AttachmentChip({ attachment, refused = false, state, children }: AttachmentChipProps) {
+  const { type, name, contentType } = attachment;
+  const Icon = contentType === BLOCK_CHIP_MIME ? ChartColumn : ICONS[type];
+  return (
+    <div
+      data-refused={refused || undefined}
+      className="group/chip flex min-h-12 max-w-full items-center gap-2.5 rounded-card border border-border bg-card py-1.5 pr-3 pl-3 text-left data-refused:border-destructive/30 data-refused:bg-destructive-surface"
+    >
+      <Icon
+        aria-hidden="true"
+        size={18}
+        className="shrink-0 text-muted-foreground group-data-refused/chip:text-destructive"
+      />
+      <div className="min-w-0 flex-1">
+        <div title={name} className="max-w-40 truncate text-small">
+          {name}
+        </div>
+        <div className="text-caption text-muted-foreground tabular-nums group-data-refused/chip:text-destructive empty:hidden">
+          {state}
+        </div>
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,153 @@
+import LoaderCircle from 'lucide-react/icons/loader-circle';
+import X from 'lucide-react/icons/x';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Button } from '../../kit/button.tsx';
+import { isPictureType } from '../../pictures/picture-types.ts';
+import { ViewablePicture } from '../../pictures/viewable-picture.tsx';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import { useComposer, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import { focusComposer } from '../focus-composer.ts';
+import { AttachmentChip, BLOCK_CHIP_MIME } from './attachment-chip.tsx';
+import { factsOf } from './attachment-facts.ts';
+import { readAsDataUrl } from './read-as-data-url.ts';
+
+/** What goes with the message that is being written. */
+export function ComposerAttachments() {
+  const attachments = useComposer((state) => state.attachments);
+  if (attachments.length === 0) return null;
+  return (
+    <ul
+      data-composer-chips=""
+      aria-label="Файлы сообщения"
+      className="-mt-1.5 flex max-h-[35vh] flex-wrap items-center gap-2 overflow-y-auto px-3.5 pt-1.5 pb-2.5"
+    >
+      {attachments.map((attachment) => (
+        <li key={attachment.id} className="max-w-full">
+          <ComposerAttachment attachment={attachment} />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function ComposerAttachment({ attachment }: { readonly attachment: Attachment }) {
+  const [broken, setBroken] = useState(false);
+  const { file, status, contentType } = attachment;
+  if (file && !broken && status.type !== 'incomplete' && isPictureType(contentType)) {
+    return <ComposerPictureTile attachment={attachment} file={file} onBroken={() => setBroken(true)} />;
+  }
+  const refused = status.type === 'incomplete';
+  return (
+    <AttachmentChip attachment={attachment} refused={refused} state={<DocumentState attachment={attachment} />}>
+      <RemoveButton attachment={attachment} className="-mr-1.5 size-6 text-muted-foreground hover:text-foreground" />
+    </AttachmentChip>
+  );
+}
+
+interface ComposerPictureTileProps {
+  readonly attachment: Attachment;
+  readonly file: File;
+  readonly onBroken: () => void;
+}
+
+function ComposerPictureTile({ attachment, file, onBroken }: ComposerPictureTileProps) {
+  const { name, contentType } = attachment;
+  const url = useFileAsDataUrl(file, contentType, onBroken);
+  return (
+    <div className="relative size-16 rounded-card bg-muted">
+      {url && (
+        <ViewablePicture
+          url={url}
+          name={name}
+          onBroken={onBroken}
+          className="size-16 rounded-card border border-border"
+          pictureClassName="object-cover"
+        />
+      )}
+      <RemoveButton
+        attachment={attachment}
+        className="absolute -top-1.5 -right-1.5 size-5 rounded-full bg-foreground text-background hover:bg-foreground/85"
+      />
+    </div>
+  );
+}
+
+/** Null while it is being read. */
+function useFileAsDataUrl(file: File, type: string, onBroken: () => void): string | null {
+  const [url, setUrl] = useState<string | null>(null);
+  const tellBroken = useEffectEvent(onBroken);
+  useEffect(() => {
+    let wanted = true;
+    // A picture that is known by its name alone has no type of its own.
+    readAsDataUrl(new Blob([file], { type })).then(
+      (read) => wanted && setUrl(read),
+      () => wanted && tellBroken(),
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [file, type]);
+  return url;
+}
+
+function RemoveButton({ attachment, className }: { readonly attachment: Attachment; readonly className: string }) {
+  const { composer } = useThreadRuntime();
+  const remove = () => {
+    void composer.remove(attachment.id);
+    focusComposer();
+  };
+  return (
+    <Button
+      size="icon"
+      aria-label={attachment.contentType === BLOCK_CHIP_MIME ? 'Убрать из сообщения' : 'Убрать файл'}
+      onClick={remove}
+      className={className}
+    >
+      <X aria-hidden="true" size={14} />
+    </Button>
+  );
+}
+
+const PARTIAL_HINT = 'Сервер прочитал только начало файла: описание и расчёты — по первым строкам.';
+const STILL_PREPARING_HINT =
+  'Файл сохранён на сервере и ещё готовится. Ассистент узнает об этом и сможет посчитать по нему позже.';
+
+/** How far a document has got on its way into the message. */
+function DocumentState({ attachment }: { readonly attachment: Attachment }) {
+  const { status } = attachment;
+  const { preparing, stillPreparing, ready, partial } = factsOf(attachment);
+  if (status.type === 'running') {
+    return (
+      // As wide as its seconds will need: the files beside it stay where they are.
+      <span className="flex min-w-28 items-center gap-1">
+        <LoaderCircle aria-hidden="true" size={12} className="animate-spin" />
+        {preparing ? <PreparingClock since={preparing.since} /> : 'читаю…'}
+      </span>
+    );
+  }
+  if (status.type === 'incomplete') return <span role="alert">{status.message || 'Не удалось прочитать.'}</span>;
+  if (stillPreparing) return <span title={STILL_PREPARING_HINT}>ещё готовится</span>;
+  if (!ready) return null;
+  return (
+    <>
+      готов
+      {partial && (
+        <span title={PARTIAL_HINT} className="ml-1.5 text-attention">
+          прочитан не до конца
+        </span>
+      )}
+    </>
+  );
+}
+
+const PREPARING_TICK_MS = 1000;
+
+function PreparingClock({ since }: { readonly since: number }) {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), PREPARING_TICK_MS);
+    return () => clearInterval(timer);
+  }, []);
+  const seconds = Math.floor((now - since) / 1000);
+  return <>готовлю…{seconds > 0 && ` ${seconds} с`}</>;
+}
