@@ -19,13 +19,16 @@ export function SourceList({ sources }: { sources: readonly WebSource[] }) {
       </h2>
       <ul className="flex flex-col gap-1">
         {sources.slice(0, sources.length - hidden).map(({ url, title: name, host }, index) => (
-          <li key={url} className="flex items-center gap-2">
+          <li
+            key={url}
+            // The button that brought the rest is gone, and with it the focus.
+            ref={all && index === SHOWN_AT_FIRST ? focusItsLink : undefined}
+            className="flex items-center gap-2"
+          >
             <Globe aria-hidden="true" size={15} className="shrink-0 text-muted-foreground" />
             <ChatLink
               href={url}
               title={url}
-              // The button that brought the rest is gone, and with it the focus.
-              ref={all && index === SHOWN_AT_FIRST ? focusInPlace : undefined}
               className="min-w-0 truncate rounded-[0.25rem] underline-offset-4 hover:underline"
             >
               {name}
@@ -43,4 +46,4 @@ export function SourceList({ sources }: { sources: readonly WebSource[] }) {
   );
 }
 
-const focusInPlace = (link: HTMLElement | null) => link?.focus({ preventScroll: true });
+const focusItsLink = (item: HTMLElement | null) => item?.querySelector('a')?.focus({ preventScroll: true });

@@ -37,7 +37,8 @@ test('a task tells what it does wherever the person is, and leads to its chat or
 
   for (const told of ['Не удалось продлить задачу. Попробуйте ещё раз в правой панели.', 'Задача продлена']) {
     main.push('chatTaskNotice', { ...notice, kind: 'expiring' });
-    await userEvent.click(button('Продлить'));
+    // The one before may still be on its way out.
+    await userEvent.click(button('Продлить').first());
     await expect.element(page.getByText(told)).toBeVisible();
   }
   expect(main.received('chatScheduledTaskCommand')[1]).toEqual({ sessionID: 'session-2', id: 't1', command: 'extend' });
