@@ -22,6 +22,7 @@ test.each([
   ['X', '86400', '1970-01-02'],
   ['x', '86400000', '1970-01-02'],
   ['HH:mm', '10:30', null],
+  [`${'HH '.repeat(12)}YYYY`, '1 '.repeat(60), null],
 ])('with %s, %s is the day %s', (format, text, day) => {
   const date = dateReader(format)(text);
   expect(date === null ? null : new Date(date).toISOString().slice(0, 10)).toBe(day);

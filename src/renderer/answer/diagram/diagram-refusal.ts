@@ -59,6 +59,9 @@ const FIELD_PATTERNS: Readonly<Record<string, readonly [string, DateField]>> = {
   x: [String.raw`\d+`, 'milliseconds'],
 };
 
+/** With a longer text, a format of many loose parts would take the page minutes to try. */
+const LONGEST_DATE_CHARS = 32;
+
 /** Reads dates of one format as milliseconds since the epoch; null for what isn't one. */
 export function dateReader(format: string): (text: string) => number | null {
   const fields: DateField[] = [];
@@ -72,7 +75,7 @@ export function dateReader(format: string): (text: string) => number | null {
   });
   const whole = new RegExp(`^${pattern.join('')}$`);
   return (text) => {
-    const match = whole.exec(text);
+    const match = text.length <= LONGEST_DATE_CHARS && whole.exec(text);
     if (!match || fields.length === 0) return null;
     const read = (field: DateField) => {
       const place = fields.indexOf(field);

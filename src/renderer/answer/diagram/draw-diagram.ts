@@ -30,6 +30,7 @@ const COLOURS = {
     'tertiaryTextColor',
     'nodeTextColor',
     'noteTextColor',
+    'critTextColor',
   ],
   '--muted-foreground': [
     'lineColor',
@@ -44,6 +45,41 @@ const COLOURS = {
   '--border': ['clusterBorder'],
 };
 
+/** For slices, branches and rows, which nothing else tells apart. */
+const SERIES = [
+  '--fill-tools',
+  '--fill-skills',
+  '--fill-prompt',
+  '--fill-connectors',
+  '--fill-messages',
+  '--fill-instructions',
+  '--fill-found',
+  '--fill-files',
+];
+const MOST_IN_SERIES = 12;
+
+function seriesColours(page: CSSStyleDeclaration): Record<string, unknown> {
+  const colourOf = (property: string) => page.getPropertyValue(property).trim();
+  const text = colourOf('--foreground');
+  // Text stands on them.
+  const pale = (property: string) => `color-mix(in srgb, ${colourOf(property)} 45%, ${colourOf('--background')})`;
+  const series = Array.from({ length: MOST_IN_SERIES }, (_, place) => {
+    const colour = pale(SERIES[place % SERIES.length] ?? '');
+    return {
+      [`pie${place + 1}`]: colour,
+      [`cScale${place}`]: colour,
+      [`cScaleLabel${place}`]: text,
+      [`git${place}`]: colour,
+      [`gitBranchLabel${place}`]: text,
+    };
+  });
+  return {
+    ...Object.assign({}, ...series),
+    critBkgColor: pale('--destructive'),
+    xyChart: { plotColorPalette: SERIES.map(colourOf).join() },
+  };
+}
+
 function diagramConfig(dark: boolean): Parameters<typeof mermaid.initialize>[0] {
   const page = getComputedStyle(document.documentElement);
   const colours = Object.entries(COLOURS).flatMap(([property, names]) =>
@@ -55,7 +91,7 @@ function diagramConfig(dark: boolean): Parameters<typeof mermaid.initialize>[0] 
     maxTextSize: 200_000,
     theme: 'base',
     fontFamily: getComputedStyle(document.body).fontFamily,
-    themeVariables: { darkMode: dark, ...Object.fromEntries(colours) },
+    themeVariables: { darkMode: dark, ...Object.fromEntries(colours), ...seriesColours(page) },
   };
 }
 

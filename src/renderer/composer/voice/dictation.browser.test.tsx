@@ -86,3 +86,27 @@ test('a recording goes on while somebody else writes in the chat, and ends when 
   await userEvent.click(page.getByRole('button', { name: 'Отчёт' }));
   await expect.element(messageField).toHaveValue('Написанное\n\nСказанное');
 });
+
+test('a long recording that was cancelled can be had back, and nobody has to wait until it is written down', async () => {
+  plugMicrophone();
+  let later = 0;
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + later);
+  onTestFinished(() => clock.mockRestore());
+  await openApp({ signedIn: true, answers: { chatTranscribe: () => new Promise(() => {}) } });
+  await speak();
+  later = 60_000;
+  await expect.poll(() => main.received('chatKeepRecording').at(-1)?.durationMs).toBeGreaterThan(later);
+  const known = main.received('chatKeepRecording').length;
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => main.received('chatForgetRecording')).toHaveLength(1);
+  await userEvent.click(button('Вернуть'));
+  await expect.poll(() => main.received('chatKeepRecording')[known]?.start).toBe(0);
+
+  await userEvent.click(button('Повторить'));
+  await userEvent.fill(messageField, 'Без записи');
+  await expect.element(button('Отправить')).toBeDisabled();
+  await userEvent.click(button('Отложить'));
+  await expect.element(button('Отправить')).toBeEnabled();
+  await expect.element(button('Повторить')).toBeEnabled();
+});

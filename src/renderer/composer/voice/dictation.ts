@@ -40,6 +40,8 @@ export interface Dictation
   /** The field is there and takes the words. What this gives is called when it goes: the microphone is off then. */
   enter(receive: (words: string) => void): () => void;
   writeAgain(id: string): void;
+  /** Waits no longer for what is being written down: it can be sent again later. */
+  putOff(): void;
   /** The person doesn't need it any more. */
   drop(id: string): void;
   /** Takes up a sound that an earlier page has left. */
@@ -56,6 +58,10 @@ interface DictationDeps {
 
 /** Early enough for the whole recording to be short enough. */
 const AUTOSTOP_AT_MS = TRANSCRIPTION_MAX_DURATION_MS - 5000;
+/** From then on the person sees what they wait for, and can put it off. */
+const LONG_WAIT_MS = 5000;
+/** What is shorter is soon said again. */
+const WORTH_RETURNING_MS = 5000;
 
 const NOT_WRITTEN = 'Не удалось распознать запись.';
 const FORGETFUL: RecordingMemory = { keep() {}, forget() {} };
@@ -66,7 +72,11 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
   /** What is being recorded or written down. */
   let current: SpokenRecording | null = null;
   let autostop: ReturnType<typeof setTimeout> | undefined;
-  let dropped: ReturnType<typeof toast> | null = null;
+  let putOff = () => {};
+  /** Each brings back something that was thrown away. */
+  let offers: ReturnType<typeof toast>[] = [];
+  /** Says that the words will come. */
+  let wordsPromised: ReturnType<typeof toast> | null = null;
 
   const recorder = createVoiceRecorder({
     open() {
@@ -94,16 +104,25 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     },
   });
 
-  async function writeDown(spoken: SpokenRecording): Promise<void> {
-    const { id, sound, durationMs } = spoken;
+  async function writeDown(recorded: SpokenRecording): Promise<void> {
+    const { id, sound } = recorded;
+    // The clock may go on while the computer sleeps. Nothing is recorded then.
+    const durationMs = Math.min(recorded.durationMs, TRANSCRIPTION_MAX_DURATION_MS);
+    const spoken = { id, sound, durationMs };
     const rejection = rejectRecording({ byteLength: sound.size, durationMs, mime: sound.type });
     if (rejection) {
       tell(rejectionMessage(rejection));
       return forget(id);
     }
     memory.keep(spoken);
-    const answer = await transcribe(spoken).catch(() => refusal(NOT_WRITTEN));
+    const longWait = setTimeout(() => keep({ ...spoken, problem: null }), LONG_WAIT_MS);
+    const answer = await new Promise<Result<string>>((resolve) => {
+      putOff = () => resolve(refusal('Расшифровка отложена.'));
+      transcribe(spoken).then(resolve, () => resolve(refusal(NOT_WRITTEN)));
+    });
+    clearTimeout(longWait);
     if (!answer.ok) {
+      wordsPromised?.dismiss();
       keep({ ...spoken, problem: answer.reason });
       if (!receive && takeWords()) tell(`${answer.reason} Запись ждёт в своём чате.`);
       return;
@@ -126,6 +145,14 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     memory.forget(id);
   }
 
+  function offerBack(title: string, thrownAway: UnwrittenRecording): void {
+    const bringBack = () => {
+      keep(thrownAway);
+      memory.keep(thrownAway);
+    };
+    offers.push(toast({ title, action: { label: 'Вернуть', onClick: bringBack } }));
+  }
+
   function cancel(): boolean {
     const cancelled = recorder.cancel();
     if (cancelled && current) {
@@ -139,11 +166,13 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     // Its field was only drawn anew.
     if (receive) return;
     // By then somebody else may have signed in.
-    dropped?.dismiss();
+    for (const offer of offers) offer.dismiss();
+    offers = [];
     const staying = takeWords() !== null;
     const { phase } = dictation.state;
     if (phase === 'recording' && staying) {
-      toast({ title: TITLE, description: 'Запись остановлена. Сказанное появится в поле своего чата.' });
+      const description = 'Запись остановлена. Сказанное появится в поле своего чата.';
+      wordsPromised = toast({ title: TITLE, description });
       void recorder.stop();
     } else if (phase === 'sending' && !staying) {
       tell('Расшифровка не вернулась в поле: чат закрылся, пока она шла.');
@@ -157,7 +186,14 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     stop: recorder.stop,
     level: recorder.level,
     elapsedMs: recorder.elapsedMs,
-    cancel,
+    cancel() {
+      const recorded = current;
+      const cancelled = cancel();
+      if (cancelled && recorded && recorded.durationMs >= WORTH_RETURNING_MS) {
+        offerBack('Запись отменена', { ...recorded, problem: 'Запись отменена.' });
+      }
+      return cancelled;
+    },
     enter(taker: (words: string) => void) {
       receive = taker;
       return () => {
@@ -172,15 +208,12 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
       keep({ ...sound, problem: null });
       void recorder.resend(sound.sound, sound.durationMs);
     },
+    putOff: () => putOff(),
     drop(id: string) {
       const sound = dictation.state.unwritten.find((known) => known.id === id);
       if (!sound) return;
       forget(id);
-      const bringBack = () => {
-        keep(sound);
-        memory.keep(sound);
-      };
-      dropped = toast({ title: 'Запись удалена', action: { label: 'Вернуть', onClick: bringBack } });
+      offerBack('Запись удалена', sound);
     },
     takeUp: keep,
     keepAnew() {

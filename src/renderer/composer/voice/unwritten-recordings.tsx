@@ -13,8 +13,15 @@ export function UnwrittenRecordings({ voice }: { readonly voice: Dictation }) {
     voice.drop(id);
     focusComposer();
   };
+  const putOff = () => {
+    voice.putOff();
+    focusComposer();
+  };
   return (
-    <ul aria-label="Нерасшифрованные записи" className="mb-2 flex flex-col gap-1.5 px-2.5">
+    <ul
+      aria-label="Нерасшифрованные записи"
+      className="mb-2 flex max-h-42 flex-col gap-1.5 overflow-y-auto px-2.5 *:shrink-0"
+    >
       {unwritten.map(({ id, durationMs, problem }) => (
         <li
           key={id}
@@ -25,9 +32,15 @@ export function UnwrittenRecordings({ voice }: { readonly voice: Dictation }) {
             <span className="font-medium tabular-nums">Запись {elapsedLabel(durationMs)}</span>{' '}
             <span className="text-muted-foreground">{problem ?? 'Расшифровываю сказанное…'}</span>
           </p>
-          <Button size="small" off={phase !== 'idle'} onClick={() => voice.writeAgain(id)}>
-            Повторить
-          </Button>
+          {problem === null ? (
+            <Button size="small" onClick={putOff}>
+              Отложить
+            </Button>
+          ) : (
+            <Button size="small" off={phase !== 'idle'} onClick={() => voice.writeAgain(id)}>
+              Повторить
+            </Button>
+          )}
           <Button size="small" off={problem === null} onClick={() => drop(id)}>
             Удалить
           </Button>

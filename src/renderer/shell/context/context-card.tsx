@@ -1,12 +1,14 @@
 import FoldVertical from 'lucide-react/icons/fold-vertical';
 import LoaderCircle from 'lucide-react/icons/loader-circle';
-import { type ReactNode, useState } from 'react';
+import X from 'lucide-react/icons/x';
+import { type ReactNode, useRef, useState } from 'react';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import type { NamedTokens } from '../../../shared/context-breakdown.ts';
 import type { Searchable } from '../../connectors/connector-list.ts';
 import { Button } from '../../kit/button.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { useThread } from '../../thread-runtime/use-thread.ts';
+import { stopEngine } from '../../turn/following/turn-stop.ts';
 import { useCompaction } from '../../turn/lifecycle/use-compaction.ts';
 import { tokensLabel } from '../../turn/messages/context-fill.ts';
 import { Chevron } from '../../turn/step-cards/row-head.tsx';
@@ -175,27 +177,46 @@ function CompactAction({ view, threadId, directory, modelID }: CompactActionProp
   const compaction = useCompaction(threadId);
   const answering = useThread(({ running }) => running);
   const running = compaction === 'running';
-  const compact = () =>
+  const [stopped, setStopped] = useState(false);
+  const compact = () => {
+    setStopped(false);
     void bridge()
       .chat.compact({ sessionID: threadId, directory, modelID })
       .catch(() => {});
+  };
+  const button = useRef<HTMLButtonElement>(null);
+  const stop = () => {
+    setStopped(true);
+    // The one that was pressed goes.
+    button.current?.focus();
+    void stopEngine({ sessionID: threadId, directory });
+  };
   return (
     <>
-      <Button
-        look="outline"
-        size="small"
-        off={running || answering || view.sizeUnknown || view.fill.used === 0}
-        onClick={compact}
-        className="mt-2 w-full"
-      >
-        {running ? (
-          <LoaderCircle aria-hidden="true" size={14} className="animate-spin" />
-        ) : (
-          <FoldVertical aria-hidden="true" size={14} />
+      <div className="mt-2 flex gap-1">
+        <Button
+          ref={button}
+          look="outline"
+          size="small"
+          // Right after a summary there is nothing but that summary to sum up.
+          off={running || answering || view.sizeUnknown || view.approximate || view.fill.used === 0}
+          onClick={compact}
+          className="flex-1"
+        >
+          {running ? (
+            <LoaderCircle aria-hidden="true" size={14} className="animate-spin" />
+          ) : (
+            <FoldVertical aria-hidden="true" size={14} />
+          )}
+          {running ? 'Сжимаю контекст…' : 'Сжать контекст'}
+        </Button>
+        {running && !answering && (
+          <Button size="icon" title="Остановить сжатие" aria-label="Остановить сжатие" onClick={stop}>
+            <X aria-hidden="true" size={16} />
+          </Button>
         )}
-        {running ? 'Сжимаю контекст…' : 'Сжать контекст'}
-      </Button>
-      {compaction === 'failed' && (
+      </div>
+      {compaction === 'failed' && !stopped && (
         <p role="alert" className="mt-2 text-destructive">
           Не удалось сжать контекст. Попробуйте ещё раз.
         </p>

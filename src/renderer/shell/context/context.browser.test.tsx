@@ -68,6 +68,7 @@ test('the conversation is summed up at a press, and the figures follow', async (
       chatCompaction: () => chat.compaction,
       chatContextBreakdown: () => chat.breakdown,
       chatCompact: () => ({ ok: true, value: null }),
+      chatAbort: () => ({ ok: true, value: null }),
     },
   });
   const report = (change: Partial<typeof chat>) => {
@@ -89,11 +90,18 @@ test('the conversation is summed up at a press, and the figures follow', async (
   await expect.element(running).toHaveAttribute('aria-disabled', 'true');
   report({ compaction: 'failed' });
   await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось сжать контекст. Попробуйте ещё раз.');
+  await userEvent.click(compact);
+  report({ compaction: 'running' });
+  await userEvent.click(page.getByRole('button', { name: 'Остановить сжатие' }));
+  expect(main.received('chatAbort')).toEqual([{ sessionID: 'session-1', directory: '/chats/session-1' }]);
+  report({ compaction: 'failed' });
+  await expect.element(compact).toHaveFocus();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
 
   report({ compaction: 'idle', breakdown: { estimate: ESTIMATE, compaction: { summaryTokens: 10 } } });
   await expect.element(card).toHaveTextContent('Примерно 21 % занято');
   await expect.element(page.getByRole('button', { name: 'Контекст: примерно 21\u00a0% занято' })).toBeVisible();
-  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  await expect.element(compact).toHaveAttribute('aria-disabled', 'true');
   report({ breakdown: { estimate: null, compaction: { summaryTokens: 10 } } });
   await expect.element(card).toHaveTextContent('Контекст сжат');
   await expect.element(compact).toHaveAttribute('aria-disabled', 'true');

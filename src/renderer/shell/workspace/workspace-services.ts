@@ -47,7 +47,6 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   const connectors = createConnectorList();
   const files = createAttachedFiles();
   const unsent = createUnsentTexts();
-  const dictations = createDictations(unsent);
   const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
   const actions = createChatActions({
     ...deps,
@@ -63,6 +62,14 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     // At once: what lies under a screen can't take the focus.
     liftCover: () => flushSync(closeAllChats),
     tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
+  });
+  const dictations = createDictations({
+    bringBack: unsent.bringBack,
+    async goTo(place) {
+      if (place === '') return actions.newChatHere();
+      const session = (await readSessions()).find(({ id }) => id === place);
+      if (session) actions.openTarget({ kind: 'local', session });
+    },
   });
   const start = createWorkspaceStart({
     open,

@@ -106,14 +106,17 @@ test('what the engine offers is read once at the start, and anew after each rest
 test('models that the server could not tell at the start are there once it answers', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const { start } = prepareStart({ answers: { chatModels: () => refusal('Сервер не отвечает.') } });
+  const { onReady, start } = prepareStart({ answers: { chatModels: () => refusal('Сервер не отвечает.') } });
   onTestFinished(start.watchCatalog());
   await start.bootstrap();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(start.state.catalog).toBe('unreachable');
+  expect(onReady).toHaveBeenCalledTimes(1);
   main.answers = {};
   await vi.advanceTimersByTimeAsync(10_000);
   expect(start.state).toMatchObject({ catalog: 'ready', starting: false });
+  // What else the server offers is read anew, too.
+  expect(onReady).toHaveBeenCalledTimes(2);
 });
 
 test('a start never takes away the chat that the person is in', async () => {

@@ -129,11 +129,14 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
       else if (start.state.catalog === 'ready') takeUpWork();
     },
     watchCatalog() {
-      const timer = setInterval(() => {
+      const catchUp = async () => {
         const { engine, catalog, problem } = start.state;
-        const isMissing = engine.status === 'ready' && catalog === 'unreachable' && problem === null;
-        if (isMissing) readModels().catch(console.error);
-      }, CATALOG_RETRY_MS);
+        if (engine.status !== 'ready' || catalog !== 'unreachable' || problem !== null) return;
+        await readModels();
+        // Whatever else the server offers couldn't be read then, either.
+        if (start.state.catalog === 'ready') deps.onReady();
+      };
+      const timer = setInterval(() => void catchUp().catch(console.error), CATALOG_RETRY_MS);
       return () => clearInterval(timer);
     },
   });

@@ -25,6 +25,9 @@ export function createFolderChange(deps: ChatActionDeps): FolderChange {
   return async function changeFolder(chosen = null) {
     const { chat: before } = open.state;
     if (!before || before.readOnly) return;
+    if (chosen !== null && (await isGone(chosen))) {
+      return tellFailure('Папка не сменилась', `Папки больше нет на месте: ${chosen}`);
+    }
     const { running } = open.thread;
     if (running && !(await ask(STOP_FOR_FOLDER))) return;
     const path = chosen ?? (await pickFolder());
@@ -46,6 +49,14 @@ export function createFolderChange(deps: ChatActionDeps): FolderChange {
     }
     if (!chat.temporary) rememberFolder(path);
   };
+}
+
+const NETWORK_PATH = /^[\\/]{2}/;
+
+/** Network folders are left unasked: looking at one would already sign in there. */
+async function isGone(folder: string): Promise<boolean> {
+  if (NETWORK_PATH.test(folder)) return false;
+  return (await bridge().chat.existingFolders([folder])).length === 0;
 }
 
 async function pickFolder(): Promise<string | null> {

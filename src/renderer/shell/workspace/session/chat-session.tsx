@@ -45,6 +45,10 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const [{ runtime, messagesBefore, giveBack, enter }] = useState(() => createChatView(workspace, latest));
   const [loadSubtask] = useState(() => subtaskLoader(() => latest.current.directory));
   const [dictation] = useState(() => dictations.of(() => latest.current));
+  useEffect(() => {
+    // A server that was out of order has said no, too.
+    if (!dictations.state.canTranscribe) dictations.refresh().catch(() => {});
+  }, [dictations]);
   useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);

@@ -21,9 +21,14 @@ interface ChatDictation {
   readonly dictation: Dictation;
 }
 
-const LEFT = 'Программа закрылась до расшифровки.';
+const LEFT = 'Ещё не расшифрована.';
 
-export function createDictations({ bringBack }: Pick<UnsentTexts, 'bringBack'>): Dictations {
+interface DictationsDeps extends Pick<UnsentTexts, 'bringBack'> {
+  /** Opens the chat of a place. */
+  goTo(place: string): Promise<void>;
+}
+
+export function createDictations({ bringBack, goTo }: DictationsDeps): Dictations {
   const dictations = createObservable({ canTranscribe: false });
   const notes = createRecordingNotes();
   let known: readonly ChatDictation[] = [];
@@ -73,8 +78,13 @@ export function createDictations({ bringBack }: Pick<UnsentTexts, 'bringBack'>):
         const { dictation } = findAt(place) ?? add(() => chatAt(place));
         dictation.takeUp({ id, sound: new Blob([base64ToBytes(sound)], { type: mime }), durationMs, problem: LEFT });
       }
-      if (unknown.length > 0)
-        toast({ title: 'Осталась нерасшифрованная запись', description: 'Она ждёт в своём чате.' });
+      const longest = unknown.toSorted((one, other) => other.durationMs - one.durationMs)[0];
+      if (longest)
+        toast({
+          title: 'Осталась нерасшифрованная запись',
+          description: 'Она ждёт в своём чате.',
+          action: { label: 'Открыть', onClick: () => void goTo(longest.place) },
+        });
     },
   });
 }

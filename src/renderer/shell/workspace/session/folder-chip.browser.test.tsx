@@ -15,17 +15,23 @@ const rememberFolders = (...folders: readonly string[]) => {
 };
 
 test('a chat goes on in a folder that was used before, without asking for one', async () => {
-  rememberFolders('/work/reports', '/work/letters/');
+  rememberFolders('/work/reports', '/work/letters/', '/work/gone');
   await openApp({
     signedIn: true,
     sessionStatus: success('idle'),
     answers: {
       chatListSessions: () => success([session('session-1', { workingDirectory: '/work/reports' })]),
+      chatExistingFolders: (paths) => paths.filter((path) => path !== '/work/gone'),
       chatSetWorkingDirectory: ({ workingDirectory }) =>
         success({ workingDirectory, resolvedWorkingDirectory: workingDirectory }),
     },
   });
-  await userEvent.click(page.getByRole('button', { name: 'Рабочая папка: /work/reports' }));
+  const chip = page.getByRole('button', { name: 'Рабочая папка: /work/reports' });
+  await userEvent.click(chip);
+  await userEvent.click(entry('Сменить папку…'));
+  await userEvent.click(entry('gone'));
+  await expect.element(page.getByText('Папки больше нет на месте: /work/gone').first()).toBeVisible();
+  await userEvent.click(chip);
   await userEvent.click(entry('Сменить папку…'));
   await expect.element(entry('letters')).toBeVisible();
   await expect.element(entry('reports')).not.toBeInTheDocument();
