@@ -1,7 +1,6 @@
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { docx } from '../stand-ins/box/documents/test-docx.ts';
+import { dropFile } from './drop-file.ts';
 import type { RunningApp } from './launch-app.ts';
 import { type OwnServer, startOwnServer } from './own-server.ts';
 
@@ -23,24 +22,12 @@ afterAll(async () => {
   await server.dispose();
 });
 
-/** As the system does when a person lets go of a file over the chat. */
-async function dropFile(name: string, content: Uint8Array) {
-  const path = join(app.home, name);
-  writeFileSync(path, content);
-  const system = await app.page.context().newCDPSession(app.page);
-  const { x, y, width, height } = (await app.page.getByRole('main').boundingBox())!;
-  const data = { items: [], files: [path], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await system.send('Input.dispatchDragEvent', { type, x: x + width / 2, y: y + height / 2, data });
-  }
-}
-
 const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 
 test('a message leaves while its document is being prepared, and the model reads the document once', async () => {
   const { page } = app;
   await field().fill('Какой срок поставки?');
-  await dropFile('Договор.docx', docx(['Срок поставки: 14 дней'], 3_000_000));
+  await dropFile(app, 'Договор.docx', docx(['Срок поставки: 14 дней'], 3_000_000));
   await page.keyboard.press('Enter');
   await page.getByText(/^Читаю документ… · [2-9] с$/).waitFor();
   expect(await field().inputValue()).toBe('');
@@ -58,7 +45,7 @@ const modelAsked = (question: string) => JSON.stringify(server.box.modelRequests
 
 const send = async (question: string) => {
   await field().fill(question);
-  await dropFile('Договор.docx', Buffer.from('No document at all'));
+  await dropFile(app, 'Договор.docx', Buffer.from('No document at all'));
   await app.page.keyboard.press('Enter');
   await decision().getByText('Договор.docx: ').waitFor();
 };

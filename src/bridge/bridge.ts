@@ -47,6 +47,7 @@ export function createBridge(transport: PageTransport) {
       remove: request('filesDelete', record({ fileId: text, mode: text })),
       restore: request('filesRestore', text),
       replace: request('filesReplace', text),
+      content: request('filesContent', text),
       open: request('filesOpen', text),
       reveal: request('filesReveal', text),
       unlink: request('filesUnlink', record({ fileId: text, threadId: text })),

@@ -73,6 +73,7 @@ import type {
   DocumentText,
   FilePreparationRequest,
   PreparedFile,
+  StoredDocument,
 } from '../shared/document-reading.ts';
 import type { RelayedEvent } from '../shared/engine-event.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
@@ -270,6 +271,8 @@ export const IPC_CHANNELS = {
   chatCanTranscribe: request<void, ChatResult<boolean>>('orvanta:chat:can-transcribe'),
   chatConvertibleDocuments: request<void, ChatResult<readonly string[]>>('orvanta:chat:convertible-documents'),
   chatReadDocument: request<DocumentRequest, ChatResult<DocumentText>>('orvanta:chat:read-document'),
+  /** Null when the server doesn't hold the file any more. */
+  chatReadStoredDocument: request<StoredDocument, ChatResult<DocumentText | null>>('orvanta:chat:read-stored-document'),
   chatCancelDocument: request<string, void>('orvanta:chat:cancel-document'),
   chatStoreDocument: request<DocumentRequest, ChatResult<{ readonly fileId: string }>>('orvanta:chat:store-document'),
   chatFilePreparation: request<FilePreparationRequest, ChatResult<PreparedFile>>('orvanta:chat:file-preparation'),
@@ -293,6 +296,7 @@ export const IPC_CHANNELS = {
   filesRestore: request<string, Result<LibraryFile>>('orvanta:files:restore'),
   filesReplace: request<string, Result<FileReplaced>>('orvanta:files:replace'),
   filesLinked: push<string>('orvanta:files:linked'),
+  filesContent: request<string, Result<Uint8Array, 'not_found' | 'unreachable'>>('orvanta:files:content'),
   filesOpen: request<string, OpenedFile>('orvanta:files:open'),
   filesReveal: request<string, OpenedFile>('orvanta:files:reveal'),
   filesUnlink: request<{ readonly fileId: string; readonly threadId: string }, Result<null>>('orvanta:files:unlink'),

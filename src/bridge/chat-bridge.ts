@@ -124,6 +124,7 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
     ),
     convertibleDocuments: request('chatConvertibleDocuments'),
     readDocument: request('chatReadDocument', unchanged),
+    readStoredDocument: request('chatReadStoredDocument', unchanged),
     cancelDocument: request('chatCancelDocument', text),
     storeDocument: request('chatStoreDocument', unchanged),
     filePreparation: request('chatFilePreparation', unchanged),

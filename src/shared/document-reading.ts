@@ -21,8 +21,17 @@ export const documentRequestSchema = z.object(
 );
 export type DocumentRequest = Readonly<z.infer<typeof documentRequestSchema>>;
 
+const fileIdSchema = z.string(UNREADABLE).regex(FILE_ID_PATTERN, UNREADABLE);
+
+/** An attached document that the server holds. */
+export const storedDocumentSchema = z.object(
+  { filename: z.string(UNREADABLE), readingId: readingIdSchema, fileId: fileIdSchema },
+  UNREADABLE,
+);
+export type StoredDocument = Readonly<z.infer<typeof storedDocumentSchema>>;
+
 export const filePreparationRequestSchema = z.object({
-  fileId: z.string().regex(FILE_ID_PATTERN),
+  fileId: fileIdSchema,
   readingId: readingIdSchema,
   /** How long the server may hold the answer back for news. */
   waitMs: z

@@ -1,8 +1,17 @@
 import { z } from 'zod';
 import type { TextChange } from './text-change.ts';
 
-/** What was attached to a text, by its name: the file itself is gone with its page. */
-const unsentFilesSchema = z.array(z.object({ name: z.string(), contentType: z.string() })).optional();
+/** What was attached to a text. The file itself is gone with its page, unless the server holds it. */
+const unsentFilesSchema = z
+  .array(
+    z.object({
+      name: z.string(),
+      contentType: z.string(),
+      /** The server's name for it. */
+      fileId: z.string().optional(),
+    }),
+  )
+  .optional();
 export type UnsentFiles = z.infer<typeof unsentFilesSchema>;
 
 const outgoingTextSchema = z.object({ text: z.string(), files: unsentFilesSchema, since: z.number() });

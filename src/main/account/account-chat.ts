@@ -87,6 +87,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       ...createDictation({ ...gate, logger }),
       convertibleDocuments: createConvertibleDocuments({ ...gate, logger }),
       readDocument: documents.read,
+      readStoredDocument: documents.readStored,
       storeDocument: documents.store,
       filePreparation: documents.preparation,
       cancelDocument: documents.cancel,

@@ -1,4 +1,9 @@
-import { documentRequestSchema, filePreparationRequestSchema, readingIdSchema } from '../../shared/document-reading.ts';
+import {
+  documentRequestSchema,
+  filePreparationRequestSchema,
+  readingIdSchema,
+  storedDocumentSchema,
+} from '../../shared/document-reading.ts';
 import { keptRecordingSchema } from '../../shared/kept-recording.ts';
 import { recordingSchema } from '../../shared/recording.ts';
 import { refusal, success } from '../../shared/result.ts';
@@ -11,6 +16,11 @@ export const attachmentRows = {
     takes: documentRequestSchema,
     otherwise: refusal,
     run: ({ chat }, document) => chat.readDocument(document),
+  },
+  chatReadStoredDocument: {
+    takes: storedDocumentSchema,
+    otherwise: refusal,
+    run: ({ chat }, document) => chat.readStoredDocument(document),
   },
   chatStoreDocument: {
     takes: documentRequestSchema,

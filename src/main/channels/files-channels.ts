@@ -1,4 +1,4 @@
-import { refusal } from '../../shared/result.ts';
+import { refusal, success } from '../../shared/result.ts';
 import type { AccountBlock } from '../account/account-block.ts';
 import type { App } from '../app.ts';
 import { openLibraryFile } from '../files/open-library-file.ts';
@@ -35,6 +35,13 @@ export const filesRows: GroupRows<'files'> = {
         },
         fileId,
       );
+    },
+  },
+  filesContent: {
+    withoutAccount,
+    async run({ files }, fileId) {
+      const fetched = await files.content(String(fileId));
+      return fetched.ok ? success(fetched.value.bytes) : fetched;
     },
   },
   filesOpen: { withoutAccount, run: open('open') },

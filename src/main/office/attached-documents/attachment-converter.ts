@@ -8,7 +8,13 @@ import {
   documentExtensionOf,
   readDocumentFailure,
 } from '../../../contract/documents.ts';
-import { DOCUMENT_OPENING_HEADER, fileConvertPath, isImageableFile } from '../../../contract/files.ts';
+import {
+  DOCUMENT_OPENING_HEADER,
+  fileConvertPath,
+  fileItemPath,
+  isImageableFile,
+  libraryFileSchema,
+} from '../../../contract/files.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';
@@ -20,6 +26,7 @@ import { type AttachmentStore, NOT_STORED, STORE_UNREACHABLE } from './attachmen
 import { refusalMessage } from './document-refusals.ts';
 
 const CONVERT_TIMEOUT_MS = 90_000;
+const SIZE_TIMEOUT_MS = 15_000;
 const QUOTA_RETRIES = 2;
 const QUOTA_WAIT_MAX_SECONDS = 10;
 /** What was stored earlier may have been deleted on the server since. */
@@ -28,14 +35,30 @@ const ROUNDS = 2;
 const UNREACHABLE = 'Сервер недоступен. Документ не прочитан.';
 const INCOMPLETE = 'Сервер не смог прочитать документ целиком.';
 
-/** Stores an attached file and has the server make text of it; fails only when the signal is aborted. */
-export type ConvertAttachment = (file: AcceptedAttachment, signal: AbortSignal) => Promise<Result<DocumentText>>;
+/** Has the server make text of attached files; fails only when the signal is aborted. */
+interface AttachmentConverter {
+  /** Stores the file first. */
+  convert(file: AcceptedAttachment, signal: AbortSignal): Promise<Result<DocumentText>>;
+  /** Null when the server doesn't hold the file any more. */
+  convertStored(file: StoredAttachment, signal: AbortSignal): Promise<Result<DocumentText> | null>;
+}
 
-interface AttachmentConverterDeps extends Pick<ServerSession, 'postBytes'> {
+interface StoredAttachment {
+  readonly name: string;
+  readonly fileId: string;
+  /** Where it isn't given, the server is asked once it matters. */
+  readonly sizeBytes?: number;
+}
+
+interface AttachmentConverterDeps extends Pick<ServerSession, 'postBytes' | 'get'> {
   readonly attachments: AttachmentStore;
 }
 
-export function createAttachmentConverter({ postBytes, attachments }: AttachmentConverterDeps): ConvertAttachment {
+export function createAttachmentConverter({
+  postBytes,
+  get,
+  attachments,
+}: AttachmentConverterDeps): AttachmentConverter {
   const ask = async (path: string, bytes: Uint8Array, headers: Record<string, string>, signal: AbortSignal) => {
     for (let retriesLeft = QUOTA_RETRIES; ; retriesLeft -= 1) {
       signal.throwIfAborted();
@@ -46,17 +69,26 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
     }
   };
 
-  /** Null when the server doesn't hold the file any more. */
-  const convertStored = async (file: AcceptedAttachment, fileId: string, signal: AbortSignal) => {
+  const sizeOf = async (fileId: string, signal: AbortSignal) => {
+    const reply = await get(fileItemPath(fileId), SIZE_TIMEOUT_MS, signal);
+    const file = reply.outcome === 'response' ? libraryFileSchema.safeParse(reply.body) : null;
+    return file?.data?.sizeBytes ?? 0;
+  };
+
+  const convertStored = async ({ name, fileId, sizeBytes }: StoredAttachment, signal: AbortSignal) => {
     const reply = await ask(fileConvertPath(fileId), new Uint8Array(), { [DOCUMENT_OPENING_HEADER]: '1' }, signal);
-    if (reply.outcome === 'response' && reply.status === 404) return null;
+    if (reply.outcome === 'response' && reply.status === 404) {
+      attachments.forget(fileId);
+      return null;
+    }
     const failure = failureOf(reply);
-    if (takesLong(file) && (failure?.error === 'timeout' || failure?.error === 'converter_unavailable')) {
+    const isLate = failure?.error === 'timeout' || failure?.error === 'converter_unavailable';
+    if (isLate && takesLong(sizeBytes ?? (await sizeOf(fileId, signal)))) {
       return success({ markdown: '', truncated: false, tokensEstimate: 0, fileId, preparing: true } as const);
     }
     const reading = readingOf(reply);
     if (!reading.ok) return reading;
-    const isCut = reading.value.truncated && isImageableFile(file.name);
+    const isCut = reading.value.truncated && isImageableFile(name);
     return isCut ? refusal(INCOMPLETE) : success({ ...reading.value, fileId });
   };
 
@@ -69,7 +101,8 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
     return readingOf(await ask(DOCUMENT_CONVERT_PATH, bytes, headers, signal));
   };
 
-  return async (file, signal) => {
+  const convert = async (file: AcceptedAttachment, signal: AbortSignal) => {
+    const { name, bytes } = file;
     let notStored: Refusal = refusal(NOT_STORED);
     for (let round = 0; round < ROUNDS; round += 1) {
       const stored = await attachments.store(file, signal);
@@ -77,17 +110,18 @@ export function createAttachmentConverter({ postBytes, attachments }: Attachment
         notStored = stored;
         break;
       }
-      const reading = await convertStored(file, stored.value, signal);
+      const reading = await convertStored({ name, fileId: stored.value, sizeBytes: bytes.length }, signal);
       if (reading) return reading;
-      attachments.forget(file);
     }
-    if (isImageableFile(file.name)) return notStored;
-    return takesLong(file) ? refusal(STORE_UNREACHABLE) : convertUploaded(file, signal);
+    if (isImageableFile(name)) return notStored;
+    return takesLong(bytes.length) ? refusal(STORE_UNREACHABLE) : convertUploaded(file, signal);
   };
+
+  return { convert, convertStored };
 }
 
 /** Longer than the server converts while one waits. */
-const takesLong = ({ bytes }: AcceptedAttachment) => bytes.length > DOCUMENT_MAX_BYTES;
+const takesLong = (sizeBytes: number) => sizeBytes > DOCUMENT_MAX_BYTES;
 
 function failureOf(reply: BoxReply): DocumentFailure | null {
   return reply.outcome === 'response' && reply.status !== 200 ? readDocumentFailure(reply.status, reply.body) : null;

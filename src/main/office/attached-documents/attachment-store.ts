@@ -16,15 +16,17 @@ export interface AttachmentStore {
   /** The file's id there, if it is known. */
   idOf(file: AcceptedAttachment): string | undefined;
   store(file: AcceptedAttachment, signal: AbortSignal): Promise<Result<string>>;
-  /** The server doesn't hold it any more. */
-  forget(file: AcceptedAttachment): void;
+  /** The server doesn't hold this one any more. */
+  forget(fileId: string): void;
 }
 
 export function createAttachmentStore({ postBytes }: Pick<ServerSession, 'postBytes'>): AttachmentStore {
   const ids = new Map<string, string>();
   return {
     idOf: ({ key }) => ids.get(key),
-    forget: ({ key }) => void ids.delete(key),
+    forget(fileId) {
+      for (const [key, known] of ids) if (known === fileId) ids.delete(key);
+    },
     async store({ key, name, bytes }, signal) {
       const known = ids.get(key);
       if (known !== undefined) return success(known);

@@ -39,6 +39,7 @@ test('a document is read whole, and kept on the server once', async () => {
   expect(await reader.preparation({ fileId, readingId: '1', waitMs: 100 })).toEqual(success({ state: 'ready' }));
   const text = { markdown: 'Итоги года', truncated: false, tokensEstimate: 5, fileId };
   expect(await reader.read(attached('Отчёт.txt'))).toEqual(success(text));
+  expect(await reader.readStored({ fileId, filename: 'Отчёт.txt', readingId: '1' })).toEqual(success(text));
   expect(await reader.store(attached('Отчёт.txt'))).toEqual(stored);
   expect(await library.list()).toMatchObject(success([{ fileId, name: 'Отчёт.txt' }]));
 });
@@ -49,6 +50,7 @@ test('a document that was deleted on the server can be attached again', async ()
   const fileId = stored.ok ? stored.value.fileId : '';
   await library.remove(fileId, 'file');
   expect(await reader.preparation({ fileId, readingId: '1', waitMs: 0 })).toEqual(success({ state: 'unprepared' }));
+  expect(await reader.readStored({ fileId, filename: 'Отчёт.txt', readingId: '1' })).toEqual(success(null));
   const read = await reader.read(attached('Отчёт.txt'));
   expect(read).toMatchObject(success({ markdown: 'Итоги года' }));
   expect(read).not.toMatchObject(success({ fileId }));
@@ -97,9 +99,9 @@ test('a table is read even when it cannot be stored, or only its beginning is th
 });
 
 /** A reader whose server stores every file and converts them as the test says. */
-const readerWith = (convert: () => BoxReply, stored: BoxReply = STORED) =>
+const readerWith = (convert: () => BoxReply, stored: BoxReply = STORED, file: BoxReply = { outcome: 'unreachable' }) =>
   createDocumentReader({
-    get: async () => ({ outcome: 'unreachable' }),
+    get: async () => file,
     postBytes: async (path) => (path === '/v1/files' ? stored : convert()),
   });
 
@@ -108,6 +110,11 @@ test('a file that takes the server long is still being prepared when no text com
   const late = (): BoxReply => ({ outcome: 'response', status: 504, body: null });
   const preparing = { markdown: '', truncated: false, tokensEstimate: 0, fileId: FILE_ID, preparing: true };
   expect(await readerWith(late).read(large)).toEqual(success(preparing));
+  const library = { origin: 'attachment', createdAtMs: 1, trashedAtMs: null, expiresAtMs: null };
+  const body = { fileId: FILE_ID, name: 'Продажи.xlsx', sizeBytes: DOCUMENT_MAX_BYTES + 1, ...library };
+  const reader = readerWith(late, STORED, { outcome: 'response', status: 200, body });
+  const stored = { fileId: FILE_ID, filename: 'Продажи.xlsx', readingId: '1' };
+  expect(await reader.readStored(stored)).toEqual(success(preparing));
   expect(await readerWith(late).read(attached('Продажи.xlsx'))).toEqual(
     refusal('Документ читался слишком долго. Попробуйте ещё раз.'),
   );

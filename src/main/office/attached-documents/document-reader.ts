@@ -11,6 +11,7 @@ import type {
   DocumentText,
   FilePreparationRequest,
   PreparedFile,
+  StoredDocument,
 } from '../../../shared/document-reading.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
@@ -30,6 +31,8 @@ const CANCELLED = 'Чтение отменено.';
 /** Has the server keep the documents that a person attaches, and make text of them. */
 interface DocumentReader {
   read(request: DocumentRequest): Promise<Result<DocumentText>>;
+  /** Null when the server doesn't hold the file any more. */
+  readStored(document: StoredDocument): Promise<Result<DocumentText | null>>;
   /** Keeps the file only: the server begins to prepare it. */
   store(request: DocumentRequest): Promise<Result<{ readonly fileId: string }>>;
   preparation(request: FilePreparationRequest): Promise<Result<PreparedFile>>;
@@ -40,7 +43,7 @@ interface DocumentReader {
 /** One serves an account for as long as it is there. */
 export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'postBytes' | 'get'>): DocumentReader {
   const attachments = createAttachmentStore({ postBytes });
-  const convert = createAttachmentConverter({ postBytes, attachments });
+  const { convert, convertStored } = createAttachmentConverter({ postBytes, get, attachments });
   const running = new Map<string, AbortController>();
   const limited = limitRunning(DOCUMENT_READS_AT_ONCE);
   const inTurn = <Value>(signal: AbortSignal, work: () => Promise<Value>) =>
@@ -73,6 +76,10 @@ export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'po
           const file = await acceptAttachment(request);
           return file.ok ? convert(file.value, signal) : file;
         }),
+      ),
+    readStored: ({ filename: name, readingId, fileId }) =>
+      cancellable(readingId, (signal) =>
+        inTurn(signal, async () => (await convertStored({ name, fileId }, signal)) ?? success(null)),
       ),
     store: (request) =>
       cancellable(request.readingId, async (signal) => {

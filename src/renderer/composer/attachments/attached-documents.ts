@@ -3,7 +3,7 @@ import { MARKDOWN_MIME, markdownDataUrl } from '../../../shared/markdown-data-ur
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { Attachment, AttachmentPart } from '../../thread-runtime/attachment.ts';
 import type { AttachmentFacts } from './attachment-facts.ts';
-import { cancelReading, type DocumentReading, readThroughServer } from './read-through-server.ts';
+import { cancelReading, type DocumentReading, type DocumentSource, readThroughServer } from './read-through-server.ts';
 
 /** Stands in a spreadsheet's text of which the server has read only the beginning. */
 const PARTIAL_PASSPORT = 'файл прочитан не до конца';
@@ -16,8 +16,8 @@ export type AttachedFile = Attachment & AttachmentFacts;
 
 /** The documents that the person has attached since they signed in: whoever asks a question anew needs their texts again. */
 export interface AttachedDocuments {
-  /** Sends a document to the server at once. */
-  attach(id: string, file: File): AttachedDocument;
+  /** Sends a document to the server at once, unless it is there already. */
+  attach(id: string, source: DocumentSource): AttachedDocument;
   get(id: string): AttachedDocument | null;
   /** Forgets one that no message has taken along. */
   remove(id: string): void;
@@ -26,8 +26,8 @@ export interface AttachedDocuments {
 export function createAttachedDocuments(): AttachedDocuments {
   const documents = new Map<string, AttachedDocument>();
   return {
-    attach(id, file) {
-      const document = new AttachedDocument(id, file);
+    attach(id, source) {
+      const document = new AttachedDocument(id, source);
       documents.set(id, document);
       return document;
     },
@@ -45,8 +45,8 @@ export class AttachedDocument {
   /** A message has left and waits for the text. */
   isAwaited = false;
   readonly #id: string;
-  /** Until it has been read. */
-  #file: File | null;
+  /** Its file is there until it has been read. */
+  #source: DocumentSource;
   #isWanted = true;
   #stored!: Promise<string | null>;
   #storedAt = 0;
@@ -54,27 +54,28 @@ export class AttachedDocument {
   /** Null while it is being read. */
   #outcome: DocumentReading | null = null;
 
-  constructor(id: string, file: File) {
+  constructor(id: string, source: DocumentSource) {
     this.#id = id;
-    this.#file = file;
-    this.#read(file);
+    this.#source = source;
+    this.#read();
   }
 
   /** Another try for one that couldn't be read, and nothing for any other. */
   readAgain(): void {
-    if (this.#file && this.#outcome) this.#read(this.#file);
+    if (this.#outcome?.ok === false) this.#read();
   }
 
-  #read(file: File): void {
-    const { stored, reading } = readThroughServer(file, this.#id, () => this.#isWanted);
+  #read(): void {
+    const { stored, reading } = readThroughServer(this.#source, this.#id, () => this.#isWanted);
     this.#outcome = null;
     this.#stored = stored.then((fileId) => {
       this.#storedAt = Date.now();
+      this.#source = { ...this.#source, fileId };
       return fileId;
     });
     this.#reading = reading.then((outcome) => {
       this.#outcome = outcome;
-      if (outcome.ok) this.#file = null;
+      if (outcome.ok) this.#source = { ...this.#source, file: null, fileId: outcome.value.fileId ?? null };
       return outcome;
     });
   }
@@ -95,18 +96,20 @@ export class AttachedDocument {
       yield { ...attachment, status: READING, fileIds: [storedAs], preparing: { since: this.#storedAt } };
     }
     const reading = await this.#reading;
+    const { fileId } = this.#source;
+    const facts = fileId === null ? {} : { fileIds: [fileId] };
     if (!reading.ok) {
-      yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: reading.reason } };
+      yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: reading.reason }, ...facts };
       return;
     }
-    const { markdown, preparing, fileId } = reading.value;
+    const { markdown, preparing } = reading.value;
     const isPartial = !preparing && !isImageableFile(attachment.name) && markdown.includes(PARTIAL_PASSPORT);
     yield {
       ...attachment,
       status: READY,
       ...(preparing ? { stillPreparing: true } : { ready: true }),
       ...(isPartial && { partial: true }),
-      ...(fileId !== undefined && { fileIds: [fileId] }),
+      ...facts,
     };
   }
 

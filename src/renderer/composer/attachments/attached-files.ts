@@ -1,12 +1,12 @@
 import { bridge } from '../../page-bridge.ts';
 import { type AttachedDocuments, createAttachedDocuments } from './attached-documents.ts';
+import { type AttachedPictures, createAttachedPictures } from './attached-pictures.ts';
 import { KNOWN_DOCUMENT_MIMES } from './file-types.ts';
 
 /** What all chats of a signed-in person share about the files that they attach. */
 export interface AttachedFiles {
   readonly documents: AttachedDocuments;
-  /** The server's names for the files that pictures came from, by attachment. */
-  readonly originals: Map<string, Promise<string | null>>;
+  readonly pictures: AttachedPictures;
   /** The media types that the server makes text of. */
   convertible(): readonly string[];
   /** Asks the server for them; without an answer the last ones still hold. */
@@ -17,7 +17,7 @@ export function createAttachedFiles(): AttachedFiles {
   let convertible: readonly string[] = KNOWN_DOCUMENT_MIMES;
   return {
     documents: createAttachedDocuments(),
-    originals: new Map(),
+    pictures: createAttachedPictures(),
     convertible: () => convertible,
     async refresh() {
       const mimes = await bridge().chat.convertibleDocuments();

@@ -8,6 +8,7 @@ import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { createAttachedFiles } from './attached-files.ts';
 import { chooseFiles } from './choose-files.ts';
 import { createFileAttachmentAdapter } from './file-attachment-adapter.ts';
+import { attachmentsOf } from './unsent-files.ts';
 
 beforeEach(() => main.reset());
 
@@ -32,6 +33,7 @@ function openChat() {
   Object.assign(main.answers, {
     chatStoreDocument: () => success({ fileId: FILE_ID }),
     chatFilePreparation: () => reading.promise.then(() => success({ state: 'ready' })),
+    chatReadStoredDocument: () => reading.promise,
     chatReadDocument: () => reading.promise,
     chatCancelDocument: () => undefined,
   } satisfies typeof main.answers);
@@ -105,7 +107,7 @@ test('a document that could not be read after all is the person’s to decide ab
   expect(failed).toEqual([{ name: 'План.docx', reason: 'Нет связи.' }]);
   expect(ready.map(markdownOf)).toEqual([['Файл не удалось подготовить: Нет связи.']]);
 
-  main.answers.chatReadDocument = () => textOf('# Срок');
+  main.answers.chatReadStoredDocument = () => textOf('# Срок');
   expect((await adapter.waitFor(sent[0]!)!.settled).ready.map(markdownOf)).toEqual([['# Срок']]);
 });
 
@@ -133,7 +135,7 @@ test('a document that is removed while it is read is given up, and never comes b
   reading.settle(textOf('# Срок'));
   await added;
   expect(composer.state.attachments).toEqual([]);
-  expect(main.received('chatReadDocument')).toEqual([]);
+  expect(main.received('chatReadStoredDocument')).toEqual([]);
 });
 
 test('a picture waits for a model that sees it, and the message with it', async () => {
@@ -184,6 +186,77 @@ test('files go on in another composer from where they were, also those that a me
   await vi.waitFor(() => expect(last.state.attachments).toMatchObject([{ ready: true }, {}]));
   await last.send();
   expect(sent[1]!.map(markdownOf)).toEqual([['# Срок'], ['image']]);
+});
+
+const ofEarlierPage = () =>
+  attachmentsOf([
+    { name: 'План.docx', contentType: 'application/msword', fileId: FILE_ID },
+    { name: 'Снимок.png', contentType: 'image/png', fileId: FILE_ID },
+    { name: 'Отчёт.docx', contentType: 'application/msword' },
+  ]);
+
+test('files of an earlier page go on from the server, and only those that it doesn’t hold are missing', async () => {
+  const { composer, reading, sent } = openChat();
+  const picture = later<Result<Uint8Array, 'unreachable'>>();
+  main.answers.filesContent = () => picture.promise;
+  for (const attachment of ofEarlierPage()) void composer.add(attachment);
+  const fileIds = [FILE_ID];
+  await vi.waitFor(() =>
+    expect(composer.state.attachments).toMatchObject([{ preparing: {}, fileIds }, { fileIds }, {}]),
+  );
+  expect(states(composer.state.attachments)).toEqual(['running', 'running', 'incomplete']);
+  reading.settle(textOf('# Срок'));
+  await vi.waitFor(() => expect(composer.state.attachments).toMatchObject([{ ready: true }, {}, {}]));
+  const sending = composer.send();
+  picture.settle(success(new Uint8Array([97])));
+  await sending;
+  expect(sent[0]?.map(markdownOf)).toEqual([['# Срок'], ['image'], []]);
+  expect(sent[0]).toMatchObject([{ fileIds }, { fileIds, content: [{ image: 'data:image/png;base64,YQ==' }] }, {}]);
+  expect(main.received('chatStoreDocument')).toEqual([]);
+});
+
+test('a file that the server has lost says so, and is there once the server has it again', async () => {
+  const { composer, openAnother, reading } = openChat();
+  reading.settle(textOf('# Срок'));
+  Object.assign(main.answers, {
+    chatReadStoredDocument: () => success(null),
+    filesContent: () => refusal('not_found'),
+  } satisfies typeof main.answers);
+  for (const attachment of ofEarlierPage().slice(0, 2)) await composer.add(attachment);
+  const gone = { status: { message: 'Файла больше нет на сервере. Прикрепите его ещё раз.' } };
+  expect(composer.state.attachments).toMatchObject([gone, gone]);
+
+  main.answers.chatReadStoredDocument = () => textOf('# Срок');
+  main.answers.filesContent = () => success(new Uint8Array([97]));
+  const next = openAnother();
+  for (const attachment of composer.state.attachments) await next.add(attachment);
+  expect(next.state.attachments).toMatchObject([{ ready: true }, { file: { name: 'Снимок.png', size: 1 } }]);
+  expect(states(next.state.attachments)).toEqual(['requires-action', 'requires-action']);
+});
+
+test('a picture of an earlier page waits for a server that is away', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { composer } = openChat();
+  main.answers.filesContent = () => refusal('unreachable');
+  const added = composer.add(ofEarlierPage()[1]!);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(states(composer.state.attachments)).toEqual(['running']);
+  main.answers.filesContent = () => success(new Uint8Array([97]));
+  await vi.advanceTimersByTimeAsync(2000);
+  await added;
+  expect(states(composer.state.attachments)).toEqual(['requires-action']);
+});
+
+test('a document is handed over once, and again only if the server has lost it before it was read', async () => {
+  const { composer, reading } = openChat();
+  reading.settle(textOf('# Срок'));
+  await composer.add(new File(['a'], 'План.docx'));
+  expect(main.received('chatReadDocument')).toEqual([]);
+  main.answers.chatReadStoredDocument = () => success(null);
+  await composer.add(new File(['a'], 'Смета.docx'));
+  expect(main.received('chatReadDocument')).toMatchObject([{ filename: 'Смета.docx' }]);
+  expect(composer.state.attachments).toMatchObject([{ ready: true }, { ready: true }]);
 });
 
 test('a temporary chat opens no file chooser, and takes nothing from one that was open before', async () => {

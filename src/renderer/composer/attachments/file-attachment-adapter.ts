@@ -4,11 +4,12 @@ import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachm
 import type { DocumentWait } from '../../turn/following/message-preparation.ts';
 import { type AttachedFile, READING, READY } from './attached-documents.ts';
 import type { AttachedFiles } from './attached-files.ts';
+import { fileOf, pictureStates } from './attached-pictures.ts';
 import { factsOf } from './attachment-facts.ts';
 import { waitForDocuments } from './document-wait.ts';
 import { acceptAttribute, isPicture, type ModelCapabilities, routeForFile } from './file-types.ts';
 import { readAsDataUrl } from './read-as-data-url.ts';
-import { cancelReading, NOT_READ, storeOriginal } from './read-through-server.ts';
+import { cancelReading, NOT_READ } from './read-through-server.ts';
 
 const EMPTY_FILE = 'Файл пустой.';
 const BYTES_IN_MEGABYTE = 1024 * 1024;
@@ -37,17 +38,36 @@ interface FileAttachmentAdapter extends AttachmentAdapter {
  */
 export function createFileAttachmentAdapter(context: AdapterContext): FileAttachmentAdapter {
   const { files, fileWaitMs } = context;
-  const { documents, originals } = files;
+  const { documents, pictures } = files;
   const isTemporary = () => context.temporary?.() ?? false;
   const accepted = () => (isTemporary() ? '' : acceptAttribute(context.capabilities(), files.convertible()));
 
+  /** Also one that an earlier page attached, if the server holds it. */
+  function documentOf({ id, type, name }: Attachment, [fileId]: readonly string[] = []) {
+    const known = documents.get(id);
+    return known || type !== 'document' || fileId === undefined
+      ? known
+      : documents.attach(id, { name, file: null, fileId });
+  }
+
+  /** Likewise. */
+  function pictureOf(attachment: Attachment, [fileId]: readonly string[] = []) {
+    const { id, type, file, content, status } = attachment;
+    const known = pictures.get(id);
+    const isMissing = type === 'image' && !file && !content && (!known || status.type === 'incomplete');
+    return isMissing && fileId !== undefined ? pictures.bringBack(attachment, fileId) : known;
+  }
+
   async function sendPicture(attachment: Attachment): Promise<Result<AttachedFile>> {
-    const { id, name, contentType, file, content } = attachment;
+    const { id, name, contentType, content } = attachment;
+    const picture = pictures.get(id);
     const route = routeForFile({ name, type: contentType }, context.capabilities(), files.convertible());
     if (route?.route !== 'prompt') return refusal(notTaken(attachment));
+    const file = await fileOf(attachment, picture);
+    if (file?.ok === false) return refusal(`«${name}»: ${file.reason}`);
     try {
-      const image = content ?? (await pictureContent(name, file, contentType));
-      const fileId = (await originals.get(id)) ?? null;
+      const image = content ?? (await pictureContent(name, file?.value, contentType));
+      const fileId = (await picture?.fileId) ?? null;
       const sent = { ...plain(attachment), status: { type: 'complete' }, content: image } as const;
       return success(fileId === null ? sent : { ...sent, fileIds: [fileId] });
     } catch {
@@ -65,7 +85,10 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     },
     async *add({ file }) {
       if (isTemporary()) throw new Error('A temporary chat takes no attachments');
-      const routed = routeForFile(file, context.capabilities(), files.convertible());
+      // A picture waits for a model that sees it.
+      const routed =
+        routeForFile(file, context.capabilities(), files.convertible()) ??
+        routeForFile(file, { acceptsImage: true }, []);
       const id = crypto.randomUUID();
       const attachment: Attachment = {
         id,
@@ -80,28 +103,32 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
         yield { ...attachment, status: { type: 'incomplete', reason: 'error', message: refused } };
         return;
       }
-      const document = routed?.route === 'convert' ? documents.attach(id, file) : null;
-      if (routed?.route === 'prompt') {
-        const isWanted = () => originals.has(id);
-        originals.set(id, storeOriginal(file, id, isWanted));
-      }
+      const source = { name: file.name, file, fileId: null };
+      const document = routed?.route === 'convert' ? documents.attach(id, source) : null;
+      const picture = routed?.route === 'prompt' ? pictures.attach(id, file) : null;
       // Files that are chosen together stand in their order: the first state of each comes at once.
       yield document ? { ...attachment, status: READING } : attachment;
       if (document) yield* document.states(attachment);
+      if (picture) yield* pictureStates(picture, attachment);
     },
     async *takeBack(attachment) {
-      const { id, content } = attachment;
-      const { leftOut } = factsOf(attachment);
-      const document = documents.get(id);
-      const waiting = plain(attachment);
-      // A message has taken it along in vain: there may be a text by now.
-      if (attachment.status.type === 'complete') document?.readAgain();
+      const { content } = attachment;
+      const { leftOut, fileIds } = factsOf(attachment);
+      const waiting = { ...plain(attachment), ...(fileIds && { fileIds }) };
+      const document = documentOf(attachment, fileIds);
+      const picture = pictureOf(attachment, fileIds);
       if (document) {
+        // It may have been refused before.
+        document.readAgain();
         yield { ...waiting, status: READING };
         yield* document.states({ ...waiting, status: READY });
       } else if (leftOut !== undefined) {
         yield { ...waiting, status: { type: 'incomplete', reason: 'error', message: leftOut } };
       } else if (content?.some(({ type }) => type === 'image')) yield { ...waiting, status: READY, content };
+      else if (picture) {
+        if (!waiting.file) yield { ...waiting, status: READING };
+        yield* pictureStates(picture, { ...waiting, status: READY });
+      }
     },
     async send(attachment) {
       if (isTemporary()) return refusal(TEMPORARY_NO_FILES);
@@ -113,7 +140,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     },
     waitFor: (attachments) => waitForDocuments(documents, attachments, fileWaitMs),
     async remove({ id }) {
-      if (originals.delete(id)) await cancelReading(id);
+      if (pictures.remove(id)) await cancelReading(id);
       else documents.remove(id);
     },
   };

@@ -17,7 +17,7 @@ const openChats = () =>
       chatListSessions: () => success(SESSIONS),
       chatStoreDocument: () => success({ fileId: FILE_ID }),
       chatFilePreparation: () => success({ state: 'ready' }),
-      chatReadDocument: () => success({ markdown: 'Срок', truncated: false, tokensEstimate: 1, fileId: FILE_ID }),
+      chatReadStoredDocument: () => success({ markdown: 'Срок', truncated: false, tokensEstimate: 1, fileId: FILE_ID }),
     },
   });
 
@@ -57,7 +57,7 @@ test('files wait in their chat beside the text, and come back with a message tha
   await expect.element(messageField).toHaveValue('Сверь');
   main.prompt = refusal('Нет связи.');
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText('Не удалось отправить: Нет связи.')).toBeVisible();
+  await expect.element(page.getByText('Не удалось отправить: Нет связи.').first()).toBeVisible();
   await expect.element(messageField).toHaveValue('Сверь');
   main.prompt = success(null);
   await userEvent.keyboard('{Enter}');

@@ -12,6 +12,8 @@ import { readAsDataUrl } from './read-as-data-url.ts';
 
 export const NOT_READ = 'Файл не удалось прочитать.';
 export const DOCUMENT_READ_TOO_LONG = 'Документ читается слишком долго.';
+const GONE_AT_SERVER = 'Файла больше нет на сервере. Прикрепите его ещё раз.';
+const SERVER_AWAY = 'Сервер недоступен. Файл хранится там: откройте чат позже.';
 export const FILE_STILL_PREPARING = 'Файл ещё готовится на сервере: его текста в этом сообщении нет.';
 
 /** A question that came back sooner is followed by a pause. */
@@ -31,13 +33,21 @@ export interface DocumentOnItsWay {
   readonly reading: Promise<DocumentReading>;
 }
 
+/** At least one of the two is there. */
+export interface DocumentSource {
+  readonly name: string;
+  readonly file: File | null;
+  /** The server's name for the file, if it is known to hold it. */
+  readonly fileId: string | null;
+}
+
 /** Has the server keep a document and make text of it; ends early once the document isn't wanted any more. */
-export function readThroughServer(file: File, readingId: string, wanted: () => boolean): DocumentOnItsWay {
+export function readThroughServer(source: DocumentSource, readingId: string, wanted: () => boolean): DocumentOnItsWay {
   let tellStored = (_fileId: string | null) => {};
   const stored = new Promise<string | null>((resolve) => {
     tellStored = resolve;
   });
-  const reading = read(file, readingId, wanted, tellStored).catch((error: unknown) => {
+  const reading = read(source, readingId, wanted, tellStored).catch((error: unknown) => {
     console.error(error);
     return refusal(NOT_READ);
   });
@@ -45,20 +55,32 @@ export function readThroughServer(file: File, readingId: string, wanted: () => b
 }
 
 async function read(
-  file: File,
+  { name, file, fileId: known }: DocumentSource,
   readingId: string,
   wanted: () => boolean,
   tellStored: (fileId: string | null) => void,
 ): Promise<DocumentReading> {
   const { chat } = bridge();
-  const stored = await passOn(file, readingId, wanted, chat.storeDocument);
+  const fileId = known ?? (file && (await store(file, readingId, wanted)));
   if (!wanted()) return refusal(NOT_READ);
-  if (stored.ok) {
-    tellStored(stored.value.fileId);
-    const refused = await untilPrepared(stored.value.fileId, readingId, wanted);
+  tellStored(fileId);
+  if (fileId !== null) {
+    const refused = await untilPrepared(fileId, readingId, wanted);
     if (refused !== null) return refusal(refused);
-  } else tellStored(null);
-  return stillPreparingNote(await passOn(file, readingId, wanted, chat.readDocument), file.name);
+    if (!wanted()) return refusal(NOT_READ);
+    const reading = await chat.readStoredDocument({ filename: name, readingId, fileId });
+    if (!reading.ok) return reading;
+    if (reading.value) return stillPreparingNote(success(reading.value), name);
+  }
+  // The main process stores it anew.
+  return file
+    ? stillPreparingNote(await passOn(file, readingId, wanted, chat.readDocument), name)
+    : refusal(GONE_AT_SERVER);
+}
+
+async function store(file: File, readingId: string, wanted: () => boolean): Promise<string | null> {
+  const answer = await passOn(file, readingId, wanted, bridge().chat.storeDocument);
+  return answer.ok ? answer.value.fileId : null;
 }
 
 /** Hands the file to the main process, unless it has been removed by then. */
@@ -107,10 +129,26 @@ function stillPreparingNote(reading: DocumentReading, name: string): DocumentRea
 /** Has the server keep the file that a picture came from; null when it doesn't. */
 export async function storeOriginal(file: File, readingId: string, wanted: () => boolean): Promise<string | null> {
   try {
-    const stored = await passOn(file, readingId, wanted, bridge().chat.storeDocument);
-    return stored.ok ? stored.value.fileId : null;
+    return await store(file, readingId, wanted);
   } catch {
     return null;
+  }
+}
+
+/** Brings back a file that the server holds, once it answers. */
+export async function fetchStored(
+  { name, contentType, fileId }: { readonly name: string; readonly contentType: string; readonly fileId: string },
+  wanted: () => boolean,
+): Promise<Result<File>> {
+  const deadline = Date.now() + MESSAGE_FILES_FAILURES_TOLERATED_MS;
+  for (;;) {
+    const content = await bridge()
+      .files.content(fileId)
+      .catch(() => refusal('unreachable'));
+    if (content.ok) return success(new File([new Uint8Array(content.value)], name, { type: contentType }));
+    if (content.reason === 'not_found') return refusal(GONE_AT_SERVER);
+    if (!wanted() || Date.now() >= deadline) return refusal(SERVER_AWAY);
+    await new Promise((resolve) => setTimeout(resolve, PREPARATION_BUSY_PAUSE_MS));
   }
 }
 

@@ -2,15 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { success } from '../../../../shared/result.ts';
 import { EMPTY_TEXT, type NamedText, withChange } from '../../../../shared/text-change.ts';
 import type { UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
+import type { AttachmentFacts } from '../../../composer/attachments/attachment-facts.ts';
 import { main } from '../../../testing/fake-bridge.ts';
-import type { Attachment } from '../../../thread-runtime/attachment.ts';
+import type { Attachment, AttachmentAdapter } from '../../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
 import { createUnsentTexts } from './unsent-texts.ts';
 
 beforeEach(() => main.reset());
 
-function openWindow() {
+function openWindow(attachments?: AttachmentAdapter) {
   const unsent = createUnsentTexts();
   let leave = () => {};
   return {
@@ -19,6 +20,7 @@ function openWindow() {
       leave();
       const runtime = createThreadRuntime({
         adapter: { run: async function* () {} },
+        ...(attachments && { attachments }),
         initialMessages: chat.initial,
         edits: unsent.editsOf(chat),
       });
@@ -210,13 +212,47 @@ test('a text that comes back after its person has signed out reaches nobody else
   expect(await told()).toEqual({});
 });
 
+const file = (id: string, more: AttachmentFacts = {}): Attachment & AttachmentFacts => ({
+  ...{ id, type: 'document', name: `${id}.txt`, contentType: 'text/plain', ...more },
+  status: { type: 'requires-action', reason: 'composer-send' },
+});
+
+test('after a restart a file is known by what the server calls it, also one that was stored after its chat was left', async () => {
+  const stored = { fileIds: ['fil_1'] };
+  let tellStored = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    tellStored = resolve;
+  });
+  const attachments: AttachmentAdapter = {
+    ...{ accept: '', refusal: null, send: async (sent) => success(sent), remove: async () => {} },
+    async *add() {
+      yield file('План');
+      await arrival;
+      yield file('План', stored);
+    },
+    async *takeBack() {},
+  };
+  const { unsent, open } = openWindow(attachments);
+  await unsent.load();
+  const added = open(chat('a')).add(new File([], 'План.txt'));
+  unsent.keepUntilSent(chat('b'), { text: '', attachments: [file('Смета', stored)] });
+  await told();
+  open(draftSession());
+  tellStored();
+  await added;
+
+  const next = await openNextWindow();
+  await next.unsent.load();
+  const files = (id: string) => next.open(chat(id)).state.attachments;
+  expect(files('a')).toMatchObject([{ name: 'План.txt', ...stored }]);
+  expect(files('b')).toMatchObject([{ name: 'Смета.txt', ...stored }]);
+  // Nobody has looked yet whether the server still has them.
+  expect((await told()).a?.files).toEqual([{ name: 'План.txt', contentType: 'text/plain', fileId: 'fil_1' }]);
+});
+
 test('files wait beside the text of their chat; after a restart it says which are missing', async () => {
   const { unsent, open } = openWindow();
   await unsent.load();
-  const file = (id: string): Attachment => ({
-    ...{ id, type: 'document', name: `${id}.txt`, contentType: 'text/plain' },
-    status: { type: 'requires-action', reason: 'composer-send' },
-  });
   const composer = open(chat('a'));
   composer.setText('Сверь');
   void composer.add(file('План'));

@@ -1,5 +1,7 @@
 import { changeBetween, EMPTY_TEXT, type NamedText } from '../../../../shared/text-change.ts';
-import type { OutgoingText, UnsentFiles, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
+import type { OutgoingText, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
+import { factsOf } from '../../../composer/attachments/attachment-facts.ts';
+import { attachmentsOf, unsentFiles } from '../../../composer/attachments/unsent-files.ts';
 import { bridge } from '../../../page-bridge.ts';
 import type { Attachment } from '../../../thread-runtime/attachment.ts';
 import type { Question } from '../../../thread-runtime/thread.ts';
@@ -11,7 +13,7 @@ import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 /**
  * What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. The
  * main process is told of each change and keeps it over restarts, but learns nothing of temporary chats. Files wait beside
- * their text; after a restart their names tell what is missing.
+ * their text; after a restart those that the server holds are there again, and the names of the others tell what is missing.
  */
 export interface UnsentTexts {
   /** What the chat's next view begins with. */
@@ -65,10 +67,10 @@ export function createUnsentTexts(): UnsentTexts {
     const written = open && keptPlaceOf(open.chat()) === place ? open.composer.state : null;
     return {
       text: joined(left?.text, written?.text),
-      ...named([...(left?.attachments ?? []), ...(written?.attachments ?? [])]),
+      files: unsentFiles([...(left?.attachments ?? []), ...(written?.attachments ?? [])]),
       edits: Object.fromEntries(edits.get(place) ?? []),
       outgoing: [...outgoing].flatMap(({ text, attachments, since, ...sent }) =>
-        sent.place === place ? [{ text, ...named(attachments), since }] : [],
+        sent.place === place ? [{ text, files: unsentFiles(attachments), since }] : [],
       ),
     };
   };
@@ -122,11 +124,21 @@ export function createUnsentTexts(): UnsentTexts {
   const handOverIfEmpty = () => {
     if (open?.composer.state.text === '' && open.composer.state.attachments.length === 0) handOver(open);
   };
+  /** A file may reach the server after its chat was left. */
+  const noteStored = (chat: ActiveChat, attachments: readonly Attachment[]) => {
+    const place = placeOf(chat);
+    const left = place !== null && waiting.get(place);
+    if (!left) return;
+    const newest = (old: Attachment) => (!factsOf(old).fileIds && attachments.find(({ id }) => id === old.id)) || old;
+    waiting.set(place, { ...left, attachments: left.attachments.map(newest) });
+    note(keptPlaceOf(chat));
+  };
   /** A file chooser that is still open gives its files to the composer that has gone. */
   const keepLateFiles = ({ composer, chat }: OpenView) => {
     const known = new Set(composer.state.attachments.map(({ id }) => id));
     composer.subscribe(() => {
       if (open?.composer === composer) return;
+      noteStored(chat(), composer.state.attachments);
       const attachments = composer.state.attachments.filter(({ id }) => !known.has(id));
       if (attachments.length === 0) return;
       for (const { id } of attachments) known.add(id);
@@ -224,9 +236,12 @@ export function createUnsentTexts(): UnsentTexts {
       if (state !== 'unread' || !left.ok) return;
       state = 'read';
       for (const [place, unsent] of Object.entries(left.value)) {
-        const sent = unsent.outgoing.map(({ files, ...message }) => ({ ...message, attachments: missing(files) }));
+        const sent = unsent.outgoing.map(({ files, ...message }) => ({
+          ...message,
+          attachments: attachmentsOf(files),
+        }));
         const newer = waiting.get(place);
-        const messages = [{ ...unsent, attachments: missing(unsent.files) }, ...sent, ...(newer ? [newer] : [])];
+        const messages = [{ ...unsent, attachments: attachmentsOf(unsent.files) }, ...sent, ...(newer ? [newer] : [])];
         waiting.set(place, {
           text: joined(...messages.map(({ text }) => text)),
           attachments: messages.flatMap(({ attachments }) => attachments),
@@ -283,20 +298,6 @@ const BREAK = '\n\n';
 function joined(...texts: readonly (string | undefined)[]): string {
   return texts.filter(Boolean).join(BREAK);
 }
-
-/** What the main process keeps of files. */
-function named(attachments: readonly Attachment[]): { readonly files?: NonNullable<UnsentFiles> } {
-  const files = attachments.map(({ name, contentType }) => ({ name, contentType }));
-  return files.length > 0 ? { files } : {};
-}
-
-const missing = (files: UnsentFiles = []): readonly Attachment[] =>
-  files.map((file) => ({
-    ...file,
-    id: crypto.randomUUID(),
-    type: 'file',
-    status: { type: 'incomplete', reason: 'error', message: 'Прикрепите файл ещё раз.' },
-  }));
 
 function without(text: string, last: string): string {
   if (last === '') return text;
