@@ -4,6 +4,6 @@ import type { Refusal, Success } from './result.ts';
 export type OpenedFile =
   | Refusal
   | (Success<string> & {
-      /** It is a copy in which the person has worked: the server's version lies beside it. */
-      readonly changed?: true;
+      /** It is a copy in which the person has worked. The server's version lies beside it, unless it couldn't be had. */
+      readonly changed?: 'beside' | 'alone';
     });

@@ -1,4 +1,5 @@
-import { refusal, success } from '../../shared/result.ts';
+import { dirname } from 'node:path';
+import { refusal, refusal, success } from '../../shared/result.ts';
 import type { AccountBlock } from '../account/account-block.ts';
 import type { App } from '../app.ts';
 import { openLibraryFile } from '../files/open-library-file.ts';
@@ -29,7 +30,10 @@ export const filesRows: GroupRows<'files'> = {
       return replaceLibraryFile(
         {
           // Whoever has worked in a copy most likely wants it there.
-          pick: async () => fileDialogs.pickReplacement(await libraryCopies.folderOfChanged(fileId).catch(warn)),
+          async pick() {
+            const copy = await libraryCopies.changedCopy(fileId).catch(warn);
+            return fileDialogs.pickReplacement(copy ? dirname(copy) : undefined);
+          },
           post: files.postBytes,
           onStored: (bytes) => libraryCopies.noteStored(fileId, bytes).catch(warn),
         },

@@ -1,5 +1,5 @@
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import { FILE_ID_PATTERN } from '../../contract/file-id.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
 
@@ -9,11 +9,13 @@ export interface LibraryCopies {
   place(fileId: string, name: string, bytes: Uint8Array): Promise<{ readonly path: string; readonly changed: boolean }>;
   /** The server has these contents: a copy that holds them holds nothing new. */
   noteStored(fileId: string, bytes: Uint8Array): Promise<void>;
-  /** The folder of a copy that was changed, if there is one. */
-  folderOfChanged(fileId: string): Promise<string | undefined>;
+  /** Null when none was changed. */
+  changedCopy(fileId: string): Promise<string | null>;
 }
 
 const UNUSED_AFTER_MS = 30 * 24 * 3600_000;
+/** Office programs mark beside a file that they have it open. */
+const OF_OTHER_PROGRAMS = /^(?:\.|~\$)/;
 
 export function createLibraryCopies(root: string): LibraryCopies {
   /** An empty file for all contents that the server is known to have, named by file and hash. */
@@ -31,18 +33,19 @@ export function createLibraryCopies(root: string): LibraryCopies {
     await writeFileAtomicAsync(await markOf(fileId, bytes), '');
   };
 
-  const holdsChanges = async (fileId: string) => {
+  const changedCopy = async (fileId: string) => {
     const folder = folderOf(fileId);
     for (const name of (await ifThere(readdir(folder))) ?? []) {
-      if (!(await isStored(fileId, await readFile(join(folder, name))))) return true;
+      const path = join(folder, name);
+      if (!OF_OTHER_PROGRAMS.test(name) && !(await isStored(fileId, await readFile(path)))) return path;
     }
-    return false;
+    return null;
   };
 
   const removeUnused = async () => {
     for (const fileId of (await readdir(root)).filter((name) => FILE_ID_PATTERN.test(name))) {
       const { mtimeMs } = await stat(folderOf(fileId));
-      if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await holdsChanges(fileId))) continue;
+      if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await changedCopy(fileId))) continue;
       await rm(folderOf(fileId), { recursive: true });
     }
   };
@@ -69,15 +72,12 @@ export function createLibraryCopies(root: string): LibraryCopies {
         changed ??= path;
       }
     },
-    folderOfChanged: async (fileId) => ((await holdsChanges(fileId)) ? folderOf(fileId) : undefined),
+    changedCopy,
   };
 }
 
-function nameBeside(name: string, others: number): string {
-  const extension = extname(name);
-  const number = others === 1 ? '' : ` ${others}`;
-  return `${name.slice(0, name.length - extension.length)} (с сервера${number})${extension}`;
-}
+/** Told apart at its beginning: lists cut long names at their end. */
+const nameBeside = (name: string, others: number) => `С сервера${others === 1 ? '' : ` ${others}`} — ${name}`;
 
 async function ifThere<Value>(reading: Promise<Value>): Promise<Value | null> {
   try {

@@ -47,15 +47,18 @@ test('work in a copy is opened again, also after a restart, with what the server
     content: async () => success({ name: 'план.docx', bytes: Buffer.from(text) }),
   });
   for (const text of ['text', 'newer']) {
-    expect(await openLibraryFile(server(text), FILE_ID, 'open')).toEqual({ ...opened, changed: true });
+    expect(await openLibraryFile(server(text), FILE_ID, 'open')).toEqual({ ...opened, changed: 'beside' });
     expect(readFileSync(opened.value, 'utf8')).toBe('hours of work');
-    expect(readFileSync(join(opened.value, '../план (с сервера).docx'), 'utf8')).toBe(text);
+    expect(readFileSync(join(opened.value, '../С сервера — план.docx'), 'utf8')).toBe(text);
   }
-  expect(await copies.folderOfChanged(FILE_ID)).toBe(join(opened.value, '..'));
+  // An office program that has it open.
+  writeFileSync(join(opened.value, '../.~lock.план.docx#'), 'Анна');
+  const lost = { ...deps, copies, content: async () => refusal('unreachable') };
+  expect(await openLibraryFile(lost, FILE_ID, 'open')).toEqual({ ...opened, changed: 'alone' });
 
   // Once the server has it, the copy is one like any other.
   await copies.noteStored(FILE_ID, Buffer.from('hours of work'));
-  expect(await copies.folderOfChanged(FILE_ID)).toBeUndefined();
+  expect(await openLibraryFile(lost, FILE_ID, 'open')).toEqual(refusal('unreachable'));
   expect(await openLibraryFile(server('newest'), FILE_ID, 'open')).toEqual(opened);
   expect(readFileSync(opened.value, 'utf8')).toBe('newest');
 });

@@ -50,6 +50,7 @@ test.each<[BoxReply, unknown]>([
 test.each([
   ['empty', pickFile(0), FILE_ID],
   ['too_large', pickFile(FILE_MAX_BYTES + 1), FILE_ID],
+  ['unreadable', async () => join(tmpdir(), 'gone'), FILE_ID],
   ['cancelled', async () => null, FILE_ID],
   ['not_found', pickFile(3), 'undefined'],
 ])('nothing is sent: %s', async (reason, pick, fileId) => {

@@ -27,6 +27,7 @@ type Refused =
   | 'cancelled'
   | 'empty'
   | 'too_large'
+  | 'unreadable'
   | 'unreachable'
   | 'quota_exceeded'
   | 'storage_unavailable'
@@ -47,12 +48,11 @@ export async function replaceLibraryFile(
   if (!fileIdSchema.safeParse(fileId).success) return refusal('not_found');
   const path = await pick();
   if (path === null) return refusal('cancelled');
-  const { size } = await stat(path);
-  if (size === 0) return refusal('empty');
-  if (size > FILE_MAX_BYTES) return refusal('too_large');
+  const picked = await readPicked(path).catch(() => refusal('unreadable'));
+  if (!picked.ok) return picked;
 
   const headers = { 'content-type': 'application/octet-stream' };
-  const bytes = await readFile(path);
+  const bytes = picked.value;
   const reply = await post(fileVersionsPath(fileId), bytes, headers, REPLACE_TIMEOUT_MS);
   if (reply.outcome !== 'response') return refusal('unreachable');
   if (reply.status === 404) return refusal('not_found');
@@ -60,6 +60,12 @@ export async function replaceLibraryFile(
   await onStored(bytes);
   const replaced = fileReplacedSchema.safeParse(reply.body);
   return replaced.success ? success(replaced.data) : refusal('unreachable');
+}
+
+async function readPicked(path: string): Promise<Result<Uint8Array, 'empty' | 'too_large'>> {
+  const { size } = await stat(path);
+  if (size === 0) return refusal('empty');
+  return size > FILE_MAX_BYTES ? refusal('too_large') : success(await readFile(path));
 }
 
 function uploadRefusal(status: number, body: unknown): Refused {

@@ -30,7 +30,7 @@ export function DeleteFileDialog({ file, busy, onDelete, onCancel }: DeleteFileD
       >
         <DialogHeader>
           <DialogTitle>Удалить файл?</DialogTitle>
-          <DialogDescription className="min-h-20 break-words">
+          <DialogDescription className="max-h-[50dvh] min-h-20 overflow-y-auto break-words">
             {asked ? deleteQuestion(file, usage) : 'Проверяем, где используется файл…'}
           </DialogDescription>
         </DialogHeader>

@@ -9,7 +9,7 @@ import { useFileWork } from './file-work.ts';
 /** One file of the library, or of its trash. */
 export const FileRow = memo(function FileRow({ file }: { readonly file: LibraryFile }) {
   const [asking, setAsking] = useState(false);
-  const { running, note, run } = useFileWork(file);
+  const { running, note, noteElement, run } = useFileWork(file);
   const busy = running !== null;
   const remove = async (mode: FileDeleteMode) => {
     await run({ kind: 'remove', mode });
@@ -22,7 +22,7 @@ export const FileRow = memo(function FileRow({ file }: { readonly file: LibraryF
         <p title={file.name} className="truncate">
           {file.name}
         </p>
-        <p className="text-small text-muted-foreground">
+        <p ref={noteElement} className="text-small text-muted-foreground">
           {[sizeLabel(file.sizeBytes), expiryLabel(file)].filter(Boolean).join(' · ')}
           <span role="status">{busy ? running === 'replace' && ` · ${REPLACING}` : note && ` · ${note}`}</span>
         </p>

@@ -1,10 +1,10 @@
 import { useMutation, useMutationState, useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { type RefObject, useId, useRef } from 'react';
 import type { FileDeleteMode, LibraryFile } from '../../contract/files.ts';
 import { type Refusal, refusal, type Success } from '../../shared/result.ts';
 import { toast } from '../kit/toast-store.ts';
 import { bridge } from '../page-bridge.ts';
-import { CHANGED_COPY, changeRefusal, openRefusal, replaceLabel } from '../wording/library-wording.ts';
+import { changedCopyNote, changeRefusal, openRefusal, replaceLabel } from '../wording/library-wording.ts';
 import { rereadFiles } from './library-queries.ts';
 
 /** What the person can have done with a file. */
@@ -22,40 +22,46 @@ interface FileWorkEnd {
 interface FileWorkState {
   /** What is being done now: one thing at a time. */
   readonly running: FileWork['kind'] | null;
-  /** What has come of the latest. */
+  /** What has come of the latest, where it was begun. */
   readonly note: string | null;
+  /** Where the note is shown: what nobody sees there is told in a toast. */
+  readonly noteElement: RefObject<HTMLParagraphElement | null>;
   run(work: FileWork): Promise<void>;
+}
+
+interface BegunWork {
+  readonly work: FileWork;
+  /** One of the places where the file is shown. */
+  readonly place: string;
 }
 
 /** It goes on when the file's row goes away, and is found there again. */
 export function useFileWork({ fileId, name }: Pick<LibraryFile, 'fileId' | 'name'>): FileWorkState {
   const cache = useQueryClient();
   const mutationKey = ['file-work', fileId];
-  const shown = useRef(false);
-  useEffect(() => {
-    shown.current = true;
-    return () => {
-      shown.current = false;
-    };
-  }, []);
+  const place = useId();
+  const noteElement = useRef<HTMLParagraphElement>(null);
 
   const { mutateAsync } = useMutation({
     mutationKey,
-    mutationFn: (work: FileWork) => perform(fileId, work),
+    mutationFn: ({ work }: BegunWork) => perform(fileId, work),
     networkMode: 'always',
-    onSuccess({ ok, note }, { kind }) {
+    onSuccess({ ok, note }, { work: { kind } }) {
       if (kind !== 'open' && kind !== 'reveal') void rereadFiles(cache);
-      if (note !== null && !shown.current) {
+      const isSeen = noteElement.current?.closest('[inert]') === null;
+      if (note !== null && !isSeen) {
         toast({ title: name, description: note, variant: ok ? 'default' : 'destructive' });
       }
     },
   });
   const latest = useMutationState({ filters: { mutationKey }, select: ({ state }) => state }).at(-1);
+  const begun = latest?.variables as BegunWork | undefined;
   return {
-    running: latest?.status === 'pending' ? (latest.variables as FileWork).kind : null,
-    note: (latest?.data as FileWorkEnd | undefined)?.note ?? null,
+    running: latest?.status === 'pending' ? (begun?.work.kind ?? null) : null,
+    note: begun?.place === place ? ((latest?.data as FileWorkEnd | undefined)?.note ?? null) : null,
+    noteElement,
     async run(work) {
-      if (cache.isMutating({ mutationKey }) === 0) await mutateAsync(work);
+      if (cache.isMutating({ mutationKey }) === 0) await mutateAsync({ work, place });
     },
   };
 }
@@ -68,7 +74,7 @@ async function perform(fileId: string, work: FileWork): Promise<FileWorkEnd> {
     case 'reveal': {
       const opened = await files[work.kind](fileId).catch(unreachable);
       if (!opened.ok) return { ok: false, note: openRefusal(opened.reason) };
-      return { ok: true, note: opened.changed ? CHANGED_COPY : null };
+      return { ok: true, note: opened.changed ? changedCopyNote(opened.changed) : null };
     }
     case 'replace': {
       const replaced = await files.replace(fileId).catch(unreachable);

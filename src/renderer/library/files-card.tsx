@@ -85,12 +85,12 @@ function FileStatus({ fileId }: { readonly fileId: string }) {
 
 function FileDetails({ file, chatId }: { readonly file: LibraryFile; readonly chatId: string }) {
   const { data: usage } = useFileUsage(file.fileId);
-  const { running, note, run } = useFileWork(file);
+  const { running, note, noteElement, run } = useFileWork(file);
   const busy = running !== null;
   const used = usage ? usageLines({ ...usage, threads: [] }).join(', ') : '';
   const facts = [sizeLabel(file.sizeBytes), expiryLabel(file), used && `используется: ${used}`];
   return (
-    <div className="px-1.5 pt-0.5 pb-3">
+    <div className="px-1.5 pt-0.5 pb-1">
       <p className="text-muted-foreground">{facts.filter(Boolean).join(' · ')}</p>
       <div className="mt-2 flex flex-wrap gap-1.5">
         <Button look="outline" size="small" off={busy} onClick={() => run({ kind: 'open' })}>
@@ -118,8 +118,12 @@ function FileDetails({ file, chatId }: { readonly file: LibraryFile; readonly ch
           Убрать из чата
         </Button>
       </div>
-      <p role="status" className="mt-2 text-muted-foreground empty:mt-0">
-        {busy ? running === 'replace' && REPLACING : note}
+      <p ref={noteElement} role="status" className="mt-2 min-h-[1lh] text-muted-foreground">
+        {(running === 'open' || running === 'reveal') && (
+          <span className="animate-late [animation-delay:1s]">Загружаю файл…</span>
+        )}
+        {running === 'replace' && REPLACING}
+        {!busy && note}
       </p>
     </div>
   );

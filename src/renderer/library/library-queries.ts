@@ -7,8 +7,15 @@ import { reread, valueOrThrow } from '../sidebar/queries/sidebar-query-client.ts
 /** Begins the key of everything that is known of the person's files. */
 const FILES_KEY = 'my-files';
 const REFRESH_MS = 30_000;
+/** While the server can't be heard. */
+const LOST_REFRESH_MS = 5000;
 const PREPARING_REFRESH_MS = 5000;
-const LISTS = { refetchInterval: REFRESH_MS, refetchOnReconnect: false, gcTime: 10 * 60_000 };
+const LISTS = {
+  refetchInterval: ({ state }: { readonly state: { readonly status: string } }) =>
+    state.status === 'error' ? LOST_REFRESH_MS : REFRESH_MS,
+  refetchOnReconnect: false,
+  gcTime: 10 * 60_000,
+};
 
 /** A change of one file may change every list, and where others are used. */
 export const rereadFiles = (cache: QueryClient) => reread(cache, [FILES_KEY]);

@@ -68,7 +68,7 @@ test('a file of the chat says how far the server is with it, each time it is ask
 });
 
 test('a file of the chat is opened, with a word on what kept it from that, and leaves the chat', async () => {
-  const answers = [refusal('runnable'), { ...success('/copy'), changed: true as const }];
+  const answers = [refusal('runnable'), { ...success('/copy'), changed: 'beside' as const }];
   main.answers.filesOpen = () => answers.shift() ?? success('/copy');
   main.answers.filesUnlink = () => refusal('unreachable');
   main.answers.filesUsage = () => success({ ...UNUSED, threads: [{ threadId: 'chat', title: 'Чат' }] });
@@ -87,6 +87,7 @@ test('a file of the chat is opened, with a word on what kept it from that, and l
   };
   await userEvent.click(button('Убрать из чата'));
   await expect.element(page.getByText('Пока пусто')).toBeVisible();
+  await expect.element(button('«Файлы» в контексте')).toHaveFocus();
 });
 
 test('what was made of a file can be destroyed only by who was told what that is', async () => {
@@ -128,6 +129,31 @@ test('a new version goes on when its row is left: it is found there again, and i
   await rerender(screen(false));
   end(refusal('quota_exceeded'));
   await expect.element(page.getByRole('alert')).toHaveTextContent('Отчёт.docxНе хватает места');
+  await userEvent.click(button('Закрыть'));
+});
+
+test('what comes of a file’s opening is told over the screen that covers the chat, and only where it was begun', async () => {
+  let end = (_: Refusal) => {};
+  main.answers.filesOpen = () => new Promise((resolve) => (end = resolve));
+  const screen = (covered: boolean) =>
+    inScope(
+      <>
+        <div inert={covered}>
+          <FilesCard chatId="chat" />
+        </div>
+        {covered && <MyFilesScreen activeId={null} onClose={() => {}} />}
+      </>,
+    );
+  const { rerender } = await render(screen(false));
+  await userEvent.click(button('Отчёт.docx'));
+  await userEvent.click(button('Открыть'));
+  await rerender(screen(true));
+  await expect.element(button('Удалить')).toHaveAttribute('aria-disabled', 'true');
+  end(refusal('disk_full'));
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Отчёт.docxНа диске закончилось место');
+  await expect.element(button('Удалить')).not.toHaveAttribute('aria-disabled');
+  await expect.element(page.getByRole('list', { name: 'Список файлов' })).not.toHaveTextContent('место');
+  await userEvent.click(button('Закрыть'));
 });
 
 test('files are searched by name; without the server, those known stay, and a search that can’t be made finds nothing', async () => {

@@ -44,7 +44,9 @@ function TileRow({ connection: { id, slug, name, label, action } }: { readonly c
           {name.charAt(0).toUpperCase()}
         </span>
         <div className="min-w-0 flex-1">
-          <p className="truncate">{name}</p>
+          <p title={name} className="truncate">
+            {name}
+          </p>
           <p className="flex items-center gap-1.5 text-small text-muted-foreground">
             <span
               aria-hidden="true"

@@ -78,7 +78,9 @@ function PromptChip({ name, message, pressed, onPick }: PromptChipProps) {
           {name}
         </button>
       </TooltipTrigger>
-      <TooltipContent className="whitespace-pre-wrap">{message}</TooltipContent>
+      <TooltipContent className="max-h-(--radix-tooltip-content-available-height) overflow-hidden whitespace-pre-wrap">
+        {message}
+      </TooltipContent>
     </Tooltip>
   );
 }

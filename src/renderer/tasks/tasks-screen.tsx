@@ -68,6 +68,9 @@ export function TasksScreen({ activeId, sessions, titleOf, onOpen, onClose }: Ta
         </>
       }
     >
+      {!(board && sessions) && (
+        <p className="animate-late text-muted-foreground [animation-delay:1s]">Загружаю задачи…</p>
+      )}
       {board && sessions && own.length === 0 && <NoTasks />}
       {own.length > 0 && shown.length === 0 && <p className="text-muted-foreground">Ничего не найдено</p>}
       {[...new Set(shown.map(({ sessionID }) => sessionID))].map((sessionID) => {

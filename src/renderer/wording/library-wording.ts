@@ -14,6 +14,7 @@ const REPLACE_REFUSED: Readonly<Record<string, string | null>> = {
   cancelled: null,
   empty: 'Новая версия пустая — файл не заменён',
   too_large: 'Новая версия слишком большая — файл не заменён',
+  unreadable: 'Не удалось прочитать новую версию — файл не заменён',
   not_found: 'Этого файла уже нет на сервере',
   unreachable: 'Нет связи с сервером — файл не заменён',
   quota_exceeded: 'Не хватает места: файлы заняли весь объём, выделенный вам на сервере',
@@ -35,14 +36,17 @@ const OPEN_REFUSED: Readonly<Record<string, string>> = {
   no_app: 'На компьютере нет программы для этого файла',
   runnable: 'Программы и скрипты Orvanta не запускает — откройте папку с файлом и решите сами',
   not_written: 'Не удалось сохранить копию файла на компьютер — возможно, она открыта в другой программе',
+  disk_full: 'На диске закончилось место — копию файла не сохранить',
 };
 
 /** Why a file could neither be opened nor shown in its folder. */
 export const openRefusal = (reason: string) => OPEN_REFUSED[reason] ?? NOT_REACHED;
 
 /** The copy that was opened holds work of the person's. */
-export const CHANGED_COPY =
-  'Это ваша изменённая копия, на сервере её ещё нет: отправить её — «Заменить версией». Версия с сервера лежит рядом с ней.';
+export function changedCopyNote(changed: 'beside' | 'alone'): string {
+  const note = 'Это ваша изменённая копия, на сервере её ещё нет: отправить её — «Заменить версией».';
+  return changed === 'beside' ? `${note} Версия с сервера лежит рядом с ней.` : note;
+}
 
 const CHANGE_REFUSED = {
   save: 'Не удалось сохранить файл — нет связи с сервером',

@@ -66,7 +66,8 @@ export function boxFiles(access: BoxAccess): BoxFiles {
       if (answer.outcome !== 'response') return refusal('unreachable');
       if (answer.status === 404) return refusal('not_found');
       const { headers, body: bytes } = answer;
-      if (!(bytes instanceof Uint8Array)) return refusal('unreachable');
+      // The server takes no empty files: one that comes empty has been lost on the way.
+      if (!(bytes instanceof Uint8Array) || bytes.length === 0) return refusal('unreachable');
       return success({ name: decodeFileName(headers.get(FILE_NAME_HEADER)) ?? 'file', bytes });
     },
   };

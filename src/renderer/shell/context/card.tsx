@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { Chevron } from '../../turn/step-cards/row-head.tsx';
 
 interface CardProps {
@@ -38,8 +39,10 @@ interface FoldingCardProps {
 
 /** The frame of every card there. */
 export function FoldingCard({ label, head, headLabel, open, onOpenChange, children }: FoldingCardProps) {
+  const card = useRef<HTMLElement>(null);
+  useKeptFocus(card, 'button');
   return (
-    <section aria-label={label} className="rounded-card border border-border bg-card text-small">
+    <section ref={card} aria-label={label} className="rounded-card border border-border bg-card text-small">
       <button
         type="button"
         aria-expanded={open}

@@ -1,8 +1,9 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
 import { focusOrigin, focusTaken } from '../../kit/focus-return.ts';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
 import { modalOpen } from '../../shortcuts/use-shortcut.ts';
 
@@ -22,7 +23,7 @@ interface CoverScreenProps {
 export function CoverScreen({ title, activeId, onClose, notice, head, children }: CoverScreenProps) {
   const screen = useRef<HTMLElement>(null);
   const leave = useLeaving(onClose);
-  useKeptFocus(screen);
+  useKeptFocus(screen, 'input');
 
   // Who sends a first message and comes here gets its chat's id meanwhile: that is no other chat.
   const seen = useRef(activeId);
@@ -70,20 +71,4 @@ function useLeaving(onClose: () => void): () => void {
       if (!focusTaken()) focusComposer();
     });
   };
-}
-
-/** Whoever works by keyboard goes on in the search when the row that they have removed takes the focus with it. */
-function useKeptFocus(screen: { readonly current: HTMLElement | null }): void {
-  const latest = useRef<Element | null>(null);
-  useEffect(() => {
-    const note = ({ target }: FocusEvent) => {
-      if (target instanceof Element) latest.current = target;
-    };
-    const element = screen.current;
-    element?.addEventListener('focusin', note);
-    return () => element?.removeEventListener('focusin', note);
-  }, [screen]);
-  useLayoutEffect(() => {
-    if (latest.current?.isConnected === false && !focusTaken()) screen.current?.querySelector('input')?.focus();
-  });
 }
