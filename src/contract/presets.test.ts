@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { presetDocumentSchema, presetSiteSchema, presetSkillMentions } from './presets.ts';
+import { presetDocumentSchema, presetSiteSchema, presetSkillMentions, readPresets } from './presets.ts';
 
 const NOT_ABSOLUTE = 'site must be an absolute http(s) address';
 
@@ -76,4 +76,11 @@ test('skills are found where a prompt mentions them', () => {
     { skill: 'a_1', group: 0, prompt: 1 },
     { skill: 'offer', group: 1, prompt: 1 },
   ]);
+});
+
+test('a preset that can’t be read doesn’t take the others with it', () => {
+  const sales = { id: 'sales', updatedAt: '2026-05-01', document };
+  const broken = { ...sales, id: 'broken', document: { ...document, icon: '../x' } };
+  expect(readPresets({ presets: [sales, broken, null] }).map(({ id }) => id)).toEqual(['sales']);
+  expect(readPresets('')).toEqual([]);
 });

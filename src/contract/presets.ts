@@ -90,6 +90,17 @@ export const presetDocumentSchema = z.object({
 });
 export type PresetDocument = z.infer<typeof presetDocumentSchema>;
 
+const listedPresetSchema = z.object({ id: z.string().min(1), document: presetDocumentSchema, updatedAt: z.string() });
+export type ListedPreset = Readonly<z.infer<typeof listedPresetSchema>>;
+
+const presetListSchema = z.object({ presets: z.array(z.unknown()) });
+
+/** Those of a person, as far as they can be read. */
+export function readPresets(body: unknown): readonly ListedPreset[] {
+  const { presets } = presetListSchema.safeParse(body).data ?? { presets: [] };
+  return presets.flatMap((preset) => listedPresetSchema.safeParse(preset).data ?? []);
+}
+
 export const presetCreateBodySchema = z.object({ document: presetDocumentSchema, scope: scopeRefSchema.optional() });
 export type PresetCreateBody = z.infer<typeof presetCreateBodySchema>;
 

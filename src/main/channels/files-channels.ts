@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import { refusal, refusal, success } from '../../shared/result.ts';
+import { refusal, success } from '../../shared/result.ts';
 import type { AccountBlock } from '../account/account-block.ts';
 import type { App } from '../app.ts';
 import { openLibraryFile } from '../files/open-library-file.ts';

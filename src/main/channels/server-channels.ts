@@ -1,4 +1,5 @@
 import { isJsonObject } from '../../contract/json-object.ts';
+import { readPresets } from '../../contract/presets.ts';
 import { recentServers } from '../../shared/server-address.ts';
 import { type AdminRequest, isBridgeOperation } from '../../shared/server-requests.ts';
 import { checkServer } from '../server/connection/handshake.ts';
@@ -31,9 +32,12 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
   },
 
   apiRequest: {
-    answer({ serverLink }, name: unknown) {
+    async answer({ serverLink }, name: unknown) {
       if (!isBridgeOperation(name)) throw new Error('Rejected an operation the renderer may not call');
-      return serverLink.session().request(name);
+      const reply = await serverLink.session().request(name);
+      // The page has no schemas that could check them.
+      const hasPresets = name === 'presets' && reply.outcome === 'response' && reply.status === 200;
+      return hasPresets ? { ...reply, body: { presets: readPresets(reply.body) } } : reply;
     },
   },
   adminRequest: {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { PresetDocument } from '../../contract/presets.ts';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { presetConnections, refusedViews } from './preset-connections.ts';
-import { readPresets } from './preset-list.ts';
 import { presetTurnContext } from './preset-turn-context.ts';
 
 const connector = (
@@ -59,11 +58,4 @@ test.each([
 ] as const)('after %s from %o it stands as %s', (kind, view, status) => {
   const after = refusedViews([view], { kind, slug: view.slug }, PRESET.connectors);
   expect(after?.[0]?.connection.status ?? null).toBe(status);
-});
-
-test('a preset that can’t be read doesn’t take the others with it', async () => {
-  const group = { icon: 'folder', title: 'Отчёты', prompts: [{ title: 'Сводка', message: 'Собери сводку' }] };
-  const good = { id: 'sales', updatedAt: '2026-05-01', document: { ...PRESET, groups: [group] } };
-  const presets = [good, { ...good, id: 'broken', document: { ...good.document, icon: '../x' } }, null];
-  expect((await readPresets({ presets })).map(({ id }) => id)).toEqual(['sales']);
 });

@@ -1,15 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import { asJsonObject } from '../../contract/json-object.ts';
-import type { PresetDocument } from '../../contract/presets.ts';
-import { firstText } from '../../shared/first-text.ts';
+import type { ListedPreset } from '../../contract/presets.ts';
 import { bridge } from '../page-bridge.ts';
-
-/** A workplace that administrators have made ready for chats to start from. */
-export interface ListedPreset {
-  readonly id: string;
-  readonly document: PresetDocument;
-  readonly updatedAt: string;
-}
 
 export const PRESETS_KEY = ['presets'] as const;
 
@@ -17,7 +8,7 @@ const presetsQuery = queryOptions({ queryKey: PRESETS_KEY, queryFn: fetchPresets
 
 const NO_PRESETS: readonly ListedPreset[] = [];
 
-/** In the order of the administrators. */
+/** The workplaces that administrators have made ready for chats to start from, in their order. */
 export function usePresets(): readonly ListedPreset[] {
   return useQuery(presetsQuery).data ?? NO_PRESETS;
 }
@@ -30,19 +21,5 @@ export function listedPreset(presets: readonly ListedPreset[], id: string | unde
 async function fetchPresets(): Promise<readonly ListedPreset[]> {
   const reply = await bridge().api.request('presets');
   if (reply.outcome !== 'response' || reply.status !== 200) throw new Error('Presets are unavailable');
-  return readPresets(reply.body);
-}
-
-/** Those that can't be read are left out. */
-export async function readPresets(body: unknown): Promise<readonly ListedPreset[]> {
-  const { presets } = asJsonObject(body);
-  if (!Array.isArray(presets) || presets.length === 0) return NO_PRESETS;
-  // The page does without the schemas until there is something to check.
-  const { presetDocumentSchema } = await import('../../contract/presets.ts');
-  return presets.map(asJsonObject).flatMap((entry): readonly ListedPreset[] => {
-    const id = firstText(entry.id);
-    const document = presetDocumentSchema.safeParse(entry.document);
-    if (id === null || typeof entry.updatedAt !== 'string' || !document.success) return [];
-    return [{ id, document: document.data, updatedAt: entry.updatedAt }];
-  });
+  return (reply.body as { presets: readonly ListedPreset[] }).presets;
 }

@@ -1,4 +1,4 @@
-import type { ListedPreset } from '../../../presets/preset-list.ts';
+import type { ListedPreset } from '../../../../contract/presets.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import type { OpenChat } from '../open-chat.ts';
 import type { Question } from '../questions.ts';
