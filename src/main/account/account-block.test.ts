@@ -61,6 +61,24 @@ test('a skill that is switched off stays away from the engine, also after the ne
   expect(next.block.engine.provisionedSkills().map(({ name }) => name)).toEqual(['report']);
 });
 
+test('a skill that is switched on while the server is away stops no engine, and reaches it later', async () => {
+  const server = await startTestBox();
+  const offer = await addSkill(await server.signIn('admin'), 'offer');
+  const { block, box, clock } = await openTestAccount(server);
+  await block.skills.setEnabled({ id: offer, enabled: false });
+  await block.engine.ensureRunning();
+  const mend = box.fail('* /v1/*', { status: 503 });
+  expect((await block.skills.setEnabled({ id: offer, enabled: true })).ok).toBe(true);
+  expect((await block.skills.apply()).ok).toBe(false);
+  expect(block.engine.currentState()).toMatchObject({ status: 'ready', generation: 1 });
+  mend();
+  const provisioned = () => {
+    clock.skip(60_000);
+    return block.engine.provisionedSkills().map(({ name }) => name);
+  };
+  await vi.waitFor(() => expect(provisioned()).toEqual(['offer']), { interval: 50, timeout: 15_000 });
+});
+
 test('with every message, the server is looked at', async () => {
   const account = await openTestAccount();
   const chat = await openTestChat(account);

@@ -118,6 +118,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     gate,
     prefsFile: paths.skillPrefs,
     reprovision: () => engine.reprovisionSkills(),
+    clock,
     logger,
   });
   const engine = createOpencodeSupervisor({

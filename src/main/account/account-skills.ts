@@ -3,7 +3,9 @@ import { type BoxSkillsReader, boxSkillsReader } from '../server/skills/box-skil
 import { boxSkillPrefs, SkillPrefsStore, SkillPrefsSync } from '../server/skills/skill-prefs.ts';
 import { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
 import type { SkillSource } from '../server/skills/skill-source.ts';
+import type { Clock } from '../time/clock.ts';
 import type { AccountGate } from './account-gate.ts';
+import { whenServerAnswers } from './when-server-answers.ts';
 
 interface AccountSkillsDeps {
   readonly gate: AccountGate;
@@ -11,6 +13,7 @@ interface AccountSkillsDeps {
   readonly prefsFile: string;
   /** Brings the engine the skills that are switched on. */
   reprovision(): Promise<void>;
+  readonly clock: Clock;
   readonly logger: Logger;
 }
 
@@ -24,10 +27,28 @@ export interface AccountSkills {
   isEnabled(name: string): boolean;
 }
 
-export function createAccountSkills({ gate, prefsFile, reprovision, logger }: AccountSkillsDeps): AccountSkills {
+export function createAccountSkills(deps: AccountSkillsDeps): AccountSkills {
+  const { gate, prefsFile, clock, logger } = deps;
   const reader = boxSkillsReader(gate, logger);
   /** Null until the server has told which skills the stored choices mean. */
   let switchedOff: ReadonlySet<string> | null = null;
+  /** A choice waits for the server to answer. */
+  let isLate = false;
+  const applyLater = async () => {
+    if (isLate) return;
+    isLate = true;
+    await whenServerAnswers({ gate, clock }, () => isLate, reprovision);
+  };
+  /** The engine starts anew for it. Without the server it couldn't, and all chats would be out of reach. */
+  const reprovision = async () => {
+    const answer = await gate.request('models');
+    if (answer.outcome !== 'response' || answer.status !== 200) {
+      void applyLater();
+      throw new Error('The server did not answer');
+    }
+    isLate = false;
+    await deps.reprovision();
+  };
   const settings = new SkillSettingsController({
     reader,
     prefs: new SkillPrefsSync(new SkillPrefsStore(prefsFile, logger), boxSkillPrefs(gate), logger),

@@ -1,10 +1,8 @@
 import type { Dispose } from '../../platform/listeners.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
-import { type Clock, pause } from '../time/clock.ts';
+import type { Clock } from '../time/clock.ts';
 import type { AccountGate } from './account-gate.ts';
-
-const FIRST_LOOK_MS = 5000;
-const LONGEST_PAUSE_MS = 60_000;
+import { whenServerAnswers } from './when-server-answers.ts';
 
 interface StalledEngineDeps {
   readonly engine: Pick<OpencodeSupervisor, 'currentState' | 'onStateChange' | 'ensureRunning'>;
@@ -17,18 +15,12 @@ export function watchStalledEngine({ engine, gate, clock }: StalledEngineDeps): 
   let isWatching = false;
   const isStalled = () => {
     const { status, reason } = engine.currentState();
-    return status === 'idle' && reason !== null && !gate.over.aborted;
+    return status === 'idle' && reason !== null;
   };
   const startWhenAnswered = async () => {
     if (isWatching) return;
     isWatching = true;
-    for (let pauseMs = FIRST_LOOK_MS; isStalled(); pauseMs = Math.min(pauseMs * 2, LONGEST_PAUSE_MS)) {
-      await pause(pauseMs, gate.over, clock);
-      if (!isStalled()) break;
-      const answer = await gate.request('me');
-      // Why it fails again stands in the log.
-      if (answer.outcome === 'response' && answer.status === 200) await engine.ensureRunning().catch(() => {});
-    }
+    await whenServerAnswers({ gate, clock }, isStalled, engine.ensureRunning);
     isWatching = false;
   };
   return engine.onStateChange(() => void startWhenAnswered());

@@ -48,7 +48,8 @@ test('who wants to be asked is asked at each link, until they have the answer re
   await expect.poll(outside).toEqual([SITE]);
   expect(readLinkOpening()).toBe('ask');
 
-  await userEvent.click(site);
+  await expect.element(question).not.toBeInTheDocument();
+  await userEvent.dblClick(site);
   await expect.element(remember).toBeChecked();
   await userEvent.click(question.getByRole('button', { name: 'В браузере Orvanta' }));
   await expect.poll(() => opener.mock.calls).toEqual([[SITE]]);

@@ -59,7 +59,8 @@ export function ChatLink({ href, ...attributes }: ComponentProps<'a'> & { readon
     const { ctrlKey, metaKey, shiftKey } = click;
     const choice = linkDestination({ href, ctrlKey, metaKey, shiftKey }, readLinkOpening(), openInOrvanta !== null);
     if (choice === 'ask') setAsking(true);
-    else void open(choice);
+    // A double click opens it once.
+    else if (click.detail < 2) void open(choice);
   };
   return (
     <>

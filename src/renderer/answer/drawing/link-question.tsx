@@ -22,7 +22,14 @@ export function LinkQuestion({ link, open, onClose, onChoose }: LinkQuestionProp
   return (
     <Popover open={open} onOpenChange={(next) => !next && onClose()}>
       <PopoverAnchor virtualRef={link} />
-      <PopoverContent aria-label={TITLE} align="start" sideOffset={GAP_PX} onCloseAutoFocus={returnFocus}>
+      <PopoverContent
+        aria-label={TITLE}
+        align="start"
+        sideOffset={GAP_PX}
+        // The second press of a double click doesn't take it away.
+        onInteractOutside={(press) => link.current?.contains(press.target as Node) && press.preventDefault()}
+        onCloseAutoFocus={returnFocus}
+      >
         <Choices onChoose={onChoose} />
       </PopoverContent>
     </Popover>

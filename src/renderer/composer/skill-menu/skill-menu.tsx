@@ -64,7 +64,7 @@ export function SkillMenu({ model, highlighted, onHighlight, onChoose, ...list }
             );
           })}
         </div>
-        <div className="min-w-0 flex-2 border-l border-border px-3.5 py-2.5">
+        <div className="min-w-0 flex-2 overflow-hidden border-l border-border px-3.5 py-2.5">
           <p title={description} className="line-clamp-5 min-h-[5lh] text-muted-foreground">
             {items.length > 0 && description}
           </p>

@@ -169,7 +169,8 @@ test.each([
   ],
 ] satisfies [string, FakeAnswers, string, string][])('%s', async (_, answers, told, shown) => {
   await openPresetChat(answers);
-  await expect.element(page.getByText(told)).toBeVisible();
+  // The second press may have come after the refusal, and be refused as well.
+  await expect.element(page.getByText(told).first()).toBeVisible();
   await expect.element(option('offer')).toHaveTextContent(shown);
 });
 
