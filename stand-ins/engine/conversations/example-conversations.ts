@@ -47,9 +47,11 @@ const EDIT_AND_SEARCH: readonly ExampleCall[] = [
   },
 ];
 
+/** Its letters would fill the model's window. */
+const { picture: _, ...SHORT_SAMPLES } = MARKDOWN_SAMPLES;
 const TURNS = [
   ...EXAMPLE_CHATS.flatMap(({ turns }) => turns.map(({ question, answer }) => ({ question, answer }))),
-  ...Object.values(MARKDOWN_SAMPLES).map((answer) => ({ question: 'Покажи пример', answer })),
+  ...Object.values(SHORT_SAMPLES).map((answer) => ({ question: 'Покажи пример', answer })),
 ];
 
 /** Conversations to try out what long ones are like. */

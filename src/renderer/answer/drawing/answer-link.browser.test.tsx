@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { renderHook } from 'vitest-browser-react';
 import { main } from '../../testing/fake-bridge.ts';
 import { answered, openThread } from '../../testing/open-thread.tsx';
 import { text } from '../../testing/test-parts.ts';
-import { readLinkOpening, saveLinkOpening } from './link-opening.ts';
+import { readLinkOpening, saveLinkOpening, useLinkOpening } from './link-opening.ts';
 
 const SITE = 'https://example.org/';
 const ANSWER = answered([text(`[Сайт](${SITE}), [почта](mailto:anna@example.org)`)]);
@@ -32,6 +33,7 @@ test('a link opens in the chat’s browser, unless that fails, or the person or 
 });
 
 test('who wants to be asked is asked at each link, until they have the answer remembered', async () => {
+  const { result: shownChoice } = await renderHook(useLinkOpening);
   saveLinkOpening('ask');
   const opener = vi.fn(async () => true);
   await openThread([ANSWER], { onOpenLinkInOrvanta: opener });
@@ -53,5 +55,5 @@ test('who wants to be asked is asked at each link, until they have the answer re
   await expect.element(remember).toBeChecked();
   await userEvent.click(question.getByRole('button', { name: 'В браузере Orvanta' }));
   await expect.poll(() => opener.mock.calls).toEqual([[SITE]]);
-  expect(readLinkOpening()).toBe('orvanta');
+  await expect.poll(() => shownChoice.current).toBe('orvanta');
 });
