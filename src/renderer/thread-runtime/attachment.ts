@@ -33,7 +33,7 @@ export interface AttachmentAdapter {
   add(chosen: { readonly file: File }): AsyncIterable<Attachment>;
   /** Likewise for one that another composer held, or that a message took along in vain. */
   takeBack(attachment: Attachment): AsyncIterable<Attachment>;
-  /** The complete attachment, or a sentence for the person why the message can't take it along. */
+  /** The complete attachment, or why the message can't take it along: the person reads it behind the file's name. */
   send(attachment: Attachment): Promise<Result<Attachment>>;
   remove(attachment: Attachment): Promise<void>;
 }

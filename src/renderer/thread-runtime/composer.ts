@@ -34,6 +34,8 @@ const NOT_SENT = 'Сообщение не отправлено';
 export function createComposer(thread: Thread, adapter: AttachmentAdapter | null): Composer {
   const composer = createObservable<ComposerState>({ text: '', attachments: [], sending: false });
   let leaving: Required<Question> | null = null;
+  /** What the person was told of the last try. */
+  let told: ReturnType<typeof toast> | null = null;
 
   const held = (id: string) => composer.state.attachments.some((attachment) => attachment.id === id);
   const append = (attachment: Attachment) => composer.set({ attachments: [...composer.state.attachments, attachment] });
@@ -79,15 +81,19 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     if (leaving !== message) return null;
     stay();
     // One that was removed meanwhile doesn't matter any more.
-    const wanted = made.filter((_, index) => held(message.attachments[index]!.id));
-    const refusals = wanted.flatMap((result) => (result.ok ? [] : result.reason));
+    const wanted = message.attachments.flatMap(({ id, name }, index) =>
+      held(id) ? { name, result: made[index]! } : [],
+    );
+    const refusals = reasonsOf(
+      wanted.flatMap(({ name, result }) => (result.ok ? [] : { name, reason: result.reason })),
+    );
     // An earlier message may be being answered anew by now.
     if (thread.state.running) refusals.push('Пока готовились файлы, начался другой ответ.');
     if (refusals.length > 0) {
-      toast({ variant: 'destructive', title: NOT_SENT, description: refusals.join(' ') });
+      told = toast({ variant: 'destructive', title: NOT_SENT, description: refusals.join(' ') });
       return null;
     }
-    return wanted.flatMap((result) => (result.ok ? result.value : []));
+    return wanted.flatMap(({ result }) => (result.ok ? result.value : []));
   }
 
   function setText(text: string) {
@@ -118,6 +124,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       const { text, attachments, sending } = composer.state;
       const isNothing = text.trim() === '' && attachments.length === 0;
       if (isNothing || thread.state.running || sending) return;
+      told?.dismiss();
       const ready = attachments.length === 0 ? [] : await readyAttachments({ text, attachments });
       if (ready === null || (text.trim() === '' && ready.length === 0)) return;
       // What was written and attached meanwhile belongs to the next message.
@@ -128,5 +135,13 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       if (leaving) stay();
       else thread.cancel();
     },
+  });
+}
+
+/** Each reason once, behind the names of all files that it holds for. */
+function reasonsOf(refused: readonly { readonly name: string; readonly reason: string }[]): string[] {
+  return [...new Set(refused.map(({ reason }) => reason))].map((reason) => {
+    const names = refused.flatMap((each) => (each.reason === reason ? `«${each.name}»` : []));
+    return `${names.join(', ')}: ${reason}`;
   });
 }

@@ -132,7 +132,7 @@ export class AttachedDocument {
       });
     }
     // Whoever sent the message didn't know yet.
-    if (status.type !== 'incomplete') return refusal(`«${name}»: ${reading.reason}`);
+    if (status.type !== 'incomplete') return refusal(reading.reason);
     return success({ ...attachment, status: COMPLETE, leftOut: reading.reason });
   }
 }

@@ -1,7 +1,7 @@
-import { type Result, success } from '../../../shared/result.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { type AttachedFile, READY } from './attached-documents.ts';
-import { fetchStored, storeOriginal } from './read-through-server.ts';
+import { fetchStored, NOT_READ, storeOriginal } from './read-through-server.ts';
 
 /** The pictures that the person has attached since they signed in. The server keeps the files that they came from. */
 export interface AttachedPictures {
@@ -40,8 +40,23 @@ export function createAttachedPictures(): AttachedPictures {
 }
 
 /** The file of an attached picture, also while the server still brings it. */
-export async function fileOf({ file }: Attachment, picture: AttachedPicture | null): Promise<Result<File> | null> {
-  return file ? success(file) : ((await picture?.file) ?? null);
+export async function fileOf(
+  { file, name, contentType }: Attachment,
+  picture: AttachedPicture | null,
+): Promise<Result<File> | null> {
+  if (!file) return (await picture?.file) ?? null;
+  if (await isReadable(file)) return success(file);
+  const fileId = (await picture?.fileId) ?? null;
+  return fileId === null ? refusal(NOT_READ) : fetchStored({ name, contentType, fileId }, () => true);
+}
+
+/** False once it has been changed or deleted on the disk. */
+function isReadable(file: File): Promise<boolean> {
+  const start = file.slice(0, 1).arrayBuffer();
+  return start.then(
+    () => true,
+    () => false,
+  );
 }
 
 /** How a picture shows beside the text of a message once it is there, and once the server holds it. */

@@ -154,6 +154,16 @@ test('a picture waits for a model that sees it, and the message with it', async 
   expect(sent).toMatchObject([[{ name: 'Снимок.png', fileIds: [FILE_ID], content: [{ type: 'image', image }] }]]);
 });
 
+test('a picture that is deleted from the disk before its message leaves comes from the server', async () => {
+  const { composer, sent } = openChat();
+  main.answers.filesContent = () => success(new Uint8Array([97]));
+  const file = new File(['a'], 'Снимок.png');
+  await composer.add(file);
+  file.slice = () => ({ arrayBuffer: () => Promise.reject(new DOMException('Gone', 'NotFoundError')) }) as Blob;
+  await composer.send();
+  expect(sent).toMatchObject([[{ content: [{ image: 'data:image/png;base64,YQ==' }] }]]);
+});
+
 test('a message whose document fails at the last moment stays, and goes without it only when sent again', async () => {
   const { composer, reading, sent } = openChat();
   main.answers.chatStoreDocument = () => refusal('Нет связи.');

@@ -1,6 +1,6 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import X from 'lucide-react/icons/x';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { isPictureType } from '../../pictures/picture-types.ts';
 import { ViewablePicture } from '../../pictures/viewable-picture.tsx';
@@ -14,9 +14,16 @@ import { readAsDataUrl } from './read-as-data-url.ts';
 /** What goes with the message that is being written. */
 export function ComposerAttachments() {
   const attachments = useComposer((state) => state.attachments);
+  const list = useRef<HTMLUListElement>(null);
+  const newest = attachments.at(-1)?.id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest file comes into view
+  useLayoutEffect(() => {
+    if (list.current) list.current.scrollTop = list.current.scrollHeight;
+  }, [newest]);
   if (attachments.length === 0) return null;
   return (
     <ul
+      ref={list}
       data-composer-chips=""
       aria-label="Файлы сообщения"
       className="-mt-1.5 flex max-h-[35vh] flex-wrap items-center gap-2 overflow-y-auto px-3.5 pt-1.5 pb-2.5"

@@ -1,5 +1,6 @@
 import { FILE_MAX_BYTES } from '../../../contract/file-size-limit.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import { isPictureType } from '../../pictures/picture-types.ts';
 import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachment.ts';
 import type { DocumentWait } from '../../turn/following/message-preparation.ts';
 import { type AttachedFile, READING, READY } from './attached-documents.ts';
@@ -64,14 +65,14 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     const route = routeForFile({ name, type: contentType }, context.capabilities(), files.convertible());
     if (route?.route !== 'prompt') return refusal(notTaken(attachment));
     const file = await fileOf(attachment, picture);
-    if (file?.ok === false) return refusal(`«${name}»: ${file.reason}`);
+    if (file?.ok === false) return file;
     try {
       const image = content ?? (await pictureContent(name, file?.value, contentType));
       const fileId = (await picture?.fileId) ?? null;
       const sent = { ...plain(attachment), status: { type: 'complete' }, content: image } as const;
       return success(fileId === null ? sent : { ...sent, fileIds: [fileId] });
     } catch {
-      return refusal(`«${name}»: ${NOT_READ}`);
+      return refusal(NOT_READ);
     }
   }
 
@@ -158,8 +159,8 @@ async function pictureContent(filename: string, file: File | undefined, type: st
   return [{ type: 'image', image: await readAsDataUrl(file.slice(0, file.size, type)), filename }] as const;
 }
 
-function notTaken({ name, type }: Attachment): string {
-  return type === 'image'
-    ? `«${name}»: эта модель не видит картинок, выберите другую.`
-    : `«${name}»: такие файлы Orvanta не читает, уберите его.`;
+function notTaken({ contentType }: Attachment): string {
+  return isPictureType(contentType)
+    ? 'эта модель не видит картинок, выберите другую.'
+    : 'такие файлы Orvanta не читает, их нужно убрать.';
 }

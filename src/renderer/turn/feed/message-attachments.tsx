@@ -38,7 +38,7 @@ function MessagePictures({ attachments = [] }: { readonly attachments: readonly 
   if (pictures.length === 0) return null;
   const limit = pictures.length === 1 ? ONE_PICTURE_HEIGHT : SEVERAL_PICTURES_HEIGHT;
   return (
-    <div className={ROW}>
+    <div className={`${ROW} items-end`}>
       {pictures.map(({ attachment, url }) => (
         <MessagePicture key={attachment.id} attachment={attachment} url={url} limit={limit} />
       ))}
