@@ -1,7 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { base64ToBytes } from '../../../contract/base64.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import { drawnPicture } from '../../testing/drawn-picture.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
@@ -12,6 +14,8 @@ import { attachmentsOf } from './unsent-files.ts';
 
 beforeEach(() => main.reset());
 
+const PICTURE = drawnPicture(1, 1);
+const PICTURE_BYTES = base64ToBytes(PICTURE.slice(PICTURE.indexOf(',') + 1));
 const FILE_ID = `fil_${'a'.repeat(32)}`;
 
 /** Something that the test lets happen. */
@@ -141,7 +145,7 @@ test('a document that is removed while it is read is given up, and never comes b
 test('a picture waits for a model that sees it, and the message with it', async () => {
   const { composer, model, sent } = openChat();
   composer.setText('Что здесь?');
-  await composer.add(new File(['a'], 'Снимок.png'));
+  await composer.add(new File([PICTURE_BYTES], 'Снимок.png'));
   model.acceptsImage = false;
   await composer.send();
   expect(sent).toEqual([]);
@@ -150,18 +154,26 @@ test('a picture waits for a model that sees it, and the message with it', async 
 
   model.acceptsImage = true;
   await composer.send();
-  const image = 'data:image/png;base64,YQ==';
-  expect(sent).toMatchObject([[{ name: 'Снимок.png', fileIds: [FILE_ID], content: [{ type: 'image', image }] }]]);
+  const content = [{ type: 'image', image: PICTURE }];
+  expect(sent).toMatchObject([[{ name: 'Снимок.png', fileIds: [FILE_ID], content }]]);
+});
+
+test('a damaged picture stays, and its message with it', async () => {
+  const { composer, sent } = openChat();
+  await composer.add(new File(['a'], 'Снимок.png'));
+  await composer.send();
+  expect(sent).toEqual([]);
+  expect(states(composer.state.attachments)).toEqual(['requires-action']);
 });
 
 test('a picture that is deleted from the disk before its message leaves comes from the server', async () => {
   const { composer, sent } = openChat();
-  main.answers.filesContent = () => success(new Uint8Array([97]));
-  const file = new File(['a'], 'Снимок.png');
+  main.answers.filesContent = () => success(PICTURE_BYTES);
+  const file = new File([PICTURE_BYTES], 'Снимок.png');
   await composer.add(file);
   file.slice = () => ({ arrayBuffer: () => Promise.reject(new DOMException('Gone', 'NotFoundError')) }) as Blob;
   await composer.send();
-  expect(sent).toMatchObject([[{ content: [{ image: 'data:image/png;base64,YQ==' }] }]]);
+  expect(sent).toMatchObject([[{ content: [{ image: PICTURE }] }]]);
 });
 
 test('a message whose document fails at the last moment stays, and goes without it only when sent again', async () => {
@@ -183,7 +195,7 @@ test('a message whose document fails at the last moment stays, and goes without 
 test('files go on in another composer from where they were, also those that a message took along in vain', async () => {
   const { composer, openAnother, reading, sent } = openChat();
   void composer.add(new File(['a'], 'План.docx'));
-  await composer.add(new File(['a'], 'Снимок.png'));
+  await composer.add(new File([PICTURE_BYTES], 'Снимок.png'));
   await vi.waitFor(() => expect(composer.state.attachments).toMatchObject([{ preparing: {} }, {}]));
   const next = openAnother();
   for (const attachment of composer.state.attachments) void next.add(attachment);
@@ -218,10 +230,10 @@ test('files of an earlier page go on from the server, and only those that it doe
   reading.settle(textOf('# Срок'));
   await vi.waitFor(() => expect(composer.state.attachments).toMatchObject([{ ready: true }, {}, {}]));
   const sending = composer.send();
-  picture.settle(success(new Uint8Array([97])));
+  picture.settle(success(PICTURE_BYTES));
   await sending;
   expect(sent[0]?.map(markdownOf)).toEqual([['# Срок'], ['image'], []]);
-  expect(sent[0]).toMatchObject([{ fileIds }, { fileIds, content: [{ image: 'data:image/png;base64,YQ==' }] }, {}]);
+  expect(sent[0]).toMatchObject([{ fileIds }, { fileIds, content: [{ image: PICTURE }] }, {}]);
   expect(main.received('chatStoreDocument')).toEqual([]);
 });
 
@@ -237,10 +249,13 @@ test('a file that the server has lost says so, and is there once the server has 
   expect(composer.state.attachments).toMatchObject([gone, gone]);
 
   main.answers.chatReadStoredDocument = () => textOf('# Срок');
-  main.answers.filesContent = () => success(new Uint8Array([97]));
+  main.answers.filesContent = () => success(PICTURE_BYTES);
   const next = openAnother();
   for (const attachment of composer.state.attachments) await next.add(attachment);
-  expect(next.state.attachments).toMatchObject([{ ready: true }, { file: { name: 'Снимок.png', size: 1 } }]);
+  expect(next.state.attachments).toMatchObject([
+    { ready: true },
+    { file: { name: 'Снимок.png', size: PICTURE_BYTES.length } },
+  ]);
   expect(states(next.state.attachments)).toEqual(['requires-action', 'requires-action']);
 });
 
@@ -252,7 +267,7 @@ test('a picture of an earlier page waits for a server that is away', async () =>
   const added = composer.add(ofEarlierPage()[1]!);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(states(composer.state.attachments)).toEqual(['running']);
-  main.answers.filesContent = () => success(new Uint8Array([97]));
+  main.answers.filesContent = () => success(PICTURE_BYTES);
   await vi.advanceTimersByTimeAsync(2000);
   await added;
   expect(states(composer.state.attachments)).toEqual(['requires-action']);

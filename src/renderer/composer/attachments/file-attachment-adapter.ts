@@ -155,6 +155,8 @@ const plain = ({ id, type, name, contentType, file }: Attachment) => ({
 
 async function pictureContent(filename: string, file: File | undefined, type: string) {
   if (!file) throw new Error('The picture has no file');
+  // One that nobody can draw would be refused by the model with every later message of the chat, too.
+  (await createImageBitmap(file)).close();
   // The system may have declared it as something else.
   return [{ type: 'image', image: await readAsDataUrl(file.slice(0, file.size, type)), filename }] as const;
 }
