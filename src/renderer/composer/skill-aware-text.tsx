@@ -1,5 +1,5 @@
 import { type MouseEvent, useMemo } from 'react';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { Hint } from '../kit/tooltip.tsx';
 import { type ComposerSkill, splitSkillText } from './skill-mentions.ts';
 
 interface SkillAwareTextProps {
@@ -55,10 +55,5 @@ function SkillToken({ value, description, onPress }: SkillTokenProps) {
     </span>
   );
   if (!description) return token;
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>{token}</TooltipTrigger>
-      <TooltipContent>{description}</TooltipContent>
-    </Tooltip>
-  );
+  return <Hint text={description}>{token}</Hint>;
 }

@@ -2,7 +2,7 @@ import Check from 'lucide-react/icons/check';
 import Copy from 'lucide-react/icons/copy';
 import { useEffect, useState } from 'react';
 import { Button } from './button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from './tooltip.tsx';
+import { Hint } from './tooltip.tsx';
 
 interface CopyButtonProps {
   readonly label: string;
@@ -14,14 +14,11 @@ interface CopyButtonProps {
 export function CopyButton({ label, disabled = false, copy }: CopyButtonProps) {
   const { copied, press } = useCopied(copy);
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button size="icon" aria-label={copied ? 'Скопировано' : label} disabled={disabled} onClick={press}>
-          {copied ? <Check aria-hidden="true" size={16} /> : <Copy aria-hidden="true" size={16} />}
-        </Button>
-      </TooltipTrigger>
-      <TooltipContent>{copied ? 'Скопировано' : 'Копировать'}</TooltipContent>
-    </Tooltip>
+    <Hint text={copied ? 'Скопировано' : 'Копировать'}>
+      <Button size="icon" aria-label={copied ? 'Скопировано' : label} disabled={disabled} onClick={press}>
+        {copied ? <Check aria-hidden="true" size={16} /> : <Copy aria-hidden="true" size={16} />}
+      </Button>
+    </Hint>
   );
 }
 

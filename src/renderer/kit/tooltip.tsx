@@ -1,5 +1,5 @@
 import { Tooltip as Primitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { createPiece } from './create-piece.tsx';
 
 const DELAY_MS = 300;
@@ -28,5 +28,20 @@ export function TooltipContent(props: ComponentProps<typeof Primitive.Content>) 
     <Primitive.Portal>
       <Content sideOffset={GAP_PX} collisionPadding={GAP_PX} {...props} />
     </Primitive.Portal>
+  );
+}
+
+interface HintProps {
+  readonly text: string;
+  readonly children: ReactNode;
+}
+
+/** Explains what it is around to whoever rests the pointer there. */
+export function Hint({ text, children }: HintProps) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>{children}</TooltipTrigger>
+      <TooltipContent>{text}</TooltipContent>
+    </Tooltip>
   );
 }

@@ -2,7 +2,7 @@ import Menu from 'lucide-react/icons/menu';
 import PanelLeft from 'lucide-react/icons/panel-left';
 import type { ComponentProps, MouseEvent } from 'react';
 import { Button } from '../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { Hint } from '../kit/tooltip.tsx';
 import { bridge } from '../page-bridge.ts';
 import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
 
@@ -45,18 +45,13 @@ export function SidebarToggle({ open, onToggle }: { open: boolean; onToggle: () 
 /** Stands at the window's top left; `keys` are shown beside its name. */
 function CornerButton({ label, keys, ...props }: ComponentProps<'button'> & { label: string; keys: string }) {
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button
-          size="icon"
-          aria-label={label}
-          className="text-muted-foreground hover:bg-border/50 hover:text-foreground"
-          {...props}
-        />
-      </TooltipTrigger>
-      <TooltipContent>
-        {label} ({keys})
-      </TooltipContent>
-    </Tooltip>
+    <Hint text={`${label} (${keys})`}>
+      <Button
+        size="icon"
+        aria-label={label}
+        className="text-muted-foreground hover:bg-border/50 hover:text-foreground"
+        {...props}
+      />
+    </Hint>
   );
 }

@@ -18,7 +18,7 @@ import { workingConnectors } from '../../connectors/connector-list.ts';
 import { Button } from '../../kit/button.tsx';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Hint } from '../../kit/tooltip.tsx';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { chooseFiles } from '../attachments/choose-files.ts';
 import { focusComposer, returnToComposer } from '../focus-composer.ts';
@@ -74,14 +74,11 @@ export function PlusMenu({ skills, field, disabled }: PlusMenuProps) {
 
   return (
     <Popover open={open} onOpenChange={change}>
-      <Tooltip>
-        <TooltipTrigger asChild>
-          <PopoverTrigger asChild>
-            <PlusButton disabled={disabled} down={down} />
-          </PopoverTrigger>
-        </TooltipTrigger>
-        <TooltipContent>Добавить к сообщению: файл, навык или коннектор</TooltipContent>
-      </Tooltip>
+      <Hint text="Добавить к сообщению: файл, навык или коннектор">
+        <PopoverTrigger asChild>
+          <PlusButton disabled={disabled} down={down} />
+        </PopoverTrigger>
+      </Hint>
       <PopoverContent
         aria-label="Добавить к сообщению"
         side="top"

@@ -3,7 +3,7 @@ import X from 'lucide-react/icons/x';
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Hint } from '../../kit/tooltip.tsx';
 import type { Dictation } from './dictation.ts';
 import {
   BAR_GAP_PX,
@@ -49,32 +49,26 @@ export function RecordingBar({ voice, extraAction }: RecordingBarProps) {
         </span>
       </div>
       <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
-        <Tooltip>
-          <TooltipTrigger asChild>
-            <Button size="small" aria-label="Отменить запись" onClick={voice.cancel} className="text-muted-foreground">
-              <X aria-hidden="true" size={16} />
-              Отменить
-            </Button>
-          </TooltipTrigger>
-          <TooltipContent>Отменить запись — сказанное никуда не уйдёт</TooltipContent>
-        </Tooltip>
+        <Hint text="Отменить запись — сказанное никуда не уйдёт">
+          <Button size="small" aria-label="Отменить запись" onClick={voice.cancel} className="text-muted-foreground">
+            <X aria-hidden="true" size={16} />
+            Отменить
+          </Button>
+        </Hint>
         <div className="flex-1" />
         {extraAction}
-        <Tooltip>
-          <TooltipTrigger asChild>
-            <Button
-              look="primary"
-              size="icon"
-              aria-label="Остановить запись"
-              ref={stop}
-              onClick={voice.stop}
-              className="rounded-full"
-            >
-              <Check aria-hidden="true" size={18} strokeWidth={2.25} />
-            </Button>
-          </TooltipTrigger>
-          <TooltipContent>Остановить запись и распознать</TooltipContent>
-        </Tooltip>
+        <Hint text="Остановить запись и распознать">
+          <Button
+            look="primary"
+            size="icon"
+            aria-label="Остановить запись"
+            ref={stop}
+            onClick={voice.stop}
+            className="rounded-full"
+          >
+            <Check aria-hidden="true" size={18} strokeWidth={2.25} />
+          </Button>
+        </Hint>
       </div>
     </div>
   );

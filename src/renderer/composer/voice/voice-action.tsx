@@ -1,7 +1,7 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import Mic from 'lucide-react/icons/mic';
 import { Button } from '../../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Hint } from '../../kit/tooltip.tsx';
 import type { RecorderPhase } from './voice-recorder.ts';
 
 export interface VoiceControl {
@@ -15,24 +15,21 @@ export function VoiceAction({ disabled, voice }: { readonly disabled: boolean; r
   const { label, onClick } = actionOf(voice);
   const Icon = voice.phase === 'idle' ? Mic : LoaderCircle;
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        {/* A button that is switched off gets no pointer. */}
-        <span>
-          <Button
-            size="icon"
-            aria-label={label}
-            disabled={disabled}
-            off={onClick === undefined}
-            onClick={onClick}
-            className="rounded-full text-muted-foreground hover:text-foreground"
-          >
-            <Icon aria-hidden="true" size={18} className={voice.phase === 'idle' ? '' : 'animate-spin'} />
-          </Button>
-        </span>
-      </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
-    </Tooltip>
+    <Hint text={label}>
+      {/* A button that is switched off gets no pointer. */}
+      <span>
+        <Button
+          size="icon"
+          aria-label={label}
+          disabled={disabled}
+          off={onClick === undefined}
+          onClick={onClick}
+          className="rounded-full text-muted-foreground hover:text-foreground"
+        >
+          <Icon aria-hidden="true" size={18} className={voice.phase === 'idle' ? '' : 'animate-spin'} />
+        </Button>
+      </span>
+    </Hint>
   );
 }
 

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Hint } from '../../kit/tooltip.tsx';
 import { summaryLabel, type WindowModel } from './context-view.ts';
 import { useContextView } from './use-context-view.ts';
 import { LEVEL_COLOR } from './window-bar.tsx';
@@ -23,28 +23,25 @@ export function ContextRing({ model, threadId, onOpen }: ContextRingProps) {
   const label = view.sizeUnknown ? 'Контекст сжат' : `Контекст: ${summaryLabel(view).toLowerCase()}`;
   const circle = { cx: SIZE / 2, cy: SIZE / 2, r: RADIUS, fill: 'none', strokeWidth: STROKE };
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button
-          size="icon"
-          aria-label={label}
-          // Whoever writes goes on writing.
-          onMouseDown={(press) => press.preventDefault()}
-          onClick={onOpen}
-        >
-          <svg aria-hidden="true" width={SIZE} height={SIZE} className={`-rotate-90 ${LEVEL_COLOR[level]}`}>
-            <circle {...circle} className="stroke-field-border/35" />
-            <circle
-              {...circle}
-              stroke="currentColor"
-              strokeDasharray={CIRCUMFERENCE}
-              strokeDashoffset={CIRCUMFERENCE * (1 - share)}
-              className="transition-[stroke-dashoffset]"
-            />
-          </svg>
-        </Button>
-      </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
-    </Tooltip>
+    <Hint text={label}>
+      <Button
+        size="icon"
+        aria-label={label}
+        // Whoever writes goes on writing.
+        onMouseDown={(press) => press.preventDefault()}
+        onClick={onOpen}
+      >
+        <svg aria-hidden="true" width={SIZE} height={SIZE} className={`-rotate-90 ${LEVEL_COLOR[level]}`}>
+          <circle {...circle} className="stroke-field-border/35" />
+          <circle
+            {...circle}
+            stroke="currentColor"
+            strokeDasharray={CIRCUMFERENCE}
+            strokeDashoffset={CIRCUMFERENCE * (1 - share)}
+            className="transition-[stroke-dashoffset]"
+          />
+        </svg>
+      </Button>
+    </Hint>
   );
 }

@@ -5,7 +5,7 @@ import { createContext, type ReactNode, useContext } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Hint } from '../../kit/tooltip.tsx';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { useGoesOn, useReload } from './ask-again.ts';
@@ -71,14 +71,11 @@ interface ActionButtonProps {
 
 function ActionButton({ label, onClick, children }: ActionButtonProps) {
   return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button size="icon" aria-label={label} onClick={onClick}>
-          {children}
-        </Button>
-      </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
-    </Tooltip>
+    <Hint text={label}>
+      <Button size="icon" aria-label={label} onClick={onClick}>
+        {children}
+      </Button>
+    </Hint>
   );
 }
 
