@@ -7,6 +7,7 @@ import { useWorkspace } from '../workspace/workspace-services.ts';
 import { chosenModel } from '../workspace/workspace-start.ts';
 import { ContextCard } from './context-card.tsx';
 import { ContextRing } from './context-ring.tsx';
+import { DashboardsCard } from './dashboards-card.tsx';
 import type { ContextColumnState } from './use-context-column.ts';
 
 interface ChatContextProps {
@@ -31,6 +32,8 @@ export function ContextColumn({ chat, column }: ChatContextProps) {
         searchable={searchable}
       />
       <FilesCard chatId={chatId} />
+      {/* No chat has any yet. */}
+      <DashboardsCard dashboards={[]} onOpen={() => {}} />
       <TasksCard chatId={chatId} />
     </aside>
   );

@@ -11,6 +11,7 @@ import { draftSession } from '../workspace/active-chat.ts';
 import { ChatModeButtons } from './chat-mode-buttons.tsx';
 import { ContextCard } from './context-card.tsx';
 import { ContextRing } from './context-ring.tsx';
+import { DashboardsCard } from './dashboards-card.tsx';
 import { useContextColumn } from './use-context-column.ts';
 
 const MODEL = {
@@ -193,4 +194,12 @@ test('the buttons of a chat say what they show, and why one of them can’t', as
   await rerender(buttons(true));
   expect(await told('Скрыть дашборд')).toBe('Скрыть дашборд');
   expect(toggle).toHaveBeenCalledTimes(3);
+});
+
+test('a dashboard of the chat is opened from beside it', async () => {
+  const onOpen = vi.fn();
+  const sales = { artifactId: 'sales', title: 'Продажи', version: 3 };
+  await render(<DashboardsCard dashboards={[sales]} onOpen={onOpen} />);
+  await userEvent.click(page.getByRole('button', { name: 'Продажи версия 3' }));
+  expect(onOpen).toHaveBeenCalledWith(sales);
 });
