@@ -9,7 +9,7 @@ export type ComposerSink = RefObject<((chip: Attachment) => void) | null>;
 export function useComposerSink(sink: ComposerSink, { composer }: ThreadRuntime, enabled: boolean): void {
   useLayoutEffect(() => {
     if (!enabled) return;
-    const add = (chip: Attachment) => void composer.add({ ...chip, content: [...(chip.content ?? [])] });
+    const add = (chip: Attachment) => void composer.add(chip).catch(console.error);
     sink.current = add;
     return () => {
       // A newer view may have taken it over.

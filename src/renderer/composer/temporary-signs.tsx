@@ -1,6 +1,6 @@
 import Ghost from 'lucide-react/icons/ghost';
 import { Button } from '../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { Hint } from '../kit/tooltip.tsx';
 import { useComposer } from '../thread-runtime/use-thread.ts';
 
 const LOCKED_HINT =
@@ -30,11 +30,10 @@ export function TemporaryToggle({ pressed, hint, onChange }: TemporaryToggleProp
     </Button>
   );
   return (
-    <Tooltip>
+    <Hint text={disabled ? LOCKED_HINT : `Временный чат (${hint})`}>
       {/* A button that is switched off gets no pointer. */}
-      <TooltipTrigger asChild>{disabled ? <span>{toggle}</span> : toggle}</TooltipTrigger>
-      <TooltipContent>{disabled ? LOCKED_HINT : `Временный чат (${hint})`}</TooltipContent>
-    </Tooltip>
+      {disabled ? <span>{toggle}</span> : toggle}
+    </Hint>
   );
 }
 

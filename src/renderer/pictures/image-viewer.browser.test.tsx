@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawnPicture } from '../testing/drawn-picture.ts';
 import { main } from '../testing/fake-bridge.ts';
@@ -47,10 +47,13 @@ test('a picture is saved as it came, and what became of it is said', async () =>
   await expect.element(viewer).toHaveAccessibleName('a.png · 1 из 1');
   expect(viewer.getByRole('button', { name: 'картинка' }).elements()).toEqual([]);
 
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const notice = viewer.getByRole('status');
   await press('Скачать');
   await expect.element(notice).toHaveTextContent('Сохранено');
-  await expect.element(notice, { timeout: 4000 }).toBeEmptyDOMElement();
+  vi.advanceTimersByTime(2500);
+  await expect.element(notice).toBeEmptyDOMElement();
   await press('Скачать');
   await expect.poll(() => saves).toBe(2);
   await expect.element(notice).toBeEmptyDOMElement();

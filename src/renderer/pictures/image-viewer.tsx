@@ -8,12 +8,12 @@ import { bridge } from '../page-bridge.ts';
 import { useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { galleryNow, type Picture, wholeGallery } from './gallery.ts';
 import { isPictureUrl } from './picture-types.ts';
-import { closeViewer, useViewer } from './viewer-state.ts';
+import { closeViewer, emptyViewer, useViewer } from './viewer-state.ts';
 
 /** Shows the pictures of a chat large, over the whole window. */
 export function ImageViewer() {
   const { origin, open } = useViewer();
-  useEffect(() => closeViewer, []);
+  useEffect(() => emptyViewer, []);
   return (
     <Dialog open={open} onOpenChange={closeViewer}>
       <DialogContent
@@ -63,7 +63,7 @@ function ViewedGallery({ origin }: { readonly origin: HTMLElement }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the dialog around it has the role
     <div tabIndex={-1} onKeyDown={moveByKey} className="flex h-full flex-col outline-none">
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard has Escape */}
       <div onClick={closeBeside} className="flex h-14 shrink-0 items-center gap-1 pr-3 pl-5">
         <DialogTitle className="mr-auto flex min-w-0 font-normal whitespace-pre tabular-nums">
           <span className="truncate">{picture.name}</span>
@@ -75,14 +75,14 @@ function ViewedGallery({ origin }: { readonly origin: HTMLElement }) {
         </Button>
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard has Escape */}
       <div
         onClick={closeBeside}
         className="grid min-h-0 flex-1 grid-cols-[2.5rem_minmax(0,1fr)_2.5rem] grid-rows-[minmax(0,1fr)] items-center justify-items-center gap-2 px-3 pb-6"
       >
         {several && <MoveButton label="Предыдущая картинка" icon={ChevronLeft} onClick={() => move(-1)} />}
         <img
-          key={at}
+          key={picture.source}
           src={picture.source}
           alt={picture.name}
           referrerPolicy="no-referrer"

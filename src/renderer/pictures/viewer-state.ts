@@ -14,4 +14,7 @@ export const viewPicture = (origin: HTMLElement) => viewer.set({ origin, open: t
 /** The picture stays while the viewer fades away. */
 export const closeViewer = () => viewer.set({ open: false });
 
+/** A chat that has gone would stay in memory with its picture. */
+export const emptyViewer = () => viewer.set({ origin: null, open: false });
+
 export const useViewer = () => useSelected(viewer, (state) => state);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
+import { turnActivity } from '../turn/following/turn-activity.ts';
 import {
   createSkillApplyScheduler,
   forgetSkillApply,
@@ -78,14 +79,18 @@ test('whoever leaves hears no more of it', async () => {
   expect([begun(), told]).toEqual([1, []]);
 });
 
-test('whoever shows that the skills are being updated hears of its beginning and its end', async () => {
+test('whoever shows that the skills are being updated hears of its beginning, and of its end after the running answer', async () => {
   main.reset({ answers: { chatApplySkills: () => success(null) } });
+  turnActivity().begin('chat');
   const shown = [skillsUpdating()];
   const stop = onSkillsUpdatingChange(() => {
     if (shown.at(-1) !== skillsUpdating()) shown.push(skillsUpdating());
   });
   requestSkillApply();
   await vi.advanceTimersByTimeAsync(WINDOW_MS);
+  expect([shown, main.received('chatApplySkills').length]).toEqual([[false, true], 0]);
+  turnActivity().end('chat');
+  await vi.advanceTimersByTimeAsync(0);
   expect(shown).toEqual([false, true, false]);
   stop();
   forgetSkillApply();

@@ -4,6 +4,8 @@ import { render } from 'vitest-browser-react';
 import { OverlayScrollbar } from '../kit/scrollbars/overlay-scrollbar.tsx';
 import { Toaster } from '../kit/toaster.tsx';
 import { App } from '../shell/start/app.tsx';
+// The application reads it later, which would count as time of the first test.
+import '../shell/workspace/workspace.tsx';
 import { main } from './fake-bridge.ts';
 
 /** Draws the whole interface for a test, over a main process that answers as told. */

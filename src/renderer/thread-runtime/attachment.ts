@@ -31,7 +31,7 @@ export interface AttachmentAdapter {
   readonly refusal: string | null;
   /** Each one is a fuller state of the same attachment. */
   add(chosen: { readonly file: File }): AsyncIterable<Attachment>;
-  /** Likewise for one that another composer held, or that a message took along in vain. */
+  /** Gives the fuller states of one that another composer held, or that a message took along in vain. */
   takeBack(attachment: Attachment): AsyncIterable<Attachment>;
   /** The complete attachment, or why the message can't take it along: the person reads it behind the file's name. */
   send(attachment: Attachment): Promise<Result<Attachment>>;

@@ -11,17 +11,25 @@ export interface AttachedFiles {
   convertible(): readonly string[];
   /** Asks the server for them; without an answer the last ones still hold. */
   refresh(): Promise<void>;
+  /** The person has signed out: what still waits for the server must not go there in the name of the next one. */
+  dispose(): void;
 }
 
 export function createAttachedFiles(): AttachedFiles {
   let convertible: readonly string[] = KNOWN_DOCUMENT_MIMES;
+  const documents = createAttachedDocuments();
+  const pictures = createAttachedPictures();
   return {
-    documents: createAttachedDocuments(),
-    pictures: createAttachedPictures(),
+    documents,
+    pictures,
     convertible: () => convertible,
     async refresh() {
       const mimes = await bridge().chat.convertibleDocuments();
       if (mimes.ok) convertible = mimes.value;
+    },
+    dispose() {
+      documents.dispose();
+      pictures.dispose();
     },
   };
 }

@@ -11,6 +11,8 @@ export interface AttachedPictures {
   get(id: string): AttachedPicture | null;
   /** False when there is none. */
   remove(id: string): boolean;
+  /** Gives up those that are still on their way. */
+  dispose(): void;
 }
 
 export interface AttachedPicture {
@@ -36,6 +38,7 @@ export function createAttachedPictures(): AttachedPictures {
       }),
     get: (id) => pictures.get(id) ?? null,
     remove: (id) => pictures.delete(id),
+    dispose: () => pictures.clear(),
   };
 }
 

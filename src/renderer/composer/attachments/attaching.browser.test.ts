@@ -58,7 +58,7 @@ function openChat() {
         },
       },
     }).composer;
-  return { composer: open(), openAnother: open, adapter, reading, model, sent };
+  return { composer: open(), openAnother: open, files, adapter, reading, model, sent };
 }
 
 const states = (attachments: readonly Attachment[]) => attachments.map(({ status }) => status.type);
@@ -140,6 +140,21 @@ test('a document that is removed while it is read is given up, and never comes b
   await added;
   expect(composer.state.attachments).toEqual([]);
   expect(main.received('chatReadStoredDocument')).toEqual([]);
+});
+
+test('what waits for the server when its person signs out does not go there in the name of the next one', async () => {
+  const { composer, files, reading } = openChat();
+  const storing = later<Result<{ fileId: string }>>();
+  main.answers.chatStoreDocument = () => storing.promise;
+  const names = ['План.docx', 'Смета.docx', 'Письмо.docx', 'Снимок.png'];
+  const added = names.map((name) => composer.add(new File(['a'], name)));
+  await vi.waitFor(() => expect(main.received('chatStoreDocument')).toHaveLength(2));
+  files.dispose();
+  storing.settle(refusal('Войдите.'));
+  reading.settle(textOf('# Срок'));
+  await Promise.all(added);
+  expect(main.received('chatStoreDocument')).toHaveLength(2);
+  expect(main.received('chatReadDocument')).toEqual([]);
 });
 
 test('a picture waits for a model that sees it, and the message with it', async () => {

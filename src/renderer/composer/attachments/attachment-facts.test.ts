@@ -22,19 +22,19 @@ test.each([
   ['a file that the server prepares', '', [chip(READING, { preparing: { since: 1 } })], true],
   ['a finished file', '', [chip({ type: 'complete' })], true],
   ['one ready file of two', '', [chip(READING), chip({ type: 'requires-action', reason: 'composer-send' })], true],
-])('%s can be sent: %3$s', (_, text, chips, sendable) => {
+])('whether there is anything to send: %s', (_, text, chips, sendable) => {
   expect(hasSomethingToSend(text, chips)).toBe(sendable);
 });
 
 const REFUSED = chip({ type: 'incomplete', reason: 'error' });
 
 test.each([
-  ['', [chip(READING)], 'Документ ещё читается'],
-  ['а', [chip(READING)], null],
-  ['', [chip(READING, { preparing: { since: 1 } })], null],
-  ['', [REFUSED], '«a.txt» не прочитался и не уйдёт с сообщением'],
-  ['', [REFUSED, chip(READING)], '«a.txt» не прочитался и не уйдёт с сообщением. Документ ещё читается'],
-  ['а', [REFUSED, { ...REFUSED, name: 'b.txt' }], '«a.txt», «b.txt» не прочитались и не уйдут с сообщением'],
-])('before %j is sent with its files, the button says: %3$s', (text, chips, hint) => {
+  ['Документ ещё читается', '', [chip(READING)]],
+  [null, 'а', [chip(READING)]],
+  [null, '', [chip(READING, { preparing: { since: 1 } })]],
+  ['«a.txt» не прочитался и не уйдёт с сообщением', '', [REFUSED]],
+  ['«a.txt» не прочитался и не уйдёт с сообщением. Документ ещё читается', '', [REFUSED, chip(READING)]],
+  ['«a.txt», «b.txt» не прочитались и не уйдут с сообщением', 'а', [REFUSED, { ...REFUSED, name: 'b.txt' }]],
+])('the button says %j beside a file and the text %j', (hint, text, chips) => {
   expect(sendHint(text, chips)).toBe(hint);
 });

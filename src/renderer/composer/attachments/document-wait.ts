@@ -16,13 +16,12 @@ interface SettledDocument {
 export function waitForDocuments(
   documents: AttachedDocuments,
   attachments: readonly Attachment[],
-  longestMs = MESSAGE_FILES_WAIT_MAX_MS,
 ): DocumentWait | null {
   const awaited = attachments.filter((attachment) => factsOf(attachment).awaiting);
   if (awaited.length === 0) return null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<'late'>((resolve) => {
-    timer = setTimeout(resolve, longestMs, 'late');
+    timer = setTimeout(resolve, MESSAGE_FILES_WAIT_MAX_MS, 'late');
   });
 
   const settle = async (attachment: Attachment): Promise<SettledDocument> => {

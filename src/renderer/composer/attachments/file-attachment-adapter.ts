@@ -24,8 +24,7 @@ interface AdapterContext {
   readonly files: AttachedFiles;
   /** Of the model that the next message goes to. */
   capabilities(): ModelCapabilities;
-  temporary?(): boolean;
-  readonly fileWaitMs?: number;
+  temporary(): boolean;
 }
 
 interface FileAttachmentAdapter extends AttachmentAdapter {
@@ -38,10 +37,9 @@ interface FileAttachmentAdapter extends AttachmentAdapter {
  * as they are. What neither takes waits beside the text, in case another model is chosen.
  */
 export function createFileAttachmentAdapter(context: AdapterContext): FileAttachmentAdapter {
-  const { files, fileWaitMs } = context;
+  const { files, capabilities, temporary: isTemporary } = context;
   const { documents, pictures } = files;
-  const isTemporary = () => context.temporary?.() ?? false;
-  const accepted = () => (isTemporary() ? '' : acceptAttribute(context.capabilities(), files.convertible()));
+  const accepted = () => (isTemporary() ? '' : acceptAttribute(capabilities(), files.convertible()));
 
   /** Also one that an earlier page attached, if the server holds it. */
   function documentOf({ id, type, name }: Attachment, [fileId]: readonly string[] = []) {
@@ -51,7 +49,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
       : documents.attach(id, { name, file: null, fileId });
   }
 
-  /** Likewise. */
+  /** Also one that an earlier page attached, or that the server couldn't bring so far. */
   function pictureOf(attachment: Attachment, [fileId]: readonly string[] = []) {
     const { id, type, file, content, status } = attachment;
     const known = pictures.get(id);
@@ -62,7 +60,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
   async function sendPicture(attachment: Attachment): Promise<Result<AttachedFile>> {
     const { id, name, contentType, content } = attachment;
     const picture = pictures.get(id);
-    const route = routeForFile({ name, type: contentType }, context.capabilities(), files.convertible());
+    const route = routeForFile({ name, type: contentType }, capabilities(), files.convertible());
     if (route?.route !== 'prompt') return refusal(notTaken(attachment));
     const file = await fileOf(attachment, picture);
     if (file?.ok === false) return file;
@@ -88,8 +86,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
       if (isTemporary()) throw new Error('A temporary chat takes no attachments');
       // A picture waits for a model that sees it.
       const routed =
-        routeForFile(file, context.capabilities(), files.convertible()) ??
-        routeForFile(file, { acceptsImage: true }, []);
+        routeForFile(file, capabilities(), files.convertible()) ?? routeForFile(file, { acceptsImage: true }, []);
       const id = crypto.randomUUID();
       const attachment: Attachment = {
         id,
@@ -139,7 +136,7 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
       if (status.type !== 'incomplete') return sendPicture(attachment);
       return success({ ...plain(attachment), status: { type: 'complete' }, leftOut: status.message ?? NOT_READ });
     },
-    waitFor: (attachments) => waitForDocuments(documents, attachments, fileWaitMs),
+    waitFor: (attachments) => waitForDocuments(documents, attachments),
     async remove({ id }) {
       if (pictures.remove(id)) await cancelReading(id);
       else documents.remove(id);

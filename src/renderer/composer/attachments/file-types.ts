@@ -1,5 +1,5 @@
 import { documentMimeOf } from '../../../contract/document-mime.ts';
-import { IMAGE_MIMES } from '../../pictures/picture-types.ts';
+import { IMAGE_MIMES, isPictureType } from '../../pictures/picture-types.ts';
 
 /** For files whose type the system doesn't know, or declares as something else. */
 const EXTENSION_MIMES: Readonly<Record<string, string>> = {
@@ -32,10 +32,8 @@ const EXTENSION_MIMES: Readonly<Record<string, string>> = {
   '.eml': 'message/rfc822',
 };
 
-const IMAGE_SET: ReadonlySet<string> = new Set(IMAGE_MIMES);
-
 /** What the server is taken to read until it says so itself: it refuses the rest in its own words. */
-export const KNOWN_DOCUMENT_MIMES = [...new Set(Object.values(EXTENSION_MIMES))].filter((mime) => !IMAGE_SET.has(mime));
+export const KNOWN_DOCUMENT_MIMES = [...new Set(Object.values(EXTENSION_MIMES))].filter((mime) => !isPictureType(mime));
 
 export interface ModelCapabilities {
   readonly acceptsImage: boolean;
@@ -49,7 +47,7 @@ function routeForMime(
   { acceptsImage }: ModelCapabilities,
   convertible: readonly string[],
 ): FileRoute | null {
-  if (IMAGE_SET.has(mime)) return acceptsImage ? 'prompt' : null;
+  if (isPictureType(mime)) return acceptsImage ? 'prompt' : null;
   return convertible.includes(mime) ? 'convert' : null;
 }
 
@@ -66,12 +64,12 @@ export function routeForFile(
 }
 
 export function isPicture({ name, type }: Pick<File, 'name' | 'type'>): boolean {
-  return type.startsWith('image/') || IMAGE_SET.has(EXTENSION_MIMES[extensionOf(name)] ?? '');
+  return type.startsWith('image/') || isPictureType(EXTENSION_MIMES[extensionOf(name)] ?? '');
 }
 
 /** For the file chooser; empty when nothing can be attached. */
 export function acceptAttribute({ acceptsImage }: ModelCapabilities, convertible: readonly string[]): string {
-  const documents = convertible.filter((mime) => !IMAGE_SET.has(mime));
+  const documents = convertible.filter((mime) => !isPictureType(mime));
   const mimes = new Set([...(acceptsImage ? IMAGE_MIMES : []), ...documents]);
   const extensions = Object.entries(EXTENSION_MIMES).flatMap(([extension, mime]) => (mimes.has(mime) ? extension : []));
   return [...mimes, ...extensions].join(',');

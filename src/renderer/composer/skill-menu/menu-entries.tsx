@@ -35,6 +35,8 @@ export function MenuEntries({ focusOn, children }: MenuEntriesProps) {
   );
 }
 
+export const MenuDivider = () => <div aria-hidden="true" className="-mx-1 my-1 h-px bg-border" />;
+
 interface MenuEntryProps extends ComponentProps<'button'> {
   readonly icon: ReactNode;
   readonly end?: ReactNode;

@@ -3,7 +3,7 @@ import ChevronLeft from 'lucide-react/icons/chevron-left';
 import Settings from 'lucide-react/icons/settings';
 import type { PresetConnection, PresetConnections } from '../../connectors/connector-help.ts';
 import { Button } from '../../kit/button.tsx';
-import { MenuEntries, MenuEntry } from './menu-entries.tsx';
+import { MenuDivider, MenuEntries, MenuEntry } from './menu-entries.tsx';
 
 interface PresetConnectorsProps {
   readonly needed: PresetConnections;
@@ -20,14 +20,14 @@ export function PresetConnectors({ needed: { title, rows }, onBack, onConnect, o
       <MenuEntry icon={<ChevronLeft />} aria-label="Назад" onClick={onBack}>
         Коннекторы
       </MenuEntry>
-      <Divider />
+      <MenuDivider />
       <p className={`px-2.5 py-1.5 text-caption ${allWork ? 'text-muted-foreground' : 'text-destructive'}`}>
         Нужны пресету «{title}»
       </p>
       {rows.map((row) => (
         <PresetConnector key={row.id} row={row} onConnect={() => onConnect(row.id)} />
       ))}
-      <Divider />
+      <MenuDivider />
       <MenuEntry icon={<Settings />} onClick={onSettings}>
         Все коннекторы в настройках
       </MenuEntry>
@@ -63,5 +63,3 @@ function PresetConnector({ row, onConnect }: { readonly row: PresetConnection; r
     </div>
   );
 }
-
-const Divider = () => <div aria-hidden="true" className="-mx-1 my-1 h-px bg-border" />;

@@ -1,6 +1,7 @@
 import FileText from 'lucide-react/icons/file-text';
 import { type ComponentProps, memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { mergeClasses } from '../../kit/merge-classes.ts';
+import { MenuDivider } from './menu-entries.tsx';
 import { menuItems, type SkillMenuItem, type SkillMenuModel } from './slash-menu-model.ts';
 
 const MENU_HINT = '↑↓ выбрать · Enter или Tab добавить · Esc закрыть';
@@ -49,7 +50,7 @@ export function SkillMenu({ model, highlighted, onHighlight, onChoose, ...list }
               {model.preset.entries.map(row)}
             </div>
           )}
-          {inPreset > 0 && model.rest.length > 0 && <Divider />}
+          {inPreset > 0 && model.rest.length > 0 && <MenuDivider />}
           {model.rest.map((skill, place) => {
             const index = inPreset + place;
             const before = model.rest[place - 1];
@@ -58,7 +59,7 @@ export function SkillMenu({ model, highlighted, onHighlight, onChoose, ...list }
             return (
               item && [
                 !sameFolder && skill.folder && <Heading key={skill.folder.id}>{skill.folder.name}</Heading>,
-                !sameFolder && !skill.folder && before && <Divider key="others" />,
+                !sameFolder && !skill.folder && before && <MenuDivider key="others" />,
                 row(item, index),
               ]
             );
@@ -88,10 +89,6 @@ function Heading({ icon, children }: { readonly icon?: ReactNode; readonly child
       {children}
     </p>
   );
-}
-
-function Divider() {
-  return <div aria-hidden="true" className="-mx-1 my-1 h-px bg-border" />;
 }
 
 interface SkillMenuRowProps extends Pick<SkillMenuProps, 'onHighlight' | 'onChoose'> {

@@ -11,7 +11,6 @@ import { useSelected } from '../../state/observable.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../../thread-runtime/use-thread.ts';
-import { turnActivity } from '../../turn/following/turn-activity.ts';
 import { MessageComposer } from '../message-composer.tsx';
 
 const SKILLS = [
@@ -127,9 +126,7 @@ async function openPresetChat(answers: FakeAnswers) {
   await userEvent.keyboard('{Enter}{Enter}');
 }
 
-test('a skill is switched on where it is missed, and can be mentioned once the running answer has ended', async () => {
-  turnActivity().begin('chat');
-  onTestFinished(() => turnActivity().reset());
+test('a skill is switched on once where it is missed, and can be mentioned as soon as the engine has it', async () => {
   await openPresetChat({
     chatApplySkills() {
       main.answers.chatSkills = () => ({ ok: true, value: [{ name: 'offer', description: null }] });
@@ -137,13 +134,8 @@ test('a skill is switched on where it is missed, and can be mentioned once the r
     },
   });
   await expect.element(option('offer')).toHaveTextContent('включается…');
-  await new Promise((resolve) => setTimeout(resolve, 1200));
-  expect([main.received('chatSetSkillEnabled'), main.received('chatApplySkills').length]).toEqual([
-    [{ id: 'r1', enabled: true }],
-    0,
-  ]);
-  turnActivity().end('chat');
   await expect.element(option('offer')).not.toHaveTextContent('включается…');
+  expect(main.received('chatSetSkillEnabled')).toEqual([{ id: 'r1', enabled: true }]);
   await userEvent.keyboard('{Enter}');
   await expect.element(field).toHaveValue('/offer ');
 });

@@ -71,7 +71,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
-  const { open, actions, start, skills, questions, unsent } = useWorkspace();
+  const { open, actions, start, skills, questions, unsent, files, dictations } = useWorkspace();
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening ?? sidebarActiveId(chat));
@@ -94,6 +94,8 @@ function Workspace({ state }: { state: SessionState }) {
     };
   }, [start, skills]);
   useEffect(() => unsent.dispose, [unsent]);
+  useEffect(() => files.dispose, [files]);
+  useEffect(() => dictations.dispose, [dictations]);
   useEffect(() => forgetConnecting, []);
   useEffect(() => cancelUnreadySends, []);
   useSelectConversation();

@@ -14,6 +14,8 @@ export interface Dictations extends Observable<{ readonly canTranscribe: boolean
   refresh(): Promise<void>;
   /** Takes up what earlier pages have left, once. */
   load(): Promise<void>;
+  /** The person has signed out: words that still come reach no chat, so that what was said has to stay. */
+  dispose(): void;
 }
 
 interface ChatDictation {
@@ -86,6 +88,7 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
           action: { label: 'Открыть', onClick: () => void goTo(longest.place) },
         });
     },
+    dispose: notes.keepAll,
   });
 }
 
@@ -101,6 +104,7 @@ function chatAt(place: string): ActiveChat {
 function createRecordingNotes() {
   /** How many bytes of each it has. */
   const told = new Map<string, number>();
+  let keepsAll = false;
   let last = Promise.resolve();
   const inTurn = (task: () => Promise<void>) => {
     // What fails is told with the next piece.
@@ -133,6 +137,11 @@ function createRecordingNotes() {
         if (isKept) told.set(id, sound.size);
       });
     },
-    forget: (id: string) => inTurn(() => forget(id)),
+    forget(id: string) {
+      if (!keepsAll) inTurn(() => forget(id));
+    },
+    keepAll() {
+      keepsAll = true;
+    },
   };
 }
