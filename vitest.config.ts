@@ -19,6 +19,8 @@ if (!basename(tmpdir()).startsWith(PREFIX)) {
 
 export default defineConfig({
   plugins: plugins(),
+  // Each browser test loads the page's many modules anew: from its cache, unless somebody may be changing them.
+  ...(process.argv.includes('run') && { server: { headers: { 'cache-control': 'max-age=3600' } } }),
   // Without this, the first run after a new package is imported fails.
   optimizeDeps: { force: true },
   // Runs beside each other must not write into one.
@@ -43,6 +45,7 @@ export default defineConfig({
           name: 'browser',
           sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.test.{ts,tsx}'],
+          testTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,

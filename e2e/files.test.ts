@@ -11,10 +11,7 @@ const settings = { preparationMs: Number.POSITIVE_INFINITY };
 beforeAll(async () => {
   server = await startOwnServer({ settings });
   app = await server.launch();
-  const { email, password } = server.accounts[0]!;
-  await app.page.getByLabel('Почта').fill(email);
-  await app.page.getByLabel('Пароль').fill(password);
-  await app.page.keyboard.press('Enter');
+  await app.signIn(server.accounts[0]);
 });
 
 afterAll(async () => {
@@ -23,6 +20,15 @@ afterAll(async () => {
 });
 
 const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
+const decision = () => app.page.getByRole('region', { name: 'Сообщение ждёт вашего решения' });
+
+const modelAsked = (question: string) => JSON.stringify(server.box.modelRequests()).includes(question);
+const send = async (question: string) => {
+  await field().fill(question);
+  await dropFile(app, 'Договор.docx', Buffer.from('No document at all'));
+  await app.page.keyboard.press('Enter');
+  await decision().getByText('Договор.docx: ').waitFor();
+};
 
 test('a message leaves while its document is being prepared, and the model reads the document once', async () => {
   const { page } = app;
@@ -39,16 +45,6 @@ test('a message leaves while its document is being prepared, and the model reads
   expect(asked.split('Срок поставки: 14 дней')).toHaveLength(2);
   expect(asked).toContain('Какой срок поставки?');
 });
-const decision = () => app.page.getByRole('region', { name: 'Сообщение ждёт вашего решения' });
-
-const modelAsked = (question: string) => JSON.stringify(server.box.modelRequests()).includes(question);
-
-const send = async (question: string) => {
-  await field().fill(question);
-  await dropFile(app, 'Договор.docx', Buffer.from('No document at all'));
-  await app.page.keyboard.press('Enter');
-  await decision().getByText('Договор.docx: ').waitFor();
-};
 
 test('a message whose document the server can’t read comes back, or goes without it', async () => {
   settings.preparationMs = 1000;

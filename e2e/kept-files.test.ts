@@ -15,10 +15,7 @@ let app: RunningApp;
 
 const start = async () => {
   app = await server.launch({ dataFolder });
-  const { email, password } = server.accounts[0]!;
-  await app.page.getByLabel('Почта').fill(email);
-  await app.page.getByLabel('Пароль').fill(password);
-  await app.page.keyboard.press('Enter');
+  await app.signIn(server.accounts[0]);
   await field().waitFor();
 };
 

@@ -33,11 +33,14 @@ export interface LaunchOptions {
 }
 
 /** What the program says on standard output once its page takes typing. */
-interface Announcement {
+interface Announcement extends Credentials {
   readonly debugger: string;
+  readonly dataFolder: string;
+}
+
+interface Credentials {
   readonly email: string;
   readonly password: string;
-  readonly dataFolder: string;
 }
 
 export interface RunningApp {
@@ -46,8 +49,8 @@ export interface RunningApp {
   readonly dataFolder: string;
   /** The person's home folder, as the program sees it. */
   readonly home: string;
-  /** Signs the person in whom the practice server has told of. */
-  signIn(): Promise<void>;
+  /** As a person does. Without credentials it is the one whom the program's own practice server has told of. */
+  signIn(credentials?: Credentials): Promise<void>;
   /** The application's log so far. */
   log(): string;
   /** What the program has handed to the system's other programs: addresses, files and folders. */
@@ -101,9 +104,9 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
     page,
     dataFolder: announced.dataFolder,
     home,
-    async signIn() {
-      await page.getByLabel('Почта').fill(announced.email);
-      await page.getByLabel('Пароль').fill(announced.password);
+    async signIn({ email, password } = announced) {
+      await page.getByLabel('Почта').fill(email);
+      await page.getByLabel('Пароль').fill(password);
       await page.keyboard.press('Enter');
     },
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),

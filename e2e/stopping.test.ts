@@ -9,10 +9,7 @@ let app: RunningApp;
 beforeAll(async () => {
   server = await startOwnServer();
   app = await server.launch();
-  const { email, password } = server.accounts[0]!;
-  await app.page.getByLabel('Почта').fill(email);
-  await app.page.getByLabel('Пароль').fill(password);
-  await app.page.keyboard.press('Enter');
+  await app.signIn(server.accounts[0]);
 });
 
 afterAll(async () => {

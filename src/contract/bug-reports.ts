@@ -1,14 +1,7 @@
 import { z } from 'zod';
-import {
-  BUG_REPORT_IMAGE_MIMES,
-  BUG_REPORT_MAX_IMAGE_BYTES,
-  BUG_REPORT_MAX_IMAGES,
-  BUG_REPORT_MAX_MESSAGE_CHARS,
-} from './bug-report-limits.ts';
+import { BUG_REPORT_MAX_MESSAGE_CHARS } from './bug-report-limits.ts';
 import { dictionary } from './dictionary.ts';
 import { countSchema, msTimestamp, wholeNumber } from './fields.ts';
-
-export { BUG_REPORT_IMAGE_MIMES, BUG_REPORT_MAX_IMAGE_BYTES, BUG_REPORT_MAX_IMAGES, BUG_REPORT_MAX_MESSAGE_CHARS };
 
 export const BUG_REPORT_KINDS = ['problem', 'wish'] as const;
 export const bugReportKindSchema = z.enum(BUG_REPORT_KINDS);

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { documentMimeOf } from './document-mime.ts';
 import {
   DOCUMENT_TRUNCATION_MARKER,
   documentConversionSchema,
   documentExtensionOf,
-  documentMimeOf,
   documentSetAnswerSchema,
   documentSetFailureSchema,
   documentSetRequestSchema,

@@ -9,8 +9,6 @@ export const documentMimeSchema = z
   .string()
   .regex(DOCUMENT_MIME_PATTERN, { error: 'media type must be lower-case type/subtype' });
 
-export { documentMimeOf };
-
 /** The document types that the server converts. Never fails: one odd entry must not cost the whole configuration. */
 export const acceptedDocumentMimesSchema = z
   .array(z.unknown())

@@ -4,12 +4,6 @@ import { countSchema, wholeNumber } from './fields.ts';
 import { fileItemPath } from './files.ts';
 import { WIRE_VERSION } from './versions.ts';
 
-export {
-  FILE_PREPARE_WAIT_MAX_MS,
-  MESSAGE_FILES_FAILURES_TOLERATED_MS,
-  MESSAGE_FILES_WAIT_MAX_MS,
-} from './file-waits.ts';
-
 export const FILE_PREPARE_STATES = ['preparing', 'ready', 'failed', 'unprepared'] as const;
 
 export const filePreparationSchema = z.object({

@@ -4,10 +4,10 @@ import {
   fileItemPath,
   fileTablesQuerySchema,
   fileThreadLinkPath,
-  isImageableFile,
   libraryFileListSchema,
   libraryListUrl,
 } from './files.ts';
+import { isImageableFile } from './text-documents.ts';
 
 const fileId = `fil_${'0a'.repeat(16)}`;
 

@@ -3,15 +3,12 @@ import { pathSegment } from './box-requests.ts';
 import { countSchema, msTimestamp } from './fields.ts';
 import { FILE_ID_PATTERN } from './file-id.ts';
 import { fileNameSchema } from './file-names.ts';
-import { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH } from './library-limits.ts';
+import { LIBRARY_QUERY_MAX_LENGTH } from './library-limits.ts';
 import { WIRE_VERSION } from './versions.ts';
 
 export const FILE_UPLOAD_ROUTE = '/files';
 export const FILE_UPLOAD_PATH = `/${WIRE_VERSION}${FILE_UPLOAD_ROUTE}`;
 export const FILE_LIBRARY_PATH = FILE_UPLOAD_PATH;
-
-export { FILE_MAX_BYTES } from './file-size-limit.ts';
-export { isImageableFile } from './text-documents.ts';
 
 /** Says who opens the document that a request converts; "1" stands for an attachment. */
 export const DOCUMENT_OPENING_HEADER = 'x-orvanta-document-opening';
@@ -127,7 +124,6 @@ export const libraryFileSchema = z.object({
 });
 export type LibraryFile = z.infer<typeof libraryFileSchema>;
 
-export { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH };
 export const libraryFileListSchema = z.object({ files: z.array(libraryFileSchema) });
 
 export const libraryViewSchema = z.enum(['files', 'trash']);

@@ -1,5 +1,5 @@
 /** Text documents, of which the server makes an image that can be read in parts. */
-export const FILE_IMAGE_EXTENSIONS = ['.docx', '.txt', '.md', '.markdown', '.pdf', '.pptx', '.html', '.htm'];
+const FILE_IMAGE_EXTENSIONS = ['.docx', '.txt', '.md', '.markdown', '.pdf', '.pptx', '.html', '.htm'];
 
 export function isImageableFile(name: string): boolean {
   const dot = name.lastIndexOf('.');

@@ -1,4 +1,5 @@
-import type { BUG_REPORT_IMAGE_MIMES, BugReportKind } from '../contract/bug-reports.ts';
+import type { BUG_REPORT_IMAGE_MIMES } from '../contract/bug-report-limits.ts';
+import type { BugReportKind } from '../contract/bug-reports.ts';
 
 export interface BugReportImage {
   readonly mime: (typeof BUG_REPORT_IMAGE_MIMES)[number];

@@ -17,6 +17,9 @@ export type Ask = (
   headers?: Record<string, string>,
 ) => Promise<{ readonly status: number; readonly body: AnyJson }>;
 
+/** Enough for a test to see an answer under way. */
+const WORD_MS = 5;
+
 /** A box with nothing in it, until the test is over. */
 export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promise<{
   readonly box: BoxServer;
@@ -29,6 +32,7 @@ export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promi
   const box = await serveBox({
     data: mkdtempSync(join(tmpdir(), 'orvanta-box-')),
     examples: false,
+    settings: { wordMs: WORD_MS },
     onAddress(_, printed) {
       accounts = printed;
     },

@@ -34,15 +34,12 @@ export function createAccountSkills(deps: AccountSkillsDeps): AccountSkills {
   let switchedOff: ReadonlySet<string> | null = null;
   /** A choice waits for the server to answer. */
   let isLate = false;
-  const applyLater = async () => {
-    if (isLate) return;
-    isLate = true;
-    await whenServerAnswers({ gate, clock }, () => isLate, reprovision);
-  };
+  const applyLater = whenServerAnswers({ gate, clock, isLeft: () => isLate, act: () => reprovision() });
   /** The engine starts anew for it. Without the server it couldn't, and all chats would be out of reach. */
   const reprovision = async () => {
     const answer = await gate.request('models');
     if (answer.outcome !== 'response' || answer.status !== 200) {
+      isLate = true;
       void applyLater();
       throw new Error('The server did not answer');
     }

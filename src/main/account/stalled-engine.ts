@@ -12,16 +12,10 @@ interface StalledEngineDeps {
 
 /** Starts the engine that couldn't be started without the server, once the server answers again. */
 export function watchStalledEngine({ engine, gate, clock }: StalledEngineDeps): Dispose {
-  let isWatching = false;
   const isStalled = () => {
     const { status, reason } = engine.currentState();
     return status === 'idle' && reason !== null;
   };
-  const startWhenAnswered = async () => {
-    if (isWatching) return;
-    isWatching = true;
-    await whenServerAnswers({ gate, clock }, isStalled, engine.ensureRunning);
-    isWatching = false;
-  };
-  return engine.onStateChange(() => void startWhenAnswered());
+  const startLater = whenServerAnswers({ gate, clock, isLeft: isStalled, act: engine.ensureRunning });
+  return engine.onStateChange(() => void startLater());
 }

@@ -1,9 +1,6 @@
 import { pathSegment, resolveServerUrl } from '../../contract/box-requests.ts';
-import {
-  BUG_REPORT_MAX_MESSAGE_CHARS,
-  bugReportReceiptSchema,
-  DEFAULT_BUG_REPORT_KIND,
-} from '../../contract/bug-reports.ts';
+import { BUG_REPORT_MAX_MESSAGE_CHARS } from '../../contract/bug-report-limits.ts';
+import { bugReportReceiptSchema, DEFAULT_BUG_REPORT_KIND } from '../../contract/bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
 import { type BoxAccess, boxFetch, readJson } from '../server/box-fetch.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';

@@ -2,9 +2,8 @@ import {
   BUG_REPORT_IMAGE_MIMES,
   BUG_REPORT_MAX_IMAGE_BYTES,
   BUG_REPORT_MAX_IMAGES,
-  bugReportKindSchema,
-  DEFAULT_BUG_REPORT_KIND,
-} from '../../contract/bug-reports.ts';
+} from '../../contract/bug-report-limits.ts';
+import { bugReportKindSchema, DEFAULT_BUG_REPORT_KIND } from '../../contract/bug-reports.ts';
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
 import type { BugReportImage, BugReportSubmission } from '../../shared/bug-report-submission.ts';
 

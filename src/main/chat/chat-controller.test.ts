@@ -30,7 +30,7 @@ test('a message reaches the model with what the chat is, and its answer stands i
   const account = await openTestAccount();
   const chat = await openTestChat(account);
   expect(statSync(chat.directory).mode & 0o777).toBe(0o700);
-  await chat.prompt('Привет', {
+  await chat.prompt('длинно 200', {
     workingDirectory: '/home/anna/Отчёты',
     preset: { title: 'Продажи', sites: ['crm.example'], connected: [], notConnected: ['Почта'] },
   });

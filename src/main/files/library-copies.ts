@@ -25,6 +25,7 @@ export function createLibraryCopies(root: string): LibraryCopies {
     const hash = await crypto.subtle.digest('SHA-256', new Uint8Array(bytes));
     return join(storedFolder, `${fileId}-${Buffer.from(hash).toString('hex')}`);
   };
+  const fileOf = (mark: string) => mark.slice(0, mark.indexOf('-'));
   const isStored = async (fileId: string, bytes: Uint8Array) =>
     (await ifThere(stat(await markOf(fileId, bytes)))) !== null;
 
@@ -47,6 +48,10 @@ export function createLibraryCopies(root: string): LibraryCopies {
       const { mtimeMs } = await stat(folderOf(fileId));
       if (Date.now() - mtimeMs < UNUSED_AFTER_MS || (await changedCopy(fileId))) continue;
       await rm(folderOf(fileId), { recursive: true });
+    }
+    const left = new Set(await readdir(root));
+    for (const mark of await readdir(storedFolder)) {
+      if (!left.has(fileOf(mark))) await rm(join(storedFolder, mark));
     }
   };
   let tidied: Promise<void> | null = null;

@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -76,6 +85,7 @@ test('of copies that lie unused for long, only those with work in them stay', as
   const recent = await place('d');
   await expect.poll(() => existsSync(unused)).toBe(false);
   expect([worked, recent].map((path) => existsSync(path))).toEqual([true, true]);
+  expect(readdirSync(join(folder, 'stored'))).toHaveLength(2);
 });
 
 test.each(['report.EXE', 'report.exe . ', 'a.sh'])('%j is shown, never started', async (name) => {

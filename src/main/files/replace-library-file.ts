@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
+import { FILE_MAX_BYTES } from '../../contract/file-size-limit.ts';
 import {
-  FILE_MAX_BYTES,
   type FileReplaced,
   type FileUploadFailureCode,
   fileIdSchema,

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import { storableText } from '../../../src/contract/fields.ts';
 import { decodeFileName, encodeFileName, FILE_NAME_HEADER } from '../../../src/contract/file-names.ts';
+import { FILE_MAX_BYTES } from '../../../src/contract/file-size-limit.ts';
 import {
   FILE_LIBRARY_PATH,
-  FILE_MAX_BYTES,
   FILE_THREAD_ID_MAX_LENGTH,
   FILE_UPLOAD_PATH,
   fileDeletedSchema,
@@ -13,12 +13,12 @@ import {
   fileStoredSchema,
   fileThreadLinkStateSchema,
   fileUsageSchema,
-  LIBRARY_LIST_LIMIT,
   LIBRARY_MATCHED_COLUMNS_MAX,
   libraryFileListSchema,
   libraryFileSchema,
   libraryListQuerySchema,
 } from '../../../src/contract/files.ts';
+import { LIBRARY_LIST_LIMIT } from '../../../src/contract/library-limits.ts';
 import { plainLetters } from '../../find-by-words.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';

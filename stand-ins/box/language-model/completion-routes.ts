@@ -29,7 +29,9 @@ export function completionRoutes({ database, routes, settings }: BoxParts, reque
         const answer = practiceModel(body);
         if (answer instanceof ReadyReply) return answer;
         const mostTokens = Math.min(body.max_tokens ?? Infinity, model.details.maxOutputTokens ?? Infinity);
-        return new ReadyReply(streamAnswer(answer, { model: body.model, promptTokens, mostTokens }));
+        return new ReadyReply(
+          streamAnswer(answer, { model: body.model, promptTokens, mostTokens, wordMs: settings.wordMs }),
+        );
       },
     ),
   };

@@ -12,6 +12,7 @@ interface Answering {
   readonly promptTokens: number;
   /** The answer is cut off there. */
   readonly mostTokens: number;
+  readonly wordMs: number | undefined;
 }
 
 /** Writes an answer at the pace of a model, until it ends or nobody listens any more. */
@@ -29,7 +30,7 @@ export function streamAnswer(pieces: Iterable<Piece>, answering: Answering): Str
 async function write(
   response: ServerResponse,
   pieces: Iterable<Piece>,
-  { model, promptTokens, mostTokens }: Answering,
+  { model, promptTokens, mostTokens, wordMs }: Answering,
   signal: AbortSignal,
 ): Promise<void> {
   const answer = createCompletionWriter(response, model, promptTokens);
@@ -46,10 +47,12 @@ async function write(
     if ('reasoning' in piece) answer.write('reasoning_content', piece.reasoning);
     else answer.write('content', piece.text);
     if (answer.spentTokens() >= mostTokens) return answer.end(true);
-    await pause(WORD_MS.shortest + Math.random() * (WORD_MS.longest - WORD_MS.shortest), undefined, { signal });
+    await pause(wordMs ?? usualWordMs(), undefined, { signal });
   }
   answer.end(false);
 }
+
+const usualWordMs = () => WORD_MS.shortest + Math.random() * (WORD_MS.longest - WORD_MS.shortest);
 
 const ARGUMENT_PIECE = /.{1,1000}/gsu;
 

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { documentMimeOf } from '../../../src/contract/documents.ts';
+import { documentMimeOf } from '../../../src/contract/document-mime.ts';
 import {
   TRANSCRIPTION_DURATION_FIELD,
   TRANSCRIPTION_FILE_FIELD,

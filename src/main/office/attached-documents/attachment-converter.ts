@@ -8,13 +8,8 @@ import {
   documentExtensionOf,
   readDocumentFailure,
 } from '../../../contract/documents.ts';
-import {
-  DOCUMENT_OPENING_HEADER,
-  fileConvertPath,
-  fileItemPath,
-  isImageableFile,
-  libraryFileSchema,
-} from '../../../contract/files.ts';
+import { DOCUMENT_OPENING_HEADER, fileConvertPath, fileItemPath, libraryFileSchema } from '../../../contract/files.ts';
+import { isImageableFile } from '../../../contract/text-documents.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { DocumentText } from '../../../shared/document-reading.ts';
 import { type Refusal, type Result, refusal, success } from '../../../shared/result.ts';

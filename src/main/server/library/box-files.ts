@@ -13,7 +13,6 @@ import {
   fileThreadLinkPath,
   fileUsagePath,
   fileUsageSchema,
-  LIBRARY_LIST_LIMIT,
   type LibraryFile,
   type LibraryListQuery,
   libraryFileListSchema,
@@ -21,6 +20,7 @@ import {
   libraryListQuerySchema,
   libraryListUrl,
 } from '../../../contract/files.ts';
+import { LIBRARY_LIST_LIMIT } from '../../../contract/library-limits.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { askBox, type BoxAccess, boxFetch } from '../box-fetch.ts';
 import { type ReadResult, readAnswer, readBytes } from './read-answer.ts';
