@@ -7,8 +7,6 @@ import { App } from '../shell/start/app.tsx';
 // The application reads it later, which would count as time of the first test.
 import '../shell/workspace/workspace.tsx';
 import { main } from './fake-bridge.ts';
-// It would be loaded when it is needed, which takes a slow machine longer than a test may last.
-import '../shell/workspace/workspace.tsx';
 
 /** Draws the whole interface for a test, over a main process that answers as told. */
 export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): Promise<void> {
