@@ -46,6 +46,16 @@ test('a message leaves while its document is being prepared, and the model reads
   expect(asked).toContain('Какой срок поставки?');
 });
 
+test('a chat’s documents stand beside it and beside its branches', async () => {
+  const { page } = app;
+  const shown = page.getByRole('list', { name: 'Файлы', exact: true }).getByText('Договор.docx');
+  await page.getByRole('button', { name: 'Открыть контекст' }).click();
+  await shown.waitFor();
+  await page.getByRole('button', { name: 'Создать ветку' }).last().click();
+  await page.getByRole('heading', { name: 'Какой срок поставки? (ветка #1)' }).waitFor();
+  await shown.waitFor();
+});
+
 test('a message whose document the server can’t read comes back, or goes without it', async () => {
   settings.preparationMs = 1000;
   await app.page.keyboard.press('Control+N');

@@ -43,6 +43,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     settle: (task) => chat.settleCompactionTask(task),
     logger,
   });
+  const files = threadFiles(gate);
   const chat = createChatController({
     engine,
     engineRoot: directories.root,
@@ -52,7 +53,11 @@ export function createAccountChat(deps: AccountChatDeps) {
     hasSessionToken: () => gate.getToken() !== null,
     readCatalog: () => gate.request('models'),
     readFromBox: gate.get,
-    ...threadFiles(gate),
+    ...files,
+    async linkFileToThread(fileId, threadId) {
+      await files.linkFileToThread(fileId, threadId);
+      notices.filesLinked(threadId);
+    },
     choices: deps.tableChoices,
     boxThreads: boxThreadsReader(gate),
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>

@@ -143,7 +143,14 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
   return {
     ...createWaitingForPerson(requests, listSessions),
     ...createTemporaryDiscard({ ...parts, ...control, ...deletion, noteDiscarded }),
-    ...createForks({ ...parts, ...folders, folderBarrier: folderBarrierFor, loadMessages, createSession }),
+    ...createForks({
+      ...parts,
+      ...folders,
+      folderBarrier: folderBarrierFor,
+      loadMessages,
+      createSession,
+      shareFiles: tables.shareFiles,
+    }),
     ...control,
     ...deletion,
     ...compaction,

@@ -1,6 +1,7 @@
 import ArrowUp from 'lucide-react/icons/arrow-up';
 import Square from 'lucide-react/icons/square';
 import type { ComponentProps, ReactNode } from 'react';
+import { mergeClasses } from '../kit/merge-classes.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { hasSomethingToSend, sendHint } from './attachments/attachment-facts.ts';
@@ -70,24 +71,27 @@ function SendAction({ disabled }: { disabled: boolean }) {
   );
 }
 
-export function StopAction() {
+export function StopAction({ className }: { readonly className?: string }) {
   const { composer } = useThreadRuntime();
   const stop = () => {
     composer.cancel();
     focusComposer();
   };
   return (
-    <RoundButton aria-label="Остановить" onClick={stop}>
+    <RoundButton aria-label="Остановить" onClick={stop} className={className}>
       <Square aria-hidden="true" size={12} fill="currentColor" />
     </RoundButton>
   );
 }
 
-function RoundButton(props: ComponentProps<'button'>) {
+function RoundButton({ className, ...props }: ComponentProps<'button'>) {
   return (
     <button
       type="button"
-      className="flex size-8 shrink-0 items-center justify-center rounded-full bg-primary text-primary-foreground transition-colors hover:bg-primary-hover disabled:pointer-events-none disabled:bg-muted disabled:text-muted-foreground"
+      className={mergeClasses(
+        'flex size-8 shrink-0 items-center justify-center rounded-full bg-primary text-primary-foreground transition-colors hover:bg-primary-hover disabled:pointer-events-none disabled:bg-muted disabled:text-muted-foreground',
+        className,
+      )}
       {...props}
     />
   );

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { focusTaken } from '../kit/focus-return.ts';
+import { Hint } from '../kit/tooltip.tsx';
 import { useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { ComposerAttachments } from './attachments/composer-attachments.tsx';
 import { FileDrop } from './attachments/file-drop.tsx';
@@ -27,6 +28,14 @@ import { UnwrittenRecordings } from './voice/unwritten-recordings.tsx';
 import { usePhase, useVoiceRecording } from './voice/use-voice-recording.ts';
 
 const NO_SKILLS: readonly ComposerSkill[] = [];
+/** Plainer than the recording's own button, which is the one that people look for there. */
+const STOP_BESIDE_RECORDING = (
+  <Hint text="Остановить ответ">
+    <span className="rounded-full">
+      <StopAction className="bg-muted text-foreground hover:bg-border" />
+    </span>
+  </Hint>
+);
 
 interface ComposerProps extends Partial<SlashMenuInputs> {
   /** There is nothing yet that could answer. */
@@ -91,7 +100,7 @@ export function MessageComposer({
     >
       <ComposerAttachments />
       <UnwrittenRecordings voice={voice} />
-      {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && <StopAction />} />}
+      {phase === 'recording' && <RecordingBar voice={voice} extraAction={running && STOP_BESIDE_RECORDING} />}
       {/* Hidden, the field keeps what it can undo. */}
       <div hidden={phase === 'recording'}>
         <ComposerField

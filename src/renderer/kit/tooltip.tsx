@@ -31,17 +31,17 @@ export function TooltipContent(props: ComponentProps<typeof Primitive.Content>) 
   );
 }
 
-interface HintProps {
+interface HintProps extends Pick<ComponentProps<typeof Primitive.Content>, 'side'> {
   readonly text: string;
   readonly children: ReactNode;
 }
 
 /** Explains what it is around to whoever rests the pointer there. */
-export function Hint({ text, children }: HintProps) {
+export function Hint({ text, children, side = 'top' }: HintProps) {
   return (
     <Tooltip>
       <TooltipTrigger asChild>{children}</TooltipTrigger>
-      <TooltipContent>{text}</TooltipContent>
+      <TooltipContent side={side}>{text}</TooltipContent>
     </Tooltip>
   );
 }

@@ -158,7 +158,7 @@ function Welcome({ temporary, preset }: { temporary: boolean; preset: PresetDocu
   if (temporary) return <TemporaryWelcome />;
   if (preset !== null) return <ComposerPresetWelcome preset={preset} />;
   return (
-    <div className="flex min-h-0 flex-1 flex-col items-center justify-center px-4 text-center">
+    <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-hidden px-4 text-center">
       <h1 className="text-greeting font-semibold tracking-tight">Чем помочь?</h1>
       <p className="mt-2 max-w-prose text-balance text-muted-foreground">
         Рабочий ассистент — документы, анализ, письма, планирование и рутина.

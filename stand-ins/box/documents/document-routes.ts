@@ -29,6 +29,9 @@ const PREPARATION_LOOK_MS = 50;
 
 const FILE = `${FILE_LIBRARY_PATH}/{fileId}`;
 
+/** What was never to become text. */
+const PICTURE_NAME = /\.(png|jpe?g|gif|webp|svg)$/i;
+
 const MISSING = refuse(404, 'not_found');
 const textOrRefusal = (conversion: DocumentConversion | DocumentFailureCode) =>
   typeof conversion === 'string' ? refuse(DOCUMENT_FAILURE_STATUS[conversion], conversion) : conversion;
@@ -68,6 +71,7 @@ export function documentRoutes(parts: BoxParts): Routes {
       async ({ person, params, query: { waitMs = 0 } }): Promise<FilePreparation | ReadyReply> => {
         const file = files.findInUse(person.id, params.fileId ?? '');
         if (!file) return MISSING;
+        if (PICTURE_NAME.test(file.name)) return { state: 'unprepared' };
         const deadline = Date.now() + waitMs;
         while (unpreparedMs(file) > 0 && Date.now() < deadline) await pause(PREPARATION_LOOK_MS);
         if (unpreparedMs(file) > 0) return { state: 'preparing', elapsedMs: Date.now() - file.version_ms };

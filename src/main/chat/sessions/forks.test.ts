@@ -25,6 +25,7 @@ function forksWith(deps: Partial<ForksDeps>) {
     loadMessages: unwanted,
     createSession: unwanted,
     boxThreads: { messages: unwanted },
+    shareFiles() {},
     recordFork() {},
     engineDeletions: { remember() {}, forget: () => true, has: () => false },
     logger,

@@ -37,6 +37,8 @@ export interface ForksDeps {
   createSession(workingDirectory: string | null): Promise<ChatResult<CreatedSession>>;
   /** The chats that the server holds, of all devices. */
   readonly boxThreads: { messages(threadId: string): Promise<ChatResult<ThreadMessagesView>> };
+  /** The files that one chat has on the server are another's from now on, too. Doesn't wait. */
+  shareFiles(from: string, to: string): void;
   /** Notes which chat and message of the server a new chat goes on from. */
   recordFork(sessionID: string, threadId: string, messageId: string): void;
   /** Chats that the engine still has to delete. */
@@ -93,6 +95,7 @@ export function createForks(deps: ForksDeps): Forks {
       const forked = await inCopiedSandbox(deps, fork.directory, (sandbox) => forkInto(deps, fork, sandbox));
       if (!forked.ok) return forked;
       const { id, directory, title } = forked.value;
+      deps.shareFiles(fork.sessionID, id);
       await oneByOne(() => renameBranch(id, directory, title));
       const { workingDirectory } = fork;
       const resolvedWorkingDirectory = await deps.grantFolder(workingDirectory);

@@ -24,6 +24,8 @@ export interface MessageTables {
   ): Promise<{ readonly parts: readonly PromptPart[]; readonly linked: boolean } | null>;
   /** Links a sent message's files to its chat, without waiting. */
   linkFiles(sessionID: string, parts: readonly PromptPart[], fileIds?: readonly string[]): void;
+  /** Links the files of one chat to another as well, without waiting. */
+  shareFiles(from: string, to: string): void;
   /** The message never went out: what only it has linked leaves the chat. */
   unlinkOwnFiles(sessionID: string, turn: OutgoingTurn): Promise<void>;
   /** What the message has linked stays, also when the program ends now. */
@@ -89,6 +91,9 @@ export function createMessageTables(deps: MessageTablesDeps): MessageTables {
     },
     linkFiles(sessionID, parts, fileIds) {
       if (!state.temporary.has(sessionID)) void links.add(sessionID, linkedFileIds(parts, fileIds));
+    },
+    shareFiles(from, to) {
+      void deps.listThreadFiles(from).then((fileIds) => links.add(to, fileIds ?? []));
     },
     unlinkOwnFiles: links.takeBack,
     keepOwnFiles: links.keep,

@@ -133,17 +133,22 @@ function DocumentState({ attachment }: { readonly attachment: Attachment }) {
     );
   }
   if (status.type === 'incomplete') return <span role="alert">{status.message || 'Не удалось прочитать.'}</span>;
-  if (stillPreparing) return <span title={STILL_PREPARING_HINT}>ещё готовится</span>;
+  if (stillPreparing)
+    return (
+      <span title={STILL_PREPARING_HINT} className="block min-w-28">
+        ещё готовится
+      </span>
+    );
   if (!ready) return null;
   return (
-    <>
+    <span className="block min-w-28">
       готов
       {partial && (
         <span title={PARTIAL_HINT} className="ml-1.5 text-attention">
           прочитан не до конца
         </span>
       )}
-    </>
+    </span>
   );
 }
 

@@ -87,6 +87,18 @@ test('a recording goes on while somebody else writes in the chat, and ends when 
   await expect.element(messageField).toHaveValue('Написанное\n\nСказанное');
 });
 
+test('the microphone goes off under a screen that lies over the chat, and the words come into the field', async () => {
+  const { track } = plugMicrophone();
+  await openApp({ signedIn: true, answers: { chatTranscribe: () => success({ text: 'Сказанное' }) } });
+  await speak();
+  await userEvent.click(page.getByRole('button', { name: 'Файлы' }));
+  await expect.element(page.getByText('Запись остановлена.')).toBeVisible();
+  expect(track().readyState).toBe('ended');
+  await expect.element(page.getByRole('searchbox')).toHaveFocus();
+  await userEvent.click(button('Назад'));
+  await expect.element(messageField).toHaveValue('Сказанное');
+});
+
 test('a long recording that was cancelled can be had back, and nobody has to wait until it is written down', async () => {
   plugMicrophone();
   let later = 0;

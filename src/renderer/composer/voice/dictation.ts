@@ -39,6 +39,8 @@ export interface Dictation
     Pick<VoiceRecorder, 'start' | 'stop' | 'cancel' | 'level' | 'elapsedMs'> {
   /** The field is there and takes the words. What this gives is called when it goes: the microphone is off then. */
   enter(receive: (words: string) => void): () => void;
+  /** Ends the recording where nobody can see any more that the microphone is on, and says so. */
+  stopUnseen(): void;
   writeAgain(id: string): void;
   /** Waits no longer for what is being written down: it can be sent again later. */
   putOff(): void;
@@ -162,6 +164,13 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     return cancelled;
   }
 
+  function stopUnseen(): void {
+    if (dictation.state.phase !== 'recording') return;
+    const description = 'Запись остановлена. Сказанное появится в поле своего чата.';
+    wordsPromised = toast({ title: TITLE, description });
+    void recorder.stop();
+  }
+
   function leave(): void {
     // Its field was only drawn anew.
     if (receive) return;
@@ -171,9 +180,7 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     const staying = takeWords() !== null;
     const { phase } = dictation.state;
     if (phase === 'recording' && staying) {
-      const description = 'Запись остановлена. Сказанное появится в поле своего чата.';
-      wordsPromised = toast({ title: TITLE, description });
-      void recorder.stop();
+      stopUnseen();
     } else if (phase === 'sending' && !staying) {
       tell('Расшифровка не вернулась в поле: чат закрылся, пока она шла.');
     } else if (cancel()) {
@@ -201,6 +208,7 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
         queueMicrotask(leave);
       };
     },
+    stopUnseen,
     writeAgain(id: string) {
       const sound = dictation.state.unwritten.find((known) => known.id === id);
       if (!sound || recorder.phaseNow() !== 'idle') return;

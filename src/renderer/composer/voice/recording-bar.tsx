@@ -43,7 +43,7 @@ export function RecordingBar({ voice, extraAction }: RecordingBarProps) {
         <span role="status" className="sr-only">
           Идёт запись
         </span>
-        <Levels track={track} onHidden={voice.stop} />
+        <Levels track={track} onHidden={voice.stopUnseen} />
         <span role="timer" aria-label="Время записи" className="text-small text-muted-foreground tabular-nums">
           {elapsedLabel(elapsedMs)}
         </span>
@@ -57,7 +57,8 @@ export function RecordingBar({ voice, extraAction }: RecordingBarProps) {
         </Hint>
         <div className="flex-1" />
         {extraAction}
-        <Hint text="Остановить запись и распознать">
+        {/* The time stands above it. */}
+        <Hint side="bottom" text="Остановить запись и распознать">
           <Button
             look="primary"
             size="icon"
@@ -87,13 +88,15 @@ function Levels({ track, onHidden }: LevelsProps) {
   useEffect(() => {
     const element = lane.current;
     if (!element) return;
-    const observer = new ResizeObserver(() => {
-      setWidth(element.clientWidth);
-      if (!element.checkVisibility()) hide();
-    });
+    const observer = new ResizeObserver(() => setWidth(element.clientWidth));
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks again with each level
+  useEffect(() => {
+    // The chat stays as it is under a screen that lies over it.
+    if (!lane.current?.checkVisibility() || lane.current.closest('[inert]:has(+ [data-overlay])')) hide();
+  }, [track]);
   return (
     <div
       ref={lane}

@@ -30,7 +30,7 @@ export function AssistantMessage(context: TurnContext) {
       {/* As under a question, the picker stands at the message's edge. */}
       <div className="-mx-2 flex">
         <BranchPicker />
-        <ActionBar className="group-last/row:group-last/stretch:opacity-100 group-data-running/feed:invisible">
+        <ActionBar className="group-last/row:group-last/stretch:group-last/chapter:opacity-100 group-data-running/feed:invisible">
           {!running && <AssistantMessageActions />}
         </ActionBar>
       </div>

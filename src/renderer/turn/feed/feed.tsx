@@ -81,7 +81,7 @@ const FeedChapter = memo(function FeedChapter({ stretches, live, ...context }: F
   return (
     <div
       data-chapter=""
-      className="[overflow-clip-margin:0.75rem] not-last:not-data-near:[content-visibility:auto]"
+      className="group/chapter [overflow-clip-margin:0.75rem] not-last:not-data-near:[content-visibility:auto]"
       style={{ containIntrinsicHeight: `auto ${messages * MESSAGE_REM}rem` }}
     >
       {stretches.map((stretch) => (

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { messageField } from '../../testing/open-app.tsx';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { read, text } from '../../testing/test-parts.ts';
@@ -125,6 +125,15 @@ test('the actions of an earlier message show for whoever comes to them by keyboa
   await userEvent.keyboard('{Tab}');
   await expect.element(copy).toHaveFocus();
   await expect.poll(shown).toBe('1');
+});
+
+test('only the last answer shows its actions by itself', async () => {
+  await openThread([asked('Раз'), answered([text('Один')]), asked('Два'), answered([text('Пара')])]);
+  const opacityAt = (answer: Locator) => {
+    const copy = answer.getByRole('button', { name: 'Скопировать' }).element();
+    return getComputedStyle(copy.parentElement as Element).opacity;
+  };
+  await expect.poll(() => [answers.first(), answers.last()].map(opacityAt)).toEqual(['0', '1']);
 });
 
 test('a note of the application is no message of the person’s, and has no actions', async () => {

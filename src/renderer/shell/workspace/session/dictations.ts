@@ -24,6 +24,8 @@ interface ChatDictation {
 }
 
 const LEFT = 'Ещё не расшифрована.';
+/** Nothing else tells in which chat it waits. */
+const REMINDER_MS = 60_000;
 
 interface DictationsDeps extends Pick<UnsentTexts, 'bringBack'> {
   /** Opens the chat of a place. */
@@ -85,6 +87,7 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
         toast({
           title: 'Осталась нерасшифрованная запись',
           description: 'Она ждёт в своём чате.',
+          duration: REMINDER_MS,
           action: { label: 'Открыть', onClick: () => void goTo(longest.place) },
         });
     },
