@@ -56,7 +56,7 @@ const BlockRun = memo(function BlockRun({ blocks, grows, fades }: BlockRunProps)
     <div>
       {blocks.map((source, index) => {
         const last = index === blocks.length - 1;
-        // biome-ignore lint/suspicious/noArrayIndexKey: as above
+        // biome-ignore lint/suspicious/noArrayIndexKey: a growing text never moves a block
         return <AnswerBlock key={index} source={source} grows={last && grows} fades={last && fades} />;
       })}
     </div>

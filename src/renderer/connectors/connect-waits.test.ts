@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { connector } from '../testing/sample-connectors.ts';
 import {
   CEILING_NOTE,
   connecting,
@@ -9,20 +10,13 @@ import {
   startedWait,
   withoutRows,
 } from './connect-waits.ts';
-import type { ConnectorView } from './connector-list.ts';
 
 const MINUTE = 60_000;
 const NOW = Date.parse('2026-05-01T12:00:00Z');
 const at = (minutes: number) => new Date(NOW + minutes * MINUTE).toISOString();
 
-const connector = (
-  status: ConnectorView['connection']['status'],
-  connectedAt: string | null = null,
-  authMode: ConnectorView['authMode'] = 'per_user',
-): ConnectorView => ({
-  ...{ id: 'mail', slug: 'mail', name: 'Почта', description: null, authMode, tools: [] },
-  connection: { status, connectedAt, expiresAt: null },
-});
+const connected = (connectedAt: string) =>
+  connector('mail', 'active', { connection: { status: 'active', connectedAt, expiresAt: null } });
 
 test.each([
   [at(5), 5],
@@ -31,29 +25,29 @@ test.each([
   ['скоро', 10],
   [null, 10],
 ])('a sign-in that the service lets run until %s is awaited for %d minutes', (expiresAt, minutes) => {
-  const waits = startedWait(new Map(), 'mail', NOW, expiresAt);
+  const waits = startedWait(new Map(), 'id-mail', NOW, expiresAt);
   expect(expiredWaits(waits, NOW + minutes * MINUTE)).toEqual([]);
-  expect(expiredWaits(waits, NOW + minutes * MINUTE + 1)).toEqual(['mail']);
+  expect(expiredWaits(waits, NOW + minutes * MINUTE + 1)).toEqual(['id-mail']);
 });
 
 test.each([
-  ['is still to come', null, [connector('not_connected')], false],
-  ['is there', null, [connector('active', 'new')], true],
-  ['is still the old one', 'old', [connector('active', 'old')], false],
-  ['was renewed', 'old', [connector('active', 'new')], true],
-  ['is shared by now', null, [connector('not_connected', null, 'shared')], true],
+  ['is still to come', null, [connector('mail', 'not_connected')], false],
+  ['is there', null, [connected('new')], true],
+  ['is still the old one', 'old', [connected('old')], false],
+  ['was renewed', 'old', [connected('new')], true],
+  ['is shared by now', null, [connector('mail', 'not_connected', { authMode: 'shared' })], true],
   ['has gone', null, [], true],
 ])('where the connection %s', (_state, since, views, finished) => {
-  const waits = startedWait(new Map(), 'mail', NOW, null, since);
-  expect(finishedWaits(waits, views)).toEqual(finished ? ['mail'] : []);
+  const waits = startedWait(new Map(), 'id-mail', NOW, null, since);
+  expect(finishedWaits(waits, views)).toEqual(finished ? ['id-mail'] : []);
 });
 
 test('a note fades with the connectors that it speaks of, unless it tells of a failure', () => {
-  const ceiling = { ids: ['mail', 'crm'], words: CEILING_NOTE, fades: 'connected' } as const;
-  expect(withoutRows(ceiling, [connector('active')])?.ids).toEqual(['crm']);
-  expect(withoutRows({ ...ceiling, ids: ['mail'] }, [connector('active')])).toBeNull();
-  const failure = { ids: ['mail'], words: connectWords('http_502') };
-  expect(withoutRows(failure, [connector('active')])).toBe(failure);
+  const ceiling = { ids: ['id-mail', 'id-crm'], words: CEILING_NOTE, fades: 'connected' } as const;
+  expect(withoutRows(ceiling, [connector('mail', 'active')])?.ids).toEqual(['id-crm']);
+  expect(withoutRows({ ...ceiling, ids: ['id-mail'] }, [connector('mail', 'active')])).toBeNull();
+  const failure = { ids: ['id-mail'], words: connectWords('http_502') };
+  expect(withoutRows(failure, [connector('mail', 'active')])).toBe(failure);
   expect(failure.words).toBe('Сервер ответил ошибкой 502');
   expect(connectWords('rate_limited')).toBe('Подключиться не удалось: rate_limited');
 });

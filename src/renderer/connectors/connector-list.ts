@@ -88,10 +88,12 @@ export function createConnectorList(): ConnectorList {
   });
 }
 
-/** How many of them the person can work with. */
-export function workingConnectors(views: readonly ConnectorView[]): number {
-  return views.filter(({ authMode, connection }) => authMode === 'shared' || connection.status === 'active').length;
+export function workingForModel({ authMode, connection }: ConnectorView): boolean {
+  return authMode === 'shared' || connection.status === 'active';
 }
+
+/** How many of them the person can work with. */
+export const workingConnectors = (views: readonly ConnectorView[]) => views.filter(workingForModel).length;
 
 function countOf(value: unknown): number | null {
   return Number.isInteger(value) && Number(value) >= 0 ? Number(value) : null;

@@ -10,6 +10,8 @@ const REFRESH_MS = 30_000;
 /** While the server can't be heard. */
 const LOST_REFRESH_MS = 5000;
 const PREPARING_REFRESH_MS = 5000;
+/** The server isn't asked for each letter of what somebody types. */
+const TYPING_PAUSE_MS = 200;
 const LISTS = {
   refetchInterval: ({ state }: { readonly state: { readonly status: string } }) =>
     state.status === 'error' ? LOST_REFRESH_MS : REFRESH_MS,
@@ -29,7 +31,11 @@ export function useLibraryFiles(view: LibraryView, search: string) {
   const q = search.trim();
   return useQuery({
     queryKey: [FILES_KEY, view, q],
-    queryFn: async () => valueOrThrow(await bridge().files.list(q ? { view, q } : { view })),
+    async queryFn({ signal }) {
+      if (q) await new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE_MS));
+      signal.throwIfAborted();
+      return valueOrThrow(await bridge().files.list(q ? { view, q } : { view }));
+    },
     placeholderData: keepPreviousData,
     ...LISTS,
   });

@@ -163,8 +163,12 @@ test('files are searched by name; without the server, those known stay, and a se
   };
   await openScreen();
   await expect.element(page.getByRole('searchbox')).toHaveFocus();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await userEvent.keyboard('  план ');
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
   await expect.element(page.getByText('Ничего не найдено по «план»')).toBeVisible();
+  expect(main.received('filesList')).toEqual([{ view: 'files' }, { view: 'files', q: 'план' }]);
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByText('Отчёт.docx')).toBeVisible();
   await userEvent.click(page.getByRole('radio', { name: 'Корзина' }));

@@ -1,18 +1,8 @@
 import { expect, test } from 'vitest';
 import type { PresetDocument } from '../../contract/presets.ts';
-import type { ConnectorView } from '../connectors/connector-list.ts';
+import { connector } from '../testing/sample-connectors.ts';
 import { presetConnections, refusedViews } from './preset-connections.ts';
 import { presetTurnContext } from './preset-turn-context.ts';
-
-const connector = (
-  slug: string,
-  status: ConnectorView['connection']['status'],
-  more: Partial<ConnectorView> = {},
-): ConnectorView => ({
-  ...{ id: `id-${slug}`, slug, name: slug.toUpperCase(), description: null, authMode: 'per_user', tools: [] },
-  connection: { status, connectedAt: null, expiresAt: null },
-  ...more,
-});
 
 const PRESET: PresetDocument = {
   title: 'Продажи',

@@ -1,4 +1,5 @@
 import type { PresetDocument } from '../../contract/presets.ts';
+import type { PresetConnection } from '../connectors/connector-help.ts';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
 
@@ -15,14 +16,9 @@ const WORDS: Readonly<Record<ConnectionState, { readonly label: string; readonly
 };
 
 /** How one of the connectors stands that a preset needs. */
-export interface PresetConnectionRow {
-  readonly id: string;
+export interface PresetConnectionRow extends PresetConnection {
   readonly slug: string;
-  readonly name: string;
   readonly state: ConnectionState;
-  readonly label: string;
-  /** What the person can do about it; null while it works. */
-  readonly action: string | null;
 }
 
 export interface PresetConnectionsState {

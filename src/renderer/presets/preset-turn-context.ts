@@ -1,6 +1,6 @@
 import type { PresetDocument } from '../../contract/presets.ts';
 import type { TurnPreset } from '../../shared/prompt-request.ts';
-import type { ConnectorView } from '../connectors/connector-list.ts';
+import { type ConnectorView, workingForModel } from '../connectors/connector-list.ts';
 
 /** What the model learns of the preset that a chat was started from. */
 export function presetTurnContext(
@@ -12,8 +12,4 @@ export function presetTurnContext(
   const names = (working: boolean) =>
     needed.filter((view) => workingForModel(view) === working).map(({ name }) => name);
   return { title: preset.title, sites: [...preset.sites], connected: names(true), notConnected: names(false) };
-}
-
-function workingForModel({ authMode, connection }: ConnectorView): boolean {
-  return authMode === 'shared' || connection.status === 'active';
 }

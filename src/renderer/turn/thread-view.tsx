@@ -1,10 +1,8 @@
 import { type ComponentProps, type ReactNode, useMemo } from 'react';
-
 import type { PresetDocument } from '../../contract/presets.ts';
 import { LinkOpenerContext, type OpenLink } from '../answer/drawing/answer-link.tsx';
 import { replaceFieldText } from '../composer/edit-field.ts';
 import { messageField } from '../composer/focus-composer.ts';
-
 import { MessageComposer } from '../composer/message-composer.tsx';
 import type { ComposerSkill } from '../composer/skill-mentions.ts';
 import { TemporaryWelcome } from '../composer/temporary-signs.tsx';
@@ -19,11 +17,8 @@ import { usePresetConnectionsSource } from '../presets/use-preset-connections.ts
 import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context-column.tsx';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
-
 import { PlanScope } from './feed/plan-card.tsx';
-
 import { RefusedAccessBar } from './refusals/connector-refusals.tsx';
-
 import { ReportProblemContext } from './status/turn-status-line.tsx';
 import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.tsx';
 import { type SubtaskLoader, SubtaskLoaderContext } from './step-cards/use-subtask-run.ts';

@@ -1,20 +1,8 @@
 import { expect, test } from 'vitest';
 import type { FileUsage } from '../../contract/files.ts';
 import { refusal, success } from '../../shared/result.ts';
-import { buildAboutInfo, SEEN_UNKNOWN } from './about-wording.ts';
-import {
-  carriesFiles,
-  EMPTY_REPORT_HINT,
-  encodeImages,
-  imageRefusalMessage,
-  imagesCaption,
-  isEmptyReport,
-  isReportImageMime,
-  KINDS,
-  LOGS_NOTICE,
-  REPORT_KIND_COPY,
-  trimToLimit,
-} from './bug-report-wording.ts';
+import { buildAboutInfo } from './about-wording.ts';
+import { carriesFiles, encodeImages, isEmptyReport, isReportImageMime, trimToLimit } from './bug-report-wording.ts';
 import { deleteQuestion, expiryLabel, replaceLabel, sizeLabel } from './library-wording.ts';
 
 test.each([
@@ -60,14 +48,6 @@ test('a report is worth sending with a text, a picture or what a failing screen 
   expect(isEmptyReport({ text: '', errorContext: 'boom', images: 0 })).toBe(false);
   expect(isEmptyReport({ text: '', images: 1 })).toBe(false);
   expect(trimToLimit('я'.repeat(4001))).toHaveLength(4000);
-  expect(KINDS.map((kind) => REPORT_KIND_COPY[kind].label)).toEqual(['Проблема', 'Пожелание']);
-  expect([EMPTY_REPORT_HINT, LOGS_NOTICE].join()).toContain('логи');
-
-  expect([imagesCaption(2), imageRefusalMessage('too_many'), imageRefusalMessage('too_large')]).toEqual([
-    '2 из 5 картинок · перетащите или вставьте',
-    'Не больше 5 картинок в одном отчёте.',
-    'Картинка больше 8 МБ — не приложена.',
-  ]);
   expect(['image/webp', 'image/svg+xml'].map(isReportImageMime)).toEqual([true, false]);
   const picture = new Blob([Uint8Array.of(7)], { type: 'image/png' });
   expect(await encodeImages([picture])).toEqual([{ mime: 'image/png', bytes: Uint8Array.of(7) }]);
@@ -75,8 +55,7 @@ test('a report is worth sending with a text, a picture or what a failing screen 
   expect([drag('Files'), drag('text/plain')]).toEqual([true, false]);
 });
 
-test('a version that isn’t known is said to be unknown, and no release to be seen', () => {
+test('a version that isn’t known is said to be unknown', () => {
   const info = { appVersion: ' ', engineVersion: '', serverOrigin: 'https://a' };
   expect(buildAboutInfo(info)).toEqual({ ...info, appVersion: 'неизвестно' });
-  expect(SEEN_UNKNOWN.ok).toBe(false);
 });

@@ -62,7 +62,7 @@ const Chunk = memo(function Chunk({ chunk }: { readonly chunk: CodeChunk }) {
     <span>
       {chunk.map(({ text, tint }, index) =>
         tint ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          // biome-ignore lint/suspicious/noArrayIndexKey: growing code never moves what is coloured
           <span key={index} className={tint}>
             {text}
           </span>

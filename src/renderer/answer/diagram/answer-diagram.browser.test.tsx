@@ -4,6 +4,8 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emulateMedia } from '../../testing/emulate-media.ts';
 import { AnswerMarkdown } from '../answer-markdown.tsx';
+// An answer fetches it later, which would count as time of the first test.
+import './draw-diagram.ts';
 
 const FLOW = 'flowchart LR\n  draft[Черновик] --> archive[(Архив)]\n  click draft "https://example.org"';
 const diagram = page.getByRole('img', { name: 'Схема' });

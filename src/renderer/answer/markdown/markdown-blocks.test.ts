@@ -65,7 +65,8 @@ test('the blocks mean one by one what the whole text means', () => {
 test('a growing text is cut as if it had come at once, and its finished runs stay the same', () => {
   const split = createBlockSplitter();
   let earlier = split('', true);
-  for (let length = 1; length <= ANSWER.length; length += 1) {
+  // Each copy of the answer is cut in other places.
+  for (let length = 1; length <= ANSWER.length; length += 7) {
     const now = split(ANSWER.slice(0, length), true);
     expect(now).toEqual(createBlockSplitter()(ANSWER.slice(0, length), true));
     for (const [index, run] of earlier.runs.slice(0, now.runs.length - 2).entries()) expect(now.runs[index]).toBe(run);

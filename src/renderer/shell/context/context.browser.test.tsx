@@ -13,6 +13,7 @@ import { ContextCard } from './context-card.tsx';
 import { ContextRing } from './context-ring.tsx';
 import { DashboardsCard } from './dashboards-card.tsx';
 import { useContextColumn } from './use-context-column.ts';
+import { useContextReport } from './use-context-report.ts';
 
 const MODEL = {
   id: 'model-1',
@@ -116,6 +117,17 @@ test('nothing can be summed up before the first answer, or in a chat of another 
   await unmount();
   await openChat('/chats/session-1', 0);
   await expect.element(compact).toHaveAttribute('aria-disabled', 'true');
+});
+
+test('of two readings of a chat the later one holds, whichever comes first', async () => {
+  main.reset();
+  const answers: ((report: string) => void)[] = [];
+  const read = () => new Promise<string>((resolve) => answers.push(resolve));
+  const { result, act } = await renderHook(() => useContextReport('session-1', read));
+  main.push('chatContextBreakdownChanged', 'session-1');
+  await act(() => answers[1]?.('new'));
+  await act(() => answers[0]?.('old'));
+  expect(result.current).toBe('new');
 });
 
 const CHAT = { ...draftSession(), id: 'session-1', draft: false };

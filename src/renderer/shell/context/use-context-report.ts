@@ -12,10 +12,15 @@ export function useContextReport<Report>(
   const [known, setKnown] = useState<{ readonly threadId: string; readonly report: Report } | null>(null);
   useEffect(() => {
     if (threadId === null) return;
-    let gone = false;
+    let asked = 0;
+    let answered = 0;
     const update = async () => {
+      asked += 1;
+      const request = asked;
       const report = await read(threadId);
-      if (!gone) setKnown({ threadId, report });
+      if (request < answered) return;
+      answered = request;
+      setKnown({ threadId, report });
     };
     // The next report tells again.
     const reread = () => void update().catch(() => {});
@@ -24,7 +29,7 @@ export function useContextReport<Report>(
       if (changed === threadId) reread();
     });
     return () => {
-      gone = true;
+      answered = Number.POSITIVE_INFINITY;
       stop();
     };
   }, [threadId, read]);

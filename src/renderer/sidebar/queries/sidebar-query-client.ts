@@ -1,7 +1,7 @@
 import { focusManager, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { Result } from '../../../shared/result.ts';
 
-/** Makes the cache that all lists of chats are read from. */
+/** Makes the cache that all lists are read from: chats, tasks and files. */
 export function createSidebarQueryClient(): QueryClient {
   focusManager.setEventListener(followWindowFocus);
   return new QueryClient({

@@ -56,30 +56,38 @@ const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
 
 /** By then all that is in view has been drawn. */
 const SETTLED_MS = 600;
+/** On a busy computer, whose frames are long, the messages there may take longer to be drawn. */
+const STILL_FRAMES = 10;
 
 function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace, before: number): () => void {
   const row = rowsOf(feed)[message - before];
   return holdPlace(feed, () => (row ? row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top : 0));
 }
 
+let held = new AbortController();
+
 /**
  * Goes to a place and stays there while the messages around it are drawn, unless the person goes elsewhere. `shift` tells
  * how far it is, and `pace` how much of that each frame takes.
  */
 export function holdPlace(feed: HTMLElement, shift: () => number, pace = 1): () => void {
+  // Two places at once would pull the feed to and fro.
+  held.abort();
   const moved = new AbortController();
+  held = moved;
   for (const act of ['wheel', 'pointerdown', 'keydown']) {
     addEventListener(act, () => moved.abort(), { signal: moved.signal, capture: true, passive: true });
   }
   const settledAt = performance.now() + SETTLED_MS;
+  let stillFrames = 0;
   const hold = () => {
     if (moved.signal.aborted) return;
     const { scrollTop } = feed;
     const isLate = performance.now() >= settledAt;
     const way = shift();
     if (Math.abs(way) >= 1) feed.scrollTop += isLate ? way : way * pace;
-    // On a busy computer the messages there may take longer to be drawn.
-    if (isLate && feed.scrollTop === scrollTop) moved.abort();
+    stillFrames = feed.scrollTop === scrollTop ? stillFrames + 1 : 0;
+    if (isLate && stillFrames >= STILL_FRAMES) moved.abort();
     else requestAnimationFrame(hold);
   };
   hold();

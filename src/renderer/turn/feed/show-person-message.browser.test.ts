@@ -23,15 +23,27 @@ test('a message of the person is found among notes, answers and what never reach
   expect(position).toBe(30);
   expect([personMessagePosition(history, 'note'), personMessagePosition(history, 'a1')]).toEqual([null, null]);
 
+  showPersonMessage(59);
   expect(showPersonMessage(position)).toBe(true);
   const row = document.querySelector('.message-flash')!;
   await expect.poll(() => row.textContent).toMatch(/^q30/);
-  const feed = page.getByRole('log').element().getBoundingClientRect();
+  const log = page.getByRole('log').element();
+  const feed = log.getBoundingClientRect();
   const fromMiddle = () => {
     const { top, bottom } = row.getBoundingClientRect();
     return Math.abs((top + bottom) / 2 - (feed.top + feed.bottom) / 2);
   };
   await expect.poll(fromMiddle).toBeLessThan(100);
   await expect.poll(() => row.classList).not.toContain('message-flash');
+  const frames = async (count: number) => {
+    for (let frame = 0; frame < count; frame += 1) await new Promise(requestAnimationFrame);
+  };
+  const leave = async () => {
+    await frames(15);
+    log.scrollTop = 0;
+    await frames(3);
+    return log.scrollTop;
+  };
+  await expect.poll(leave).toBe(0);
   expect(showPersonMessage(60)).toBe(false);
 });

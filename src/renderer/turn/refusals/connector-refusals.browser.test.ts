@@ -1,18 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { ConnectorView } from '../../connectors/connector-list.ts';
 import { answered, openThread } from '../../testing/open-thread.tsx';
+import { connector } from '../../testing/sample-connectors.ts';
 import { call, read, text } from '../../testing/test-parts.ts';
 
-const CRM: ConnectorView = {
-  ...{ id: 'id-crm', slug: 'crm', name: 'Сделки', description: null, authMode: 'per_user', tools: [] },
-  connection: { status: 'active', connectedAt: null, expiresAt: null },
-};
+const CRM = connector('crm', 'active');
 const refused = () => call('orvanta_crm-find_deals', {}, { isError: true, result: 'unauthorized: no' });
 const ANSWERS = [answered([read('a'), refused(), refused(), text('Не вышло')]), answered([refused(), text('Опять')])];
 
 const cards = page.getByText('Подключите коннектор заново — прежний доступ больше не работает.');
-const bar = page.getByRole('status').filter({ hasText: 'Доступ к «Сделки» больше не принимают' });
+const bar = page.getByRole('status').filter({ hasText: 'Доступ к «CRM» больше не принимают' });
 const button = page.getByRole('button', { name: 'Подключить заново' });
 
 test('each answer tells once why a connector refused, with a way there only where one exists', async () => {

@@ -5,7 +5,7 @@ import { type ConnectorHelp, useConnectorHelp } from '../../connectors/connector
 import { Button } from '../../kit/button.tsx';
 import { usePresetConnectionsSource } from '../../presets/use-preset-connections.ts';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
-import { collidedAccess, type RefusalCard, refusalCards } from './refusal-cards.ts';
+import { collidedAccess, type RefusalCard, refusalCards, refusedCalls } from './refusal-cards.ts';
 
 /** The connectors that refused the agent in the current answer. */
 export function ConnectorRefusals() {
@@ -62,7 +62,7 @@ export function RefusedAccessBar() {
   const [dismissed, setDismissed] = useState<readonly string[]>([]);
   if (!onConnect) return null;
   const refused = collidedAccess(
-    messages.flatMap(({ content }) => content),
+    messages.flatMap(({ content }) => refusedCalls(content)),
     views,
   );
   const dismiss = (connectId: string) => {

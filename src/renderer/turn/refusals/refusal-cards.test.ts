@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest';
-import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { connector } from '../../testing/sample-connectors.ts';
 import { call } from '../../testing/test-parts.ts';
 import { collidedAccess, refusalCards, staleAccess } from './refusal-cards.ts';
 
-const view = (slug: string, authMode: ConnectorView['authMode'], status: ConnectorView['connection']['status']) => ({
-  ...{ id: `id-${slug}`, slug, name: slug.toUpperCase(), description: null, authMode },
-  tools: [{ name: 'find_deals', description: null }],
-  connection: { status, connectedAt: null, expiresAt: null },
-});
-const VIEWS = [view('crm', 'per_user', 'active'), view('staff', 'shared', 'active')];
+const VIEWS = [connector('crm', 'active'), connector('staff', 'active', { authMode: 'shared' })];
 const refused = (tool: string, code: string) => call(`orvanta_${tool}`, {}, { isError: true, result: `${code}: no` });
 
 test.each([
@@ -35,5 +30,5 @@ test.each([
   ['key_rejected', false],
   ['needs_update', false],
 ] as const)('a personal connection that is %s is stale: %s', (status, stale) => {
-  expect(staleAccess([view('staff', 'shared', 'expired'), view('crm', 'per_user', status)])).toBe(stale);
+  expect(staleAccess([connector('staff', 'expired', { authMode: 'shared' }), connector('crm', status)])).toBe(stale);
 });

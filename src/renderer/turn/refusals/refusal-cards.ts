@@ -1,4 +1,5 @@
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 import { type ConnectorRefusal, readRefusal } from '../steps/failure-reason.ts';
 import { spelled } from '../steps/wording/phrases.ts';
@@ -82,10 +83,13 @@ export const staleAccess = (views: readonly ConnectorView[]): boolean =>
     ({ authMode, connection: { status } }) => authMode === 'per_user' && (status === 'expired' || status === 'revoked'),
   );
 
-const refusalsIn = (parts: readonly MessagePart[]) =>
-  parts.flatMap((part) =>
-    part.type === 'tool-call' ? (readRefusal(part.toolName, part.result, part.isError) ?? []) : [],
-  );
+const refusalIn = (part: MessagePart) =>
+  part.type === 'tool-call' ? readRefusal(part.toolName, part.result, part.isError) : null;
+
+const refusalsIn = (parts: readonly MessagePart[]) => parts.flatMap((part) => refusalIn(part) ?? []);
+
+/** The calls of one answer that connectors refused. A whole thread is looked through with each new word. */
+export const refusedCalls = readOnce((parts: readonly MessagePart[]) => parts.filter(refusalIn));
 
 function firstOfEach<Item>(items: readonly Item[], keyOf: (item: Item) => string): readonly Item[] {
   const first = new Map<string, Item>();

@@ -65,7 +65,7 @@ export function TablesRefusalCard({ sessionID, tables }: RefusedTables) {
       consequence="С частями ассистент посчитает только по ним, итогом всей таблицы это не будет."
     >
       {tables.map(({ why }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: as above
+        // biome-ignore lint/suspicious/noArrayIndexKey: two tables may have one fault
         <li key={index}>{why}</li>
       ))}
     </DecisionCard>

@@ -8,7 +8,9 @@ import { messageField, openApp } from '../../testing/open-app.tsx';
 const waiting = (handover: 'save' | null) => ({ tabs: [{ handover: null }, { handover }] }) as unknown as BrowserThread;
 
 test('a browser step says when the agent waits for the person to save a page', async () => {
-  await openApp({ signedIn: true });
+  let tellFirst = (_: BrowserThread) => {};
+  const browserThread = () => new Promise<BrowserThread>((resolve) => (tellFirst = resolve));
+  await openApp({ signedIn: true, answers: { browserThread } });
   await expect.element(messageField).toHaveFocus();
   await userEvent.keyboard('Заполни{Enter}');
   await expect.poll(() => main.prompts.length).toBe(1);
@@ -21,6 +23,9 @@ test('a browser step says when the agent waits for the person to save a page', a
   main.push('browserThreadChanged', { sessionID: 'another', thread: waiting('save') });
   await expect.element(step).not.toBeInTheDocument();
   main.push('browserThreadChanged', { sessionID: 'session-1', thread: waiting('save') });
+  await expect.element(step).toBeVisible();
+  tellFirst(waiting(null));
+  await new Promise(requestAnimationFrame);
   await expect.element(step).toBeVisible();
   main.push('browserThreadChanged', { sessionID: 'session-1', thread: waiting(null) });
   await expect.element(step).not.toBeInTheDocument();

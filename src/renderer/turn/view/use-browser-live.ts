@@ -19,14 +19,19 @@ export function useBrowserLive(sessionID: string | null): BrowserLive {
   useEffect(() => {
     if (sessionID === null) return;
     const { browser } = bridge();
-    let left = false;
-    const take = (thread: BrowserThread) => {
-      if (!left) setKnown({ sessionID, live: threadLive(thread) });
-    };
-    const stop = browser.onThreadChanged((change) => change.sessionID === sessionID && take(change.thread));
-    browser.thread(sessionID).then(take, () => {});
+    let isOutdated = false;
+    const take = (thread: BrowserThread) => setKnown({ sessionID, live: threadLive(thread) });
+    const stop = browser.onThreadChanged((change) => {
+      if (change.sessionID !== sessionID) return;
+      isOutdated = true;
+      take(change.thread);
+    });
+    browser.thread(sessionID).then(
+      (thread) => isOutdated || take(thread),
+      () => {},
+    );
     return () => {
-      left = true;
+      isOutdated = true;
       stop();
     };
   }, [sessionID]);

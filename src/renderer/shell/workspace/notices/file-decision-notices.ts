@@ -20,7 +20,11 @@ export function useFileDecisionNotices(openChat: (chatId: string) => Promise<voi
       }
     };
     look();
-    return live.subscribe(look);
+    const stop = live.subscribe(look);
+    return () => {
+      stop();
+      for (const notice of notices.values()) notice.dismiss();
+    };
   }, [live, openChat]);
 }
 
