@@ -47,7 +47,8 @@ test('a chat of 500 questions opens at its end, and the line one reads stays whi
   await page.keyboard.press('Enter');
   const answer = page.getByRole('article', { name: 'Ассистент' }).last();
   await expect.poll(async () => (await answer.textContent())?.length).toBeGreaterThan(100);
-  expect(await toEnd()).toBeLessThan(2);
+  // A line may have come since the last frame.
+  await expect.poll(toEnd).toBeLessThan(2);
 
   await feed.hover();
   await page.mouse.wheel(0, -300);

@@ -2,7 +2,7 @@ import { keepPreviousData, type QueryClient, useQuery } from '@tanstack/react-qu
 import type { FilePreparation } from '../../contract/file-preparation.ts';
 import type { LibraryView } from '../../contract/files.ts';
 import { bridge } from '../page-bridge.ts';
-import { reread, valueOrThrow } from '../sidebar/queries/sidebar-query-client.ts';
+import { reread, valueOrThrow } from '../state/query-client.ts';
 
 /** Begins the key of everything that is known of the person's files. */
 const FILES_KEY = 'my-files';

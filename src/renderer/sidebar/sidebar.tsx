@@ -7,10 +7,10 @@ import { keepFilesFresh } from '../library/library-queries.ts';
 import { LiveProvider, useLiveStore } from '../live/live-provider.tsx';
 import { engineIndicator } from '../shell/engine/engine-wording.ts';
 import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
+import { createSidebarQueryClient } from '../state/query-client.ts';
 import { keepTasksFresh } from '../tasks/task-queries.ts';
 import { ChatList } from './list/chat-list.tsx';
 import { keepSessionsFresh } from './queries/local-sessions.ts';
-import { createSidebarQueryClient } from './queries/sidebar-query-client.ts';
 import type { ChatTarget } from './rows/sidebar-row.ts';
 import { ScreenButtons } from './screen-buttons.tsx';
 

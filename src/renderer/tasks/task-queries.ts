@@ -2,7 +2,7 @@ import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useState } from 'react';
 import type { TaskBoard, TaskCommand, TaskStatus, TaskView } from '../../shared/task-board.ts';
 import { bridge } from '../page-bridge.ts';
-import { reread } from '../sidebar/queries/sidebar-query-client.ts';
+import { reread } from '../state/query-client.ts';
 
 const TASKS_KEY = 'tasks';
 const REFRESH_MS = 30_000;

@@ -87,17 +87,17 @@ function Workspace({ state }: { state: SessionState }) {
       skills.followChoices(),
       keepTurnActivity(),
       closeAllChats,
+      unsent.dispose,
+      files.dispose,
+      dictations.dispose,
+      forgetConnecting,
+      cancelUnreadySends,
     ];
     void start.bootstrap();
     return () => {
       for (const end of ends) end();
     };
-  }, [start, skills]);
-  useEffect(() => unsent.dispose, [unsent]);
-  useEffect(() => files.dispose, [files]);
-  useEffect(() => dictations.dispose, [dictations]);
-  useEffect(() => forgetConnecting, []);
-  useEffect(() => cancelUnreadySends, []);
+  }, [start, skills, unsent, files, dictations]);
   useSelectConversation();
   useNotices(start);
   const runningTurns = useLive(countRunningTurns);

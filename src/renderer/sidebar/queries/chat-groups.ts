@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import { bridge } from '../../page-bridge.ts';
-import { valueOrThrow } from './sidebar-query-client.ts';
+import { valueOrThrow } from '../../state/query-client.ts';
 
 export const THREAD_GROUPS_KEY = ['thread-groups'] as const;
 

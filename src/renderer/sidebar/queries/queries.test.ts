@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, success } from '../../../shared/result.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { createLiveStore } from '../../live/live-store.ts';
+import { createSidebarQueryClient } from '../../state/query-client.ts';
 import { sameItems } from '../../state/unchanged.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { session, thread } from '../../testing/sample-chats.ts';
@@ -18,7 +19,6 @@ import {
   serverThreadsQuery,
   ThreadListUnavailable,
 } from './server-threads.ts';
-import { createSidebarQueryClient } from './sidebar-query-client.ts';
 
 const { queryKey } = serverThreadsQuery(CHATS_SECTION);
 

@@ -1,5 +1,5 @@
 import { focusManager, QueryClient, type QueryKey } from '@tanstack/react-query';
-import type { Result } from '../../../shared/result.ts';
+import type { Result } from '../../shared/result.ts';
 
 /** Makes the cache that all lists are read from: chats, tasks and files. */
 export function createSidebarQueryClient(): QueryClient {
