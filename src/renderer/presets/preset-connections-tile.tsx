@@ -1,5 +1,6 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import Plug from 'lucide-react/icons/plug';
+import { ConnectorInitial } from '../connectors/connector-initial.tsx';
 import { Button } from '../kit/button.tsx';
 import type { PresetConnectionRow } from './preset-connections.ts';
 import { usePresetConnectionsSource } from './use-preset-connections.ts';
@@ -37,12 +38,7 @@ function TileRow({ connection: { id, slug, name, label, action } }: { readonly c
   return (
     <li data-preset-connection={slug}>
       <div className="flex items-center gap-3">
-        <span
-          aria-hidden="true"
-          className="flex size-8 shrink-0 items-center justify-center rounded-control bg-muted font-medium"
-        >
-          {name.charAt(0).toUpperCase()}
-        </span>
+        <ConnectorInitial name={name} />
         <div className="min-w-0 flex-1">
           <p title={name} className="truncate">
             {name}

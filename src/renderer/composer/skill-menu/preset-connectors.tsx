@@ -2,6 +2,7 @@ import Check from 'lucide-react/icons/check';
 import ChevronLeft from 'lucide-react/icons/chevron-left';
 import Settings from 'lucide-react/icons/settings';
 import type { PresetConnection, PresetConnections } from '../../connectors/connector-help.ts';
+import { ConnectorInitial } from '../../connectors/connector-initial.tsx';
 import { Button } from '../../kit/button.tsx';
 import { MenuDivider, MenuEntries, MenuEntry } from './menu-entries.tsx';
 
@@ -41,12 +42,7 @@ function PresetConnector({ row, onConnect }: { readonly row: PresetConnection; r
     <div
       className={`my-0.5 flex items-center gap-2.5 rounded-control px-2.5 py-1.5 ${action ? 'bg-destructive-surface' : ''}`}
     >
-      <span
-        aria-hidden="true"
-        className="flex size-7 shrink-0 items-center justify-center rounded-control bg-muted font-medium"
-      >
-        {name.charAt(0).toUpperCase()}
-      </span>
+      <ConnectorInitial name={name} />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
         <span className={`block truncate text-caption ${action ? 'text-destructive' : 'text-muted-foreground'}`}>
