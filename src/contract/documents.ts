@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { DOCUMENT_MIME_PATTERN, documentMimeOf } from './document-mime.ts';
 import { countSchema, wholeNumber } from './fields.ts';
-import { FILE_MAX_BYTES } from './file-size-limit.ts';
+import { FILE_MAX_BYTES } from './file-limits.ts';
 import { isJsonObject } from './json-object.ts';
 import { WIRE_VERSION } from './versions.ts';
 

@@ -2,8 +2,8 @@ import { z } from 'zod';
 import { pathSegment } from './box-requests.ts';
 import { countSchema, msTimestamp } from './fields.ts';
 import { FILE_ID_PATTERN } from './file-id.ts';
+import { LIBRARY_QUERY_MAX_LENGTH } from './file-limits.ts';
 import { fileNameSchema } from './file-names.ts';
-import { LIBRARY_QUERY_MAX_LENGTH } from './library-limits.ts';
 import { WIRE_VERSION } from './versions.ts';
 
 export const FILE_UPLOAD_ROUTE = '/files';

@@ -1,5 +1,5 @@
 import { base64ToBytes } from '../contract/base64.ts';
-import { FILE_MAX_BYTES } from '../contract/file-size-limit.ts';
+import { FILE_MAX_BYTES } from '../contract/file-limits.ts';
 import { utf8Bytes } from '../contract/utf8.ts';
 
 const SCHEME = 'data:';

@@ -1,7 +1,6 @@
 import { z } from 'zod';
+import { FILE_MAX_BYTES, FILE_PREPARE_WAIT_MAX_MS } from '../contract/file-limits.ts';
 import type { FilePreparation } from '../contract/file-preparation.ts';
-import { FILE_MAX_BYTES } from '../contract/file-size-limit.ts';
-import { FILE_PREPARE_WAIT_MAX_MS } from '../contract/file-waits.ts';
 import { FILE_ID_PATTERN } from '../contract/files.ts';
 import { dataUrlLimit } from './data-url.ts';
 

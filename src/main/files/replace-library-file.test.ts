@@ -2,7 +2,7 @@ import { mkdtempSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { FILE_MAX_BYTES } from '../../contract/file-size-limit.ts';
+import { FILE_MAX_BYTES } from '../../contract/file-limits.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { replaceLibraryFile } from './replace-library-file.ts';

@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { FILE_MAX_BYTES } from '../../contract/file-size-limit.ts';
+import { FILE_MAX_BYTES } from '../../contract/file-limits.ts';
 import {
   type FileReplaced,
   type FileUploadFailureCode,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
+import { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH } from '../../contract/file-limits.ts';
 import type { LibraryView } from '../../contract/files.ts';
-import { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH } from '../../contract/library-limits.ts';
 import { ChoiceGroup } from '../kit/choice-group.tsx';
 import { SearchField } from '../kit/search-field.tsx';
 import { CoverScreen } from '../shell/cover/cover-screen.tsx';

@@ -11,12 +11,12 @@ import {
   documentExtensionOf,
   documentExtensionSchema,
 } from '../../../src/contract/documents.ts';
+import { FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-limits.ts';
 import {
   FILE_OPENING_QUERY,
   type FilePreparation,
   filePreparationSchema,
 } from '../../../src/contract/file-preparation.ts';
-import { FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-waits.ts';
 import { FILE_LIBRARY_PATH } from '../../../src/contract/files.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';

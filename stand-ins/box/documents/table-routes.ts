@@ -1,12 +1,12 @@
 import { z } from 'zod';
 import { documentExtensionOf } from '../../../src/contract/documents.ts';
+import { FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-limits.ts';
 import {
   THREAD_TABLES_FILES_MAX,
   type ThreadTable,
   type ThreadTablesView,
   threadTablesViewSchema,
 } from '../../../src/contract/file-preparation.ts';
-import { FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-waits.ts';
 import { FILE_LIBRARY_PATH, fileIdSchema } from '../../../src/contract/files.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';

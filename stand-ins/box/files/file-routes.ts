@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { storableText } from '../../../src/contract/fields.ts';
+import { FILE_MAX_BYTES, LIBRARY_LIST_LIMIT } from '../../../src/contract/file-limits.ts';
 import { decodeFileName, encodeFileName, FILE_NAME_HEADER } from '../../../src/contract/file-names.ts';
-import { FILE_MAX_BYTES } from '../../../src/contract/file-size-limit.ts';
 import {
   FILE_LIBRARY_PATH,
   FILE_THREAD_ID_MAX_LENGTH,
@@ -18,7 +18,6 @@ import {
   libraryFileSchema,
   libraryListQuerySchema,
 } from '../../../src/contract/files.ts';
-import { LIBRARY_LIST_LIMIT } from '../../../src/contract/library-limits.ts';
 import { plainLetters } from '../../find-by-words.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';

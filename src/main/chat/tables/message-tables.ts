@@ -1,5 +1,5 @@
+import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-limits.ts';
 import type { ThreadTable } from '../../../contract/file-preparation.ts';
-import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-waits.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';

@@ -1,10 +1,10 @@
+import { MESSAGE_FILES_FAILURES_TOLERATED_MS } from '../../../contract/file-limits.ts';
 import {
   THREAD_TABLES_FILES_MAX,
   type ThreadTablesView,
   threadTablesPath,
   threadTablesViewSchema,
 } from '../../../contract/file-preparation.ts';
-import { MESSAGE_FILES_FAILURES_TOLERATED_MS } from '../../../contract/file-waits.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { setImmediate } from 'node:timers/promises';
-import { FILE_MAX_BYTES } from '../../../contract/file-size-limit.ts';
+import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import type { DocumentRequest } from '../../../shared/document-reading.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { LIBRARY_LIST_LIMIT } from '../../../contract/file-limits.ts';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import { FILE_UPLOAD_PATH, fileStoredSchema, fileThreadLinkPath } from '../../../contract/files.ts';
-import { LIBRARY_LIST_LIMIT } from '../../../contract/library-limits.ts';
 import { askBox, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
 import { startTestBox } from '../test-box.ts';
 import { serve, type TestAnswer } from '../test-server.ts';

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { LIBRARY_LIST_LIMIT } from '../../../contract/file-limits.ts';
 import { decodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import {
   type FileDeleted,
@@ -20,7 +21,6 @@ import {
   libraryListQuerySchema,
   libraryListUrl,
 } from '../../../contract/files.ts';
-import { LIBRARY_LIST_LIMIT } from '../../../contract/library-limits.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { askBox, type BoxAccess, boxFetch } from '../box-fetch.ts';
 import { type ReadResult, readAnswer, readBytes } from './read-answer.ts';

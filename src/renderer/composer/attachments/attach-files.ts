@@ -1,12 +1,28 @@
 import { toast } from '../../kit/toast-store.ts';
 import type { Composer } from '../../thread-runtime/composer.ts';
 
+/** Asks the person for files, which join the message. */
+export function chooseFiles(composer: Composer): void {
+  if (refuses(composer)) return;
+  const chooser = document.createElement('input');
+  chooser.type = 'file';
+  chooser.multiple = true;
+  chooser.accept = composer.accept() ?? '';
+  chooser.addEventListener('change', () => attachFiles(composer, chooser.files ?? []));
+  chooser.click();
+}
+
 /** Has files join the message, or says why they can't. */
 export function attachFiles(composer: Composer, files: Iterable<File>): void {
   const given = [...files];
+  if (given.length === 0 || refuses(composer)) return;
+  for (const file of given) composer.add(file).catch(console.error);
+}
+
+function refuses(composer: Composer): boolean {
   const refused = composer.refusal();
-  if (given.length > 0 && refused !== null) toast({ title: refused });
-  else for (const file of given) composer.add(file).catch(console.error);
+  if (refused !== null) toast({ title: refused });
+  return refused !== null;
 }
 
 /**

@@ -7,8 +7,8 @@ import { drawnPicture } from '../../testing/drawn-picture.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
+import { chooseFiles } from './attach-files.ts';
 import { createAttachedFiles } from './attached-files.ts';
-import { chooseFiles } from './choose-files.ts';
 import { createFileAttachmentAdapter } from './file-attachment-adapter.ts';
 import { attachmentsOf } from './unsent-files.ts';
 

@@ -1,4 +1,4 @@
-import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-waits.ts';
+import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-limits.ts';
 import { isImageableFile } from '../../../contract/text-documents.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';

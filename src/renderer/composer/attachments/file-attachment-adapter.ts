@@ -1,4 +1,4 @@
-import { FILE_MAX_BYTES } from '../../../contract/file-size-limit.ts';
+import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { isPictureType } from '../../pictures/picture-types.ts';
 import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachment.ts';

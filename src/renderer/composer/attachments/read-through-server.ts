@@ -2,7 +2,7 @@ import {
   FILE_PREPARE_WAIT_MAX_MS,
   MESSAGE_FILES_FAILURES_TOLERATED_MS,
   MESSAGE_FILES_WAIT_MAX_MS,
-} from '../../../contract/file-waits.ts';
+} from '../../../contract/file-limits.ts';
 import { isImageableFile } from '../../../contract/text-documents.ts';
 import type { DocumentRequest, DocumentText } from '../../../shared/document-reading.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';

@@ -20,7 +20,7 @@ import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { Hint } from '../../kit/tooltip.tsx';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
-import { chooseFiles } from '../attachments/choose-files.ts';
+import { chooseFiles } from '../attachments/attach-files.ts';
 import { focusComposer, returnToComposer } from '../focus-composer.ts';
 import type { ComposerSkill } from '../skill-mentions.ts';
 import { insertSkill } from './insert-skill.ts';
