@@ -10,6 +10,7 @@ import { VoiceAction, type VoiceControl } from './voice/voice-action.tsx';
 
 interface ComposerActionsProps {
   readonly plusMenu: ReactNode;
+  readonly modePicker: ReactNode;
   readonly modelPicker: ReactNode;
   readonly contextRing: ReactNode;
   readonly disabled: boolean;
@@ -21,6 +22,7 @@ interface ComposerActionsProps {
 /** The row under the field. */
 export function ComposerActions({
   plusMenu,
+  modePicker,
   modelPicker,
   contextRing,
   disabled,
@@ -34,6 +36,7 @@ export function ComposerActions({
     <div className="flex items-center gap-2 pt-1.5 pr-2.5 pb-2.5 pl-2">
       <div className="flex min-w-0 flex-1 items-center gap-1">
         {plusMenu}
+        {modePicker}
         {modelPicker}
       </div>
       {sending && (

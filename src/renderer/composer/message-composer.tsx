@@ -41,6 +41,7 @@ interface ComposerProps extends Partial<SlashMenuInputs> {
   /** There is nothing yet that could answer. */
   readonly disabled: boolean;
   readonly placeholder: string;
+  readonly modePicker?: ReactNode;
   readonly modelPicker?: ReactNode;
   readonly contextRing?: ReactNode;
   /** Somebody writes down what is said. */
@@ -54,6 +55,7 @@ export function MessageComposer({
   skills = NO_SKILLS,
   disabled,
   placeholder,
+  modePicker,
   modelPicker,
   contextRing,
   canTranscribe = false,
@@ -112,7 +114,7 @@ export function MessageComposer({
         />
         <SlashMenu {...{ box, field, skills }} {...slashMenu} />
         <ComposerActions
-          {...{ modelPicker, contextRing, disabled, canTranscribe }}
+          {...{ modePicker, modelPicker, contextRing, disabled, canTranscribe }}
           plusMenu={<PlusMenu {...{ field, skills }} disabled={!isWritable} />}
           voice={{ phase, start: startDictation, cancel: voice.cancel }}
         />

@@ -1,3 +1,4 @@
+import type { ConnectorToolGroup, ToolDecision } from '../../contract/connectors.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import {
   BROWSER_SITE,
@@ -67,6 +68,26 @@ export interface PermissionRequest {
   readonly agentSite?: AgentSiteAsk;
   /** A request to a website that the person hasn't allowed in this chat. */
   readonly outbound?: { readonly site: string | null };
+  /** What is known of the connector's tool that the call runs. */
+  readonly connectorAsk?: ConnectorAsk;
+  /** The path lies outside every folder of the chat. */
+  readonly outside?: true;
+}
+
+/** A connector's tool, and what the person has decided about it. */
+export interface ConnectorVerdict {
+  /** Null when the person has no such connector. */
+  readonly connectorId: string | null;
+  readonly connectorName: string;
+  readonly tool: string;
+  readonly group: ConnectorToolGroup;
+  /** The administrator wants each call asked about. */
+  readonly alwaysAsk: boolean;
+  readonly decision: ToolDecision;
+}
+
+export interface ConnectorAsk extends ConnectorVerdict {
+  readonly arguments: JsonObject;
 }
 
 export const UNKNOWN_AGENT_SITE: AgentSiteAsk = {

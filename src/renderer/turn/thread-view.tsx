@@ -40,6 +40,8 @@ interface ThreadProps extends Omit<ComponentProps<typeof MessageComposer>, 'pres
   readonly onOpenConnector?: ConnectorHelp['open'] | undefined;
   readonly onShowBrowserTab?: ShowBrowserTab | undefined;
   readonly onOpenLinkInOrvanta?: OpenLink | undefined;
+  /** Between the messages and the message field: what the agent waits for. */
+  readonly decision?: ReactNode;
   /** Opens the report of a problem with this text. */
   readonly onReportProblem?: (context: string) => void;
 }
@@ -63,6 +65,7 @@ export function Thread({
   onOpenConnector,
   onShowBrowserTab,
   onOpenLinkInOrvanta,
+  decision,
   onReportProblem,
   trouble = NOTHING_LIVE.trouble,
   decisionPending = NOTHING_LIVE.decisionPending,
@@ -103,6 +106,7 @@ export function Thread({
               <div className={`${FADE} bottom-full bg-linear-to-t`} />
               <div className="mx-auto max-w-column">
                 <RefusedAccessBar />
+                {decision}
                 {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
                 <p className="py-2.5 text-center text-small text-muted-foreground">
                   Модель может ошибаться — проверяйте важные ответы
