@@ -1,13 +1,8 @@
 import { z } from 'zod';
 import { countSchema, distinctIds, msTimestamp, opencodeIdSchema, storableText } from './fields.ts';
+import { THREAD_GROUP_NAME_MAX, THREAD_GROUPS_MAX, threadGroupColors } from './thread-limits.ts';
 
-export const THREAD_GROUP_NAME_MAX = 200;
-/** The most groups that a person keeps. */
-export const THREAD_GROUPS_MAX = 100;
-
-export const threadGroupColors = ['gray', 'red', 'orange', 'green', 'blue', 'purple'] as const;
-export const threadGroupColorSchema = z.enum(threadGroupColors);
-export type ThreadGroupColor = z.infer<typeof threadGroupColorSchema>;
+const threadGroupColorSchema = z.enum(threadGroupColors);
 
 export const threadGroupNameSchema = storableText(z.string().trim().min(1).max(THREAD_GROUP_NAME_MAX));
 

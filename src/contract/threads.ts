@@ -12,13 +12,14 @@ import {
   storableText,
   wholeNumber,
 } from './fields.ts';
+import {
+  THREAD_BULK_PATCH_MAX,
+  THREAD_LIST_LIMIT_DEFAULT,
+  THREAD_LIST_LIMIT_MAX,
+  THREAD_LIST_QUERY_MAX,
+} from './thread-limits.ts';
 import { sortDirections, threadListSorts } from './thread-order.ts';
 import { THREAD_SECTION_GROUP_PREFIX, THREAD_SECTION_PRESET_PREFIX } from './thread-section-prefixes.ts';
-
-export const THREAD_LIST_LIMIT_DEFAULT = 50;
-export const THREAD_LIST_LIMIT_MAX = 200;
-export const THREAD_LIST_QUERY_MAX = 200;
-export const THREAD_BULK_PATCH_MAX = 200;
 
 export const threadOriginDeviceSchema = z.object({
   id: opencodeIdSchema,

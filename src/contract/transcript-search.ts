@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { cursorField, msTimestamp, opencodeIdSchema, pageLimit, storableText } from './fields.ts';
+import { TRANSCRIPT_SEARCH_QUERY_MAX } from './thread-limits.ts';
 import { threadOriginDeviceSchema } from './threads.ts';
 
-export const TRANSCRIPT_SEARCH_QUERY_MAX = 200;
 export const TRANSCRIPT_SEARCH_LIMIT_DEFAULT = 20;
 export const TRANSCRIPT_SEARCH_LIMIT_MAX = 50;
 
@@ -34,31 +34,3 @@ export const transcriptSearchViewSchema = z.object({
   next_cursor: cursorField.nullable(),
 });
 export type TranscriptSearchView = z.infer<typeof transcriptSearchViewSchema>;
-
-export const TRANSCRIPT_MATCH_START = '\u0002';
-export const TRANSCRIPT_MATCH_END = '\u0003';
-
-export interface SnippetPiece {
-  text: string;
-  matched: boolean;
-}
-
-export function snippetPieces(snippet: string): SnippetPiece[] {
-  const pieces: SnippetPiece[] = [];
-  let text = '';
-  let matched = false;
-  const endPiece = () => {
-    if (text !== '') pieces.push({ text, matched });
-    text = '';
-  };
-  for (const character of snippet) {
-    if (character !== TRANSCRIPT_MATCH_START && character !== TRANSCRIPT_MATCH_END) {
-      text += character;
-      continue;
-    }
-    endPiece();
-    matched = character === TRANSCRIPT_MATCH_START;
-  }
-  endPiece();
-  return pieces;
-}

@@ -1,5 +1,5 @@
 import '../theme.css';
-import { focusManager } from '@tanstack/react-query';
+import { focusManager, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -11,7 +11,7 @@ import { refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { session, thread } from '../testing/sample-chats.ts';
 import { useThreadGroups } from './queries/chat-groups.ts';
-import { useThreadInvalidation } from './queries/list-refresh.ts';
+import { refreshServerThreads } from './queries/list-refresh.ts';
 import { useOwnDevice } from './queries/local-sessions.ts';
 import { useServerThreads } from './queries/server-threads.ts';
 import { Sidebar, SidebarScope } from './sidebar.tsx';
@@ -125,16 +125,16 @@ test('groups keep their order and outlive a failure, and the device is asked for
   });
   main.answers = { chatThreadGroups: () => refusal('unreachable'), chatDeviceId: () => '' };
   const { result, act } = await renderHook(
-    () => ({ ...useThreadGroups(), device: useOwnDevice(), invalidate: useThreadInvalidation() }),
+    () => ({ ...useThreadGroups(), device: useOwnDevice(), cache: useQueryClient() }),
     { wrapper: SidebarScope },
   );
   expect(result.current).toMatchObject({ groups: [], loaded: false, failed: false, device: null });
   await vi.waitFor(() => expect(result.current).toMatchObject({ failed: true, device: '' }));
   main.answers.chatThreadGroups = () => success([3, 0, 1].map(group));
-  await act(() => result.current.invalidate.server());
+  await act(() => refreshServerThreads(result.current.cache));
   await vi.waitFor(() => expect(result.current.groups.map(({ position }) => position)).toEqual([0, 1, 3]));
   main.answers.chatThreadGroups = () => refusal('unreachable');
-  await act(() => result.current.invalidate.server());
+  await act(() => refreshServerThreads(result.current.cache));
   await vi.waitFor(() => expect(main.received('chatThreadGroups')).toHaveLength(3));
   expect(result.current).toMatchObject({ loaded: true, failed: false });
   expect(main.received('chatDeviceId')).toHaveLength(1);
@@ -157,7 +157,7 @@ test('while another list of the server is on its way, the one before stays', asy
 });
 
 test('lists that follow the focus follow the window’s, not whether it can be seen', async () => {
-  await renderHook(useThreadInvalidation, { wrapper: SidebarScope });
+  await renderHook(useThreadGroups, { wrapper: SidebarScope });
   const focusedAfter = (type: string) => {
     dispatchEvent(new Event(type));
     return focusManager.isFocused();

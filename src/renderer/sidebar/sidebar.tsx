@@ -9,7 +9,9 @@ import { engineIndicator } from '../shell/engine/engine-wording.ts';
 import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
 import { createSidebarQueryClient } from '../state/query-client.ts';
 import { keepTasksFresh } from '../tasks/task-queries.ts';
+import { followEdits } from './edits/patch-threads.ts';
 import { ChatList } from './list/chat-list.tsx';
+import { keepListsFresh } from './queries/list-refresh.ts';
 import { keepSessionsFresh } from './queries/local-sessions.ts';
 import type { ChatTarget } from './rows/sidebar-row.ts';
 import { ScreenButtons } from './screen-buttons.tsx';
@@ -18,7 +20,10 @@ import { ScreenButtons } from './screen-buttons.tsx';
 export function SidebarScope({ children }: { readonly children: ReactNode }) {
   const [cache] = useState(createSidebarQueryClient);
   useEffect(() => {
-    const ends = [keepSessionsFresh(cache), keepTasksFresh(cache), keepFilesFresh(cache)];
+    const ends = [
+      ...[keepSessionsFresh(cache), keepListsFresh(cache), followEdits(cache)],
+      ...[keepTasksFresh(cache), keepFilesFresh(cache)],
+    ];
     return () => {
       for (const end of ends) end();
     };

@@ -54,6 +54,12 @@ const everyday: FakeAnswers = {
   chatConvertibleDocuments: () => ({ ok: true, value: ['text/plain'] }),
   apiRequest: () => ({ outcome: 'unreachable' }),
   chatListSessions: () => ({ ok: true, value: [] }),
+  chatListThreads: () => ({
+    ok: true,
+    value: { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] },
+  }),
+  chatThreadGroups: () => ({ ok: true, value: [] }),
+  chatDeviceId: () => 'this-device',
   chatCreateSession: () => ({
     ok: true,
     value: { ...SESSION, workingDirectory: null, resolvedWorkingDirectory: null, title: null },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ThreadView } from '../../../src/contract/threads.ts';
-import { snippetPieces } from '../../../src/contract/transcript-search.ts';
+import { snippetPieces } from '../../../src/contract/transcript-snippet.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
 import { testCheckpoint } from './test-checkpoint.ts';
 

@@ -2,11 +2,8 @@ import { z } from 'zod';
 import type { CheckpointAnswer, CheckpointEnvelope, CheckpointPart } from '../../../src/contract/checkpoint.ts';
 import { msTimestamp } from '../../../src/contract/fields.ts';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-import {
-  TRANSCRIPT_MATCH_END,
-  TRANSCRIPT_MATCH_START,
-  transcriptRoles,
-} from '../../../src/contract/transcript-search.ts';
+import { transcriptRoles } from '../../../src/contract/transcript-search.ts';
+import { TRANSCRIPT_MATCH_END, TRANSCRIPT_MATCH_START } from '../../../src/contract/transcript-snippet.ts';
 import type { BoxDatabase, SqlValue } from '../storage/box-database.ts';
 import { deleteThread } from './edit-thread.ts';
 import { titleKey } from './list-threads.ts';

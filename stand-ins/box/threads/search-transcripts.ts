@@ -1,10 +1,9 @@
-import {
-  TRANSCRIPT_MATCH_END,
-  TRANSCRIPT_MATCH_START,
-  type TranscriptSearchHit,
-  type TranscriptSearchQuery,
-  type TranscriptSearchView,
+import type {
+  TranscriptSearchHit,
+  TranscriptSearchQuery,
+  TranscriptSearchView,
 } from '../../../src/contract/transcript-search.ts';
+import { TRANSCRIPT_MATCH_END, TRANSCRIPT_MATCH_START } from '../../../src/contract/transcript-snippet.ts';
 import { plainLetters } from '../../find-by-words.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { listCursors } from './list-threads.ts';

@@ -1,5 +1,4 @@
 import {
-  THREAD_GROUPS_MAX,
   type ThreadGroupCreate,
   type ThreadGroupView,
   threadGroupCreateResultSchema,
@@ -10,6 +9,7 @@ import {
   threadGroupUpdateResultSchema,
   threadGroupUpdateSchema,
 } from '../../../src/contract/thread-groups.ts';
+import { THREAD_GROUPS_MAX } from '../../../src/contract/thread-limits.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';

@@ -7,11 +7,14 @@ export const THREAD_GROUPS_KEY = ['thread-groups'] as const;
 
 const NO_GROUPS: readonly ThreadGroupView[] = [];
 
-const threadGroupsQuery = queryOptions({
+export function byPosition(groups: readonly ThreadGroupView[]): readonly ThreadGroupView[] {
+  return groups.toSorted((one, other) => one.position - other.position);
+}
+
+export const threadGroupsQuery = queryOptions({
   queryKey: THREAD_GROUPS_KEY,
   async queryFn() {
-    const groups = valueOrThrow(await bridge().chat.threadGroups());
-    return groups.toSorted((one, other) => one.position - other.position);
+    return byPosition(valueOrThrow(await bridge().chat.threadGroups()));
   },
   refetchOnWindowFocus: false,
 });

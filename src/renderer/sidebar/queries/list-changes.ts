@@ -3,17 +3,45 @@ import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { sameItems } from '../../state/unchanged.ts';
+import { archiveShown, inSection } from '../rows/thread-sections.ts';
 import { forgetDeletedHere, markDeletedHere } from './deleted-here.ts';
-import { copied } from './fetch-marks.ts';
+import { copied, pageMark } from './fetch-marks.ts';
 import { LOCAL_SESSIONS_KEY } from './local-sessions.ts';
-import { SERVER_THREADS_KEY, type ServerThreads } from './server-threads.ts';
+import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from './server-threads.ts';
 
-/** Writes over a chat's row wherever it is listed. */
-export function patchServerRow(cache: QueryClient, id: string, change: Partial<ThreadView>): void {
-  changePages(cache, ({ items }) => {
-    if (!lists(items, id)) return null;
-    return { items: items.map((row) => (row.id === id ? { ...row, ...change } : row)) };
-  });
+/** The chats with these ids, each as the first list that has it tells. */
+export function findThreads(cache: QueryClient, ids: ReadonlySet<string>): ReadonlyMap<string, ThreadView> {
+  const found = new Map<string, ThreadView>();
+  for (const [, threads] of cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY })) {
+    for (const thread of threads?.pages.flatMap(({ items }) => items) ?? []) {
+      if (ids.has(thread.id) && !found.has(thread.id)) found.set(thread.id, thread);
+    }
+  }
+  return found;
+}
+
+/** Brings the pages up to date that were fetched before the server made these changes. */
+export function overwriteOlderPages(
+  cache: QueryClient,
+  changes: ReadonlyMap<string, Partial<ThreadView>>,
+  since: number,
+): void {
+  for (const [queryKey] of cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY })) {
+    const { section, archived } = queryKey[1] as ThreadListRequest;
+    cache.setQueryData<ServerThreads>(queryKey, (threads) => {
+      if (!threads) return undefined;
+      return withPages(threads, (page) => {
+        if (pageMark(page) > since || !page.items.some(({ id }) => changes.has(id))) return null;
+        const items = page.items.flatMap((thread) => {
+          const change = changes.get(thread.id);
+          if (!change) return thread;
+          const changed = { ...thread, ...change };
+          return inSection(changed, section) && archiveShown(changed, archived) ? changed : [];
+        });
+        return { items };
+      });
+    });
+  }
 }
 
 /** Takes a chat that is being deleted out of all lists, for good. The function that it gives brings it back. */
@@ -49,10 +77,13 @@ function hideServerRow(cache: QueryClient, id: string): () => void {
   const places = cache
     .getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY })
     .flatMap(([queryKey, threads]) => (threads ? placesOf(id, threads).map((place) => ({ ...place, queryKey })) : []));
-  changePages(cache, ({ items }) => (lists(items, id) ? { items: items.filter((row) => row.id !== id) } : null));
+  changePages(cache, ({ items, deleting }, pageNumber) => {
+    const isFirst = pageNumber === 0;
+    if (!isFirst && !lists(items, id)) return null;
+    return { items: items.filter((row) => row.id !== id), ...(isFirst && { deleting: [...deleting, id] }) };
+  });
 
   return () => {
-    // The pages that came meanwhile say that it is being deleted.
     changePages(cache, ({ deleting }) =>
       deleting.includes(id) ? { deleting: deleting.filter((deleted) => deleted !== id) } : null,
     );

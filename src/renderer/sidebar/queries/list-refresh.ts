@@ -1,33 +1,52 @@
-import { type Query, type QueryClient, useQueryClient } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { focusManager, type Query, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import { bridge } from '../../page-bridge.ts';
+import { pendingEditsOf } from '../edits/pending-edits.ts';
 import { THREAD_GROUPS_KEY } from './chat-groups.ts';
-import { rereadLocalSessions } from './local-sessions.ts';
-import { fetchSectionPage, SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from './server-threads.ts';
+import {
+  fetchSectionPage,
+  SERVER_THREADS_KEY,
+  type ServerThreads,
+  serverThreadsQuery,
+  type ThreadListRequest,
+} from './server-threads.ts';
 
-/** Brings the server's lists up to date. A long list costs one request while its first page ends where it ended. */
-export function refreshServerThreads(cache: QueryClient): void {
+/**
+ * Brings the server's lists up to date. A long list costs one request while its first page ends where it ended, unless it is
+ * to be read whole or the person has moved chats in it.
+ */
+export function refreshServerThreads(cache: QueryClient, { whole = false }: { readonly whole?: boolean } = {}): void {
   void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
+  const readsAll = whole || pendingEditsOf(cache).awaitsLists();
   for (const entry of cache.getQueryCache().findAll({ queryKey: SERVER_THREADS_KEY })) {
     const threads = cache.getQueryData<ServerThreads>(entry.queryKey);
-    if (!threads || threads.pages.length < 2 || !entry.isActive()) refetchAll(cache, entry);
+    if (!threads || !entry.isActive()) void cache.invalidateQueries({ queryKey: entry.queryKey, exact: true });
+    else if (readsAll || threads.pages.length < 2) void readWhole(cache, entry, threads);
     else if (entry.state.fetchStatus !== 'fetching') void refreshFirstPage(cache, entry, threads);
   }
 }
 
-function refetchAll(cache: QueryClient, { queryKey }: Query): void {
-  void cache.invalidateQueries({ queryKey, exact: true });
+/** A list that was there to its end is there to its end again, also when it has grown. */
+async function readWhole(cache: QueryClient, { queryKey }: Query, { pages }: ServerThreads): Promise<void> {
+  const wasComplete = pages.at(-1)?.next_cursor === null;
+  // One that is under way may have begun before the change.
+  await cache.cancelQueries({ queryKey, exact: true }, { silent: true });
+  const request = requestOf(queryKey);
+  const wanted = wasComplete ? Number.POSITIVE_INFINITY : pages.length;
+  // A failure stands in the list's own state.
+  await cache.fetchInfiniteQuery({ ...serverThreadsQuery(request), pages: wanted }).catch(() => {});
 }
 
+const requestOf = (queryKey: QueryKey) => (queryKey as [string, ThreadListRequest])[1];
+
 async function refreshFirstPage(cache: QueryClient, entry: Query, threads: ServerThreads): Promise<void> {
-  const [, request] = entry.queryKey as [string, ThreadListRequest];
   try {
-    const first = await fetchSectionPage(request, null, cache);
+    const first = await fetchSectionPage(requestOf(entry.queryKey), null, cache);
     // Whatever has changed the list meanwhile is newer.
     if (cache.getQueryData(entry.queryKey) !== threads) return;
     if (first.next_cursor === threads.pages[0]?.next_cursor) {
       cache.setQueryData<ServerThreads>(entry.queryKey, { ...threads, pages: threads.pages.with(0, first) });
     } else {
-      refetchAll(cache, entry);
+      await readWhole(cache, entry, threads);
     }
   } catch (error) {
     entry.setState({
@@ -39,19 +58,30 @@ async function refreshFirstPage(cache: QueryClient, entry: Query, threads: Serve
   }
 }
 
-interface ThreadInvalidation {
-  /** The chats of this device have changed. */
-  sessions(): void;
-  /** The server's lists have. */
-  server(): void;
-}
+const REFRESH_MS = 30_000;
+/** Edits of many chats are told one by one. */
+const SYNC_SETTLE_MS = 150;
 
-export function useThreadInvalidation(): ThreadInvalidation {
-  const cache = useQueryClient();
-  return useMemo(
-    () => ({ sessions: () => rereadLocalSessions(cache), server: () => refreshServerThreads(cache) }),
-    [cache],
-  );
+/** Has the server's lists read anew whenever they may have changed, until the returned function is called. */
+export function keepListsFresh(cache: QueryClient): () => void {
+  const refreshSoon = settled(() => refreshServerThreads(cache), SYNC_SETTLE_MS);
+  const refreshWhole = () => refreshServerThreads(cache, { whole: true });
+  const timer = setInterval(() => {
+    if (focusManager.isFocused()) refreshServerThreads(cache);
+  }, REFRESH_MS);
+  const { chat } = bridge();
+  const ends = [
+    chat.onThreadSynced(refreshSoon),
+    chat.onThreadRefused(refreshSoon),
+    focusManager.subscribe((focused) => {
+      if (focused) refreshWhole();
+    }),
+    refreshSoon.cancel,
+  ];
+  return () => {
+    clearInterval(timer);
+    for (const end of ends) end();
+  };
 }
 
 /** Runs once the calls have been quiet for a while. */

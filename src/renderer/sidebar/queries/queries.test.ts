@@ -9,7 +9,7 @@ import { main } from '../../testing/fake-bridge.ts';
 import { session, thread } from '../../testing/sample-chats.ts';
 import { wasDeletedHere } from './deleted-here.ts';
 import { lastFetchMark, pageMark } from './fetch-marks.ts';
-import { hideThread, patchServerRow } from './list-changes.ts';
+import { hideThread } from './list-changes.ts';
 import { refreshServerThreads, settled } from './list-refresh.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from './local-sessions.ts';
 import {
@@ -92,14 +92,13 @@ test('what changes while a refresh is under way is not undone by its answer', as
   const answer = holdAnswer();
   refreshServerThreads(cache);
   const mark = pageMark(pagesIn(cache)[0]);
-  patchServerRow(cache, 'a', { unread: true });
-  const patched = threadsIn(cache);
-  patchServerRow(cache, 'unknown', { unread: true });
+  hideThread(cache, 'a');
+  const changed = threadsIn(cache);
   answer();
   await new Promise((resolve) => setTimeout(resolve));
-  expect(threadsIn(cache)).toBe(patched);
-  expect(patched?.pages[0]?.items[0]?.unread).toBe(true);
-  expect(pageMark(patched?.pages[0])).toBe(mark);
+  expect(threadsIn(cache)).toBe(changed);
+  expect(shownIn(cache)).toBe('b cd');
+  expect(pageMark(changed?.pages[0])).toBe(mark);
 });
 
 test('a refresh that fails leaves the list and tells of the failure', async () => {

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
+import { readClock, subscribeToClock } from '../../state/clock.ts';
 import { messageField } from '../../testing/open-app.tsx';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { read, text } from '../../testing/test-parts.ts';
-import { readClock, subscribeToClock } from './message-time.tsx';
 
 const questions = page.getByRole('article', { name: 'Вы' });
 const answers = page.getByRole('article', { name: 'Ассистент' });

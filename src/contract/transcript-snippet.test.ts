@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { snippetPieces } from './transcript-search.ts';
+import { snippetPieces } from './transcript-snippet.ts';
 
 test('a snippet falls into plain and matched pieces', () => {
   expect(snippetPieces('план \u0002продаж\u0003\u0002и\u0003 на 😀')).toEqual([

@@ -1,0 +1,87 @@
+import type { QueryClient } from '@tanstack/react-query';
+import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
+import type { ThreadView } from '../../../contract/threads.ts';
+import { pluralRu } from '../../../shared/plural-ru.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { type EditState, patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
+import { cachedRows } from './pending-edits.ts';
+import { groupMove } from './thread-moves.ts';
+
+/** «5 чатов» */
+export function chats(count: number): string {
+  return `${count} ${pluralRu(count, ['чат', 'чата', 'чатов'])}`;
+}
+
+type Ids = readonly string[];
+
+export function archiveThreads(cache: QueryClient, ids: Ids): void {
+  const rows = cachedRows(cache, ids);
+  void changeTold(cache, {
+    ids,
+    patch: { archived: true },
+    overlay: { archived_at: Date.now(), pinned_at: null },
+    failure: { title: ids.length > 1 ? 'Не удалось архивировать чаты' : 'Не удалось архивировать чат' },
+    told: (done) => ({
+      title: ids.length > 1 ? `В архиве: ${chats(done.length)}` : 'Чат в архиве',
+      action: { label: 'Вернуть', onClick: () => bringBack(cache, done, rows) },
+    }),
+  });
+}
+
+/** Out of the archive, and to where they were. */
+function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, ThreadView>): void {
+  const failure = restoreFailure(ids);
+  const pinnedAt = (id: string) => rows.get(id)?.pinned_at ?? null;
+  for (const id of ids.filter((id) => pinnedAt(id) !== null)) {
+    const overlay = { archived_at: null, pinned_at: pinnedAt(id) };
+    void patchThreads(cache, { ids: [id], patch: { pinned: true }, overlay, failure, rows });
+  }
+  const others = ids.filter((id) => pinnedAt(id) === null);
+  if (others.length === 0) return;
+  void patchThreads(cache, { ids: others, patch: { archived: false }, overlay: { archived_at: null }, failure, rows });
+}
+
+const restoreFailure = (ids: Ids) => ({
+  title: ids.length > 1 ? 'Не удалось вернуть чаты из архива' : 'Не удалось вернуть чат из архива',
+});
+
+export function restoreThreads(cache: QueryClient, ids: Ids): void {
+  void changeTold(cache, {
+    ids,
+    patch: { archived: false },
+    overlay: { archived_at: null },
+    failure: restoreFailure(ids),
+    told: (done) => ({
+      title: ids.length > 1 ? `Из архива возвращено: ${chats(done.length)}` : 'Чат возвращён из архива',
+    }),
+  });
+}
+
+/** Null takes them out of their groups. */
+export function moveThreadsToGroup(cache: QueryClient, ids: Ids, group: ThreadGroupView | null): void {
+  void changeTold(cache, {
+    ids,
+    ...groupMove(group?.id ?? null),
+    failure: { title: ids.length > 1 ? 'Не удалось переместить чаты' : 'Не удалось переместить чат' },
+    told: (done) => ({
+      title: `${group ? `Перемещено в «${group.name}»` : 'Убрано из группы'}: ${chats(done.length)}`,
+    }),
+  });
+}
+
+interface ToldChange extends ThreadPatchRequest {
+  /** What the person reads at once, and again when only some of the chats could be changed. */
+  told(done: Ids): Parameters<typeof toast>[0];
+}
+
+async function changeTold(cache: QueryClient, { told, ...request }: ToldChange): Promise<void> {
+  const { ids } = request;
+  if (ids.length === 0) return;
+  const notice = toast(told(ids));
+  const states = await patchThreads(cache, request);
+  const done = ids.filter((id) => isDone(states.get(id)));
+  if (done.length === 0) notice.dismiss();
+  else if (done.length < ids.length) notice.correct(told(done));
+}
+
+const isDone = (state: EditState | undefined) => state === 'applied' || state === 'queued';

@@ -1,0 +1,187 @@
+import { InfiniteQueryObserver, type QueryClient } from '@tanstack/react-query';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import type { ThreadListPage } from '../../../shared/thread-list.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { createSidebarQueryClient } from '../../state/query-client.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { thread } from '../../testing/sample-chats.ts';
+import { hideThread } from '../queries/list-changes.ts';
+import { refreshServerThreads } from '../queries/list-refresh.ts';
+import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '../queries/server-threads.ts';
+import { inSection } from '../rows/thread-sections.ts';
+import { followEdits, patchThreads } from './patch-threads.ts';
+import { pendingEditsOf } from './pending-edits.ts';
+import { withPendingArrivals, withPendingEdits } from './pending-pages.ts';
+import { deleteGroup } from './thread-groups.ts';
+import { setPinned } from './thread-moves.ts';
+
+vi.mock(import('../../kit/toast-store.ts'), { spy: true });
+
+const PAGE_SIZE = 2;
+const PINNED: ThreadListRequest = { section: 'pinned' };
+const CHATS: ThreadListRequest = { section: 'ungrouped' };
+
+/** The server's chats, each as old as its letter says. */
+let chats: ThreadView[];
+let cache: QueryClient;
+let stop: () => void;
+
+function listThreads({ section = 'all', cursor }: ThreadListRequest & { readonly cursor?: string | undefined } = {}) {
+  const listed = chats.filter((chat) => inSection(chat, section) && chat.archived_at === null);
+  const start = Number(cursor ?? 0);
+  const end = start + PAGE_SIZE;
+  const items = listed.slice(start, end).map((chat) => ({ ...chat }));
+  const onServer = chats.map(({ id }) => id);
+  return success({ items, next_cursor: end < listed.length ? `${end}` : null, onServer, deleting: [], parked: [] });
+}
+
+function change(id: string, { pinned, archived, group_id, read }: ThreadPatch): void {
+  chats = chats.map((chat) => {
+    if (chat.id !== id) return chat;
+    return {
+      ...chat,
+      ...(pinned !== undefined && { pinned_at: pinned ? 1 : null }),
+      ...(archived !== undefined && { archived_at: archived ? 1 : null }),
+      ...(group_id !== undefined && { group_id }),
+      ...(read !== undefined && { unread: !read }),
+    };
+  });
+}
+
+beforeEach(() => {
+  vi.stubGlobal('addEventListener', () => {});
+  vi.mocked(toast).mockClear();
+  chats = [...'abcdef'].map((id, age) => thread(id, { last_turn_at: 100 - age }));
+  main.reset({
+    answers: {
+      chatListThreads: (query) => listThreads(query),
+      chatPatchThread({ id, patch }) {
+        change(id, patch);
+        return success({ state: 'applied' });
+      },
+    },
+  });
+  cache = createSidebarQueryClient();
+  stop = followEdits(cache);
+});
+afterEach(() => {
+  stop();
+  cache.clear();
+  vi.unstubAllGlobals();
+});
+
+/** A section shows the list, all of it. */
+async function show(request: ThreadListRequest): Promise<void> {
+  const observer = new InfiniteQueryObserver(cache, serverThreadsQuery(request));
+  observer.subscribe(() => {});
+  await vi.waitFor(() => expect(observer.getCurrentResult().isSuccess).toBe(true), { interval: 1 });
+  while (observer.getCurrentResult().hasNextPage) await observer.fetchNextPage();
+}
+
+function shown(request: ThreadListRequest): string {
+  const { pages = [] } = cache.getQueryData<ServerThreads>(serverThreadsQuery(request).queryKey) ?? {};
+  const { entries } = pendingEditsOf(cache).state;
+  const edited = withPendingArrivals(withPendingEdits(pages, entries, request), entries, request);
+  return edited.flatMap(({ items }: ThreadListPage) => items.map(({ id }) => id)).join('');
+}
+
+const pending = () => pendingEditsOf(cache).state.entries.size;
+const told = () => vi.mocked(toast).mock.calls.map(([{ title }]) => title);
+const quiet = () => vi.waitFor(() => expect([pending(), cache.isFetching()]).toEqual([0, 0]), { interval: 1 });
+
+test('an edit is seen at once, and at no moment between the answer and the newer lists is the chat elsewhere', async () => {
+  change('e', { pinned: true });
+  await Promise.all([show(PINNED), show(CHATS)]);
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['e', 'abcdf']);
+
+  const seen = new Set<string>();
+  const note = () => void seen.add(`${shown(PINNED)}|${shown(CHATS)}`);
+  const ends = [cache.getQueryCache().subscribe(note), pendingEditsOf(cache).subscribe(note)];
+  // A cheap refresh reads the first page alone, where the old chat isn't.
+  setPinned(cache, 'e', false);
+  note();
+  refreshServerThreads(cache);
+  await vi.waitFor(() => expect(pendingEditsOf(cache).awaitsLists()).toBe(true), { interval: 1 });
+  refreshServerThreads(cache);
+  await quiet();
+  for (const end of ends) end();
+  expect([...seen]).toEqual(['|abcdef']);
+  expect(told()).toEqual([]);
+});
+
+test('what the server refuses is taken back, with one notice for all chats of an edit', async () => {
+  await show(CHATS);
+  main.answers.chatPatchThreads = ({ ids }) =>
+    ids.length === 200
+      ? success({ results: ids.map((id) => ({ id, state: 'refused', code: 'not_found' })) })
+      : refusal('unreachable');
+  const ids = [...'abc', ...Array.from({ length: 247 }, (_, index) => `other-${index}`)];
+  const overlay = { archived_at: 1 };
+  const patched = patchThreads(cache, { ids, patch: { archived: true }, overlay, failure: { title: 'Нет' } });
+  expect(shown(CHATS)).toBe('def');
+  const states = await patched;
+  expect([states.get('a'), states.get('other-246')]).toEqual(['refused', 'failed']);
+  expect([shown(CHATS), told(), pending()]).toEqual(['abcdef', ['Нет'], 0]);
+});
+
+test('a late answer to an edit leaves the newer edit of the same chat alone', async () => {
+  await Promise.all([show(PINNED), show(CHATS)]);
+  const answers: (() => void)[] = [];
+  main.answers.chatPatchThread = () =>
+    new Promise((resolve) => answers.push(() => resolve(success({ state: 'refused', code: 'invalid_request' }))));
+  setPinned(cache, 'b', true);
+  setPinned(cache, 'b', false);
+  answers[0]?.();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([shown(PINNED), shown(CHATS), told(), pending()]).toEqual(['', 'abcdef', [], 1]);
+  answers[1]?.();
+  await quiet();
+  // It is as the person wanted it last.
+  expect([shown(PINNED), shown(CHATS), told()]).toEqual(['', 'abcdef', []]);
+});
+
+test('an edit that waits for the server is shown until the main process tells what became of it', async () => {
+  await Promise.all([show(PINNED), show(CHATS)]);
+  main.answers.chatPatchThread = () => success({ state: 'queued' });
+  for (const id of 'bcd') setPinned(cache, id, true);
+  hideThread(cache, 'd');
+  await new Promise((resolve) => setTimeout(resolve));
+  refreshServerThreads(cache, { whole: true });
+  await vi.waitFor(() => expect(cache.isFetching()).toBe(0), { interval: 1 });
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['bc', 'aef']);
+
+  change('b', { pinned: true });
+  main.push('chatThreadSynced', { threadId: 'b', cause: 'patch' });
+  const refused = { code: 'invalid_request', fields: ['pinned'] } as const;
+  main.push('chatThreadRefused', { threadId: 'c', ...refused });
+  // Somebody who has deleted a chat isn't told that it couldn't be pinned.
+  main.push('chatThreadRefused', { threadId: 'd', ...refused });
+  refreshServerThreads(cache);
+  await quiet();
+  expect([shown(PINNED), shown(CHATS), told()]).toEqual(['b', 'acef', ['Не удалось закрепить чат']]);
+});
+
+test('the chats of a deleted group stand among the others, and return to it when it can’t be deleted', async () => {
+  const group = { id: 'g', name: 'Г', color: 'gray', position: 0, created_ms: 0 } as const;
+  const GROUP: ThreadListRequest = { section: 'group:g' };
+  for (const id of 'bf') change(id, { group_id: 'g' });
+  await Promise.all([show(GROUP), show(CHATS)]);
+  cache.setQueryData(['thread-groups'], [group]);
+  main.answers.chatThreadGroups = () => success([group]);
+  main.answers.chatDeleteThreadGroup = () => refusal('server_error');
+  const refused = deleteGroup(cache, 'g');
+  expect(shown(CHATS)).toBe('abcdef');
+  await refused;
+  expect([shown(GROUP), shown(CHATS), told()]).toEqual(['bf', 'acde', ['Не удалось удалить группу']]);
+
+  main.answers.chatDeleteThreadGroup = () => {
+    for (const id of 'bf') change(id, { group_id: null });
+    return success(null);
+  };
+  await deleteGroup(cache, 'g');
+  expect(shown(CHATS)).toBe('abcdef');
+  await quiet();
+  expect(shown(CHATS)).toBe('abcdef');
+});

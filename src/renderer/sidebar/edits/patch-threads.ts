@@ -1,0 +1,105 @@
+import type { QueryClient } from '@tanstack/react-query';
+import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
+import type { ThreadRefused, ThreadSynced } from '../../../shared/thread-list.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
+import { THREAD_GROUPS_KEY } from '../queries/chat-groups.ts';
+import { wasDeletedHere } from '../queries/deleted-here.ts';
+import { type EditFailure, type PendingEdits, pendingEditsOf, type ThreadOverlay } from './pending-edits.ts';
+
+/** So many chats the server changes at once. */
+const BULK_MAX = 200;
+
+export interface ThreadPatchRequest {
+  readonly ids: readonly string[];
+  /** What the server is asked for. */
+  readonly patch: ThreadPatch;
+  /** What lists show at once. */
+  readonly overlay: ThreadOverlay;
+  /** Null where nobody needs to know. */
+  readonly failure: EditFailure | null;
+  /** Chats that may be on no list any more, as they were. */
+  readonly rows?: ReadonlyMap<string, ThreadView>;
+}
+
+/** A queued edit is shown until the server can be reached and has answered. */
+export type EditState = 'applied' | 'queued' | 'refused' | 'failed';
+
+/** Changes chats: in the lists at once, at the server as soon as possible. What it refuses is taken back and told. */
+export async function patchThreads(
+  cache: QueryClient,
+  { ids, patch, overlay, failure, rows }: ThreadPatchRequest,
+): Promise<ReadonlyMap<string, EditState>> {
+  const edits = pendingEditsOf(cache);
+  const patched = Object.keys(patch) as (keyof ThreadPatch)[];
+  const edit = edits.claim({ ids, overlay, patched, failure, rows });
+  const states = await send(ids, patch);
+  const idsIn = (wanted: readonly EditState[]) => ids.filter((id) => wanted.includes(states.get(id) ?? 'failed'));
+  edits.settle(idsIn(['applied']), edit);
+  takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit);
+  return states;
+}
+
+async function send(ids: readonly string[], patch: ThreadPatch): Promise<ReadonlyMap<string, EditState>> {
+  const { chat } = bridge();
+  const [id] = ids;
+  if (id !== undefined && ids.length === 1) {
+    const answer = await chat.patchThread(id, patch).catch(refusalOf);
+    return new Map([[id, answer.ok ? answer.value.state : 'failed']]);
+  }
+  const states = new Map<string, EditState>(ids.map((id) => [id, 'failed']));
+  for (let start = 0; start < ids.length; start += BULK_MAX) {
+    const answer = await chat.patchThreads({ ids: ids.slice(start, start + BULK_MAX), ...patch }).catch(refusalOf);
+    if (answer.ok) for (const { id, state } of answer.value.results) states.set(id, state);
+  }
+  return states;
+}
+
+const told = new WeakSet<EditFailure>();
+
+/** Lists show again what the server has. */
+function takeBack(cache: QueryClient, ids: readonly string[], pick: Parameters<PendingEdits['release']>[1]): void {
+  const stillThere = ids.filter((id) => !wasDeletedHere(cache, id));
+  pendingEditsOf(cache).release(
+    ids.filter((id) => !stillThere.includes(id)),
+    pick,
+  );
+  for (const { failure } of pendingEditsOf(cache).release(stillThere, pick)) {
+    if (!failure || told.has(failure)) continue;
+    told.add(failure);
+    toast({ variant: 'destructive', title: failure.title });
+  }
+}
+
+/** Lists show a change that the server makes by itself, once it has been asked for something else. */
+export function holdOverlay(
+  cache: QueryClient,
+  ids: readonly string[],
+  overlay: ThreadOverlay,
+): { settle(): void; drop(): void } {
+  const edits = pendingEditsOf(cache);
+  const edit = edits.claim({ ids, overlay, patched: [], failure: null });
+  return {
+    settle: () => edits.settle(ids, edit),
+    drop: () => void edits.release(ids, (claim) => claim.edit === edit),
+  };
+}
+
+/** Takes what the main process tells of edits that waited for the server, until the returned function is called. */
+export function followEdits(cache: QueryClient): () => void {
+  const edits = pendingEditsOf(cache);
+  const synced = ({ threadId, cause }: ThreadSynced) => {
+    if (cause === 'patch') edits.settle([threadId]);
+  };
+  const refused = ({ threadId, code, fields }: ThreadRefused) => {
+    // The chat is gone, and its row will be.
+    if (code === 'thread_deleted') return void edits.release([threadId], () => true);
+    if (code === 'group_not_found') void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
+    takeBack(cache, [threadId], ({ patched }) => patched.some((field) => fields.includes(field)));
+  };
+  const { chat } = bridge();
+  const ends = [chat.onThreadSynced(synced), chat.onThreadRefused(refused)];
+  return () => {
+    for (const end of ends) end();
+  };
+}

@@ -1,0 +1,107 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useMemo, useSyncExternalStore } from 'react';
+import type { ThreadView } from '../../../contract/threads.ts';
+import type { ThreadListPage } from '../../../shared/thread-list.ts';
+import { useSelected } from '../../state/observable.ts';
+import { copied } from '../queries/fetch-marks.ts';
+import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from '../queries/server-threads.ts';
+import { compareRows, DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
+import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
+import { archivedAway, archiveShown, inSection } from '../rows/thread-sections.ts';
+import { type PendingEntries, pendingEditsOf } from './pending-edits.ts';
+
+type Pages = readonly ThreadListPage[];
+
+/** A list as it will be once the server has made the edits under way: changed, and without those that leave it. */
+export function withPendingEdits(pages: Pages, entries: PendingEntries, request: ThreadListRequest): Pages {
+  const [first] = pages;
+  if (!first || entries.size === 0) return pages;
+  const left = new Set(
+    [...entries].flatMap(([id, { overlay }]) => (archivedAway(overlay, request.archived) ? id : [])),
+  );
+  const edited = pages.map((page) => {
+    if (!page.items.some(({ id }) => entries.has(id))) return page;
+    const items = page.items.flatMap((thread) => {
+      const entry = entries.get(thread.id);
+      if (!entry) return thread;
+      const changed = { ...thread, ...entry.overlay };
+      if (belongs(changed, request)) return changed;
+      left.add(thread.id);
+      return [];
+    });
+    return copied(page, { ...page, items });
+  });
+  if (left.size === 0) return edited;
+  // Otherwise they would come back as chats that only this device knows.
+  const [head = first] = edited;
+  return edited.with(0, copied(head, { ...head, onServer: [...new Set([...head.onServer, ...left])] }));
+}
+
+const NO_PAGE: ThreadListPage = { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] };
+
+/** A list with the chats that edits bring into it, each in its place. */
+export function withPendingArrivals(pages: Pages, entries: PendingEntries, request: ThreadListRequest): Pages {
+  if (entries.size === 0) return pages;
+  const known = pages.length > 0 ? pages : [NO_PAGE];
+  const listed = new Set([...(pages[0]?.deleting ?? []), ...pages.flatMap(({ items }) => items.map(({ id }) => id))]);
+  const { sort = DEFAULT_ORDER.sort, dir = DEFAULT_ORDER.dir } = request;
+  const compare = compareRows({ sort, dir });
+  const arriving = [...entries]
+    .flatMap(([id, { row, overlay }]) => {
+      if (!row || listed.has(id) || belongs(row, request)) return [];
+      const thread = { ...row, ...overlay };
+      return belongs(thread, request) ? { thread, row: asRow(thread) } : [];
+    })
+    .sort((one, other) => compare(one.row, other.row));
+  if (arriving.length === 0) return pages;
+
+  const before = (row: SidebarRow | null): readonly ThreadView[] => {
+    const end = row ? arriving.findIndex((one) => compare(one.row, row) >= 0) : -1;
+    return arriving.splice(0, end === -1 ? arriving.length : end).map(({ thread }) => thread);
+  };
+  return known.map((page, number) => {
+    const count = arriving.length;
+    const items = page.items.flatMap((thread) => (arriving.length > 0 ? [...before(asRow(thread)), thread] : thread));
+    if (number === known.length - 1) items.push(...before(null));
+    return arriving.length === count ? page : copied(page, { ...page, items });
+  });
+}
+
+const belongs = (thread: ThreadView, { section, archived }: ThreadListRequest) =>
+  inSection(thread, section) && archiveShown(thread, archived);
+
+const NO_PAGES: Pages = [];
+
+/** The pages of a list with the person's latest edits. `request` has to stay the same record. With `arrivals` others join it. */
+export function usePendingPages(
+  pages: Pages = NO_PAGES,
+  request: ThreadListRequest,
+  { arrivals = false }: { readonly arrivals?: boolean } = {},
+): Pages {
+  const entries = useSelected(pendingEditsOf(useQueryClient()), (state) => state.entries);
+  return useMemo(() => {
+    const edited = withPendingEdits(pages, entries, request);
+    return arrivals ? withPendingArrivals(edited, entries, request) : edited;
+  }, [pages, entries, request, arrivals]);
+}
+
+/** Whether a chat that only this device lists waits for the server. */
+export function useWaitingForServer(id: string, localOnly: boolean): boolean {
+  const cache = useQueryClient();
+  const edits = pendingEditsOf(cache);
+  const subscribe = useMemo(() => {
+    if (!localOnly) return () => () => {};
+    return (listener: () => void) => {
+      const ends = [edits.subscribe(listener), cache.getQueryCache().subscribe(listener)];
+      return () => {
+        for (const end of ends) end();
+      };
+    };
+  }, [cache, edits, localOnly]);
+  return useSyncExternalStore(subscribe, () => localOnly && (edits.state.entries.has(id) || isParked()));
+
+  function isParked(): boolean {
+    const lists = cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY });
+    return lists.some(([, threads]) => threads?.pages[0]?.parked.includes(id));
+  }
+}
