@@ -18,7 +18,8 @@ export async function startPracticeServer(say, ...options) {
   const data = env.ORVANTA_DATA_DIR
     ? join(env.ORVANTA_DATA_DIR, 'stand-in-server')
     : join(userData, 'orvanta-stand-in');
-  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data, ...options], {
+  const chats = env.STAND_CHAT_LIST ? ['--chats', env.STAND_CHAT_LIST] : [];
+  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data, ...chats, ...options], {
     stdio: ['pipe', 'pipe', 'inherit'],
     // Ctrl+C in a terminal reaches a whole group of processes; the server is the last to end.
     detached: process.platform !== 'win32',

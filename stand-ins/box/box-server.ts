@@ -54,16 +54,17 @@ interface BoxServerOptions {
   readonly certificate: Certificate | null;
   readonly settings: ApplicationSettings;
   readonly examples: boolean;
+  readonly manyChats: number;
   readonly control: boolean;
 }
 
 export async function startBoxServer(options: BoxServerOptions): Promise<BoxServer> {
-  const { folder, port, certificate, settings, examples, control } = options;
+  const { folder, port, certificate, settings, examples, manyChats, control } = options;
   const { database, blobs, secrets } = folder;
   const sessions = createSessions(database);
   const routes = createRouteMaker(sessions);
   const parts: BoxParts = { database, blobs, secrets, sessions, routes, settings };
-  if (examples) addExamples(parts);
+  if (examples) addExamples(parts, manyChats);
   const faults = createFaultSwitch();
   const received = createRequestList();
   const modelRequests = createModelRequests();

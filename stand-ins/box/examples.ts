@@ -7,7 +7,7 @@ import { addGroupExamples } from './groups/group-examples.ts';
 import { addChatModelExamples, addModelExamples } from './models/model-examples.ts';
 import { addPresetExamples } from './presets/preset-examples.ts';
 import { addSkillExamples } from './skills/skill-examples.ts';
-import { addThreadExamples } from './threads/thread-examples.ts';
+import { addManyChats, addThreadExamples } from './threads/thread-examples.ts';
 
 /** What a new box has for people to try out, subject by subject. */
 const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople) => void>> = {
@@ -23,14 +23,20 @@ const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople)
   dashboards: addDashboardExamples,
 };
 
-/** Each subject's examples come once: what people have deleted stays away. */
-export function addExamples(parts: BoxParts): void {
+/** Each subject's examples come once: what people have deleted stays away. So do `manyChats`, if any are wanted. */
+export function addExamples(parts: BoxParts, manyChats: number): void {
   const { database } = parts;
   const withRole = (role: Person['role']) =>
     database.first<Person>('SELECT id, email, name, role FROM people WHERE role = ? ORDER BY rowid', role);
   const [member, administrator] = [withRole('member'), withRole('admin')];
   if (!member || !administrator) return;
-  for (const [subject, add] of Object.entries(EXAMPLES)) {
+  const examples = {
+    ...EXAMPLES,
+    ...(manyChats > 0 && {
+      'many chats': (box: BoxParts, people: ExamplePeople) => addManyChats(box, people, manyChats),
+    }),
+  };
+  for (const [subject, add] of Object.entries(examples)) {
     database.atomically(() => {
       const isNew = database.run('INSERT OR IGNORE INTO box VALUES (?, ?)', `examples of ${subject}`, 'added') > 0;
       if (isNew) add(parts, { member, administrator });

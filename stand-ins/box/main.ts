@@ -8,6 +8,7 @@ const USAGE = `Options:
   --data FOLDER           where it keeps everything
   --port N                otherwise the port it had before
   --empty                 without examples
+  --chats N               with so many chats of two other computers
   --browser-sign-in       people may sign in on its own page, too
   --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it
   --secure                https, with a certificate of its own: certificate.pem in the data folder
@@ -27,6 +28,7 @@ await serveBox({
   ...(values.port && { port: Number(values.port) }),
   secure: values.secure ?? false,
   examples: !values.empty,
+  manyChats: Number(values.chats ?? 0),
   control: values.faults ?? false,
   settings: {
     browserSignIn: values['browser-sign-in'] ?? false,
@@ -48,6 +50,7 @@ function readOptions() {
         data: { type: 'string' },
         port: { type: 'string' },
         empty: { type: 'boolean' },
+        chats: { type: 'string' },
         'browser-sign-in': { type: 'boolean' },
         faults: { type: 'boolean' },
         secure: { type: 'boolean' },

@@ -32,6 +32,7 @@ export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promi
   const box = await serveBox({
     data: mkdtempSync(join(tmpdir(), 'orvanta-box-')),
     examples: false,
+    manyChats: 0,
     settings: { wordMs: WORD_MS },
     onAddress(_, printed) {
       accounts = printed;

@@ -6,6 +6,7 @@ import { ENGINE_VERSION } from '../../engine/protocol.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { editThread } from './edit-thread.ts';
 import { EXAMPLE_CHATS, EXAMPLE_GROUPS, type ExampleChat } from './example-chats.ts';
+import { MANY_CHATS_GROUPS, manyChats } from './many-chats.ts';
 import { applyCheckpoint } from './save-checkpoint.ts';
 import { addThreadGroup } from './thread-group-routes.ts';
 import { findThread } from './thread-view.ts';
@@ -14,21 +15,37 @@ const MINUTE_MS = 60_000;
 const TURN_MS = 3 * MINUTE_MS;
 const ANSWER_MS = 20_000;
 const MODEL = { providerID: 'orvanta', modelID: 'practice' };
-const DEVICE = { id: 'example-computer', platform: 'win32', name: 'Рабочий компьютер' } as const;
+const OFFICE = { id: 'example-computer', platform: 'win32', name: 'Рабочий компьютер' } as const;
+const LAPTOP = { id: 'example-laptop', platform: 'darwin', name: 'Ноутбук' } as const;
+type Device = typeof OFFICE | typeof LAPTOP;
 
 /** Chats that the member has had on another computer. */
 export function addThreadExamples({ database }: BoxParts, { member }: ExamplePeople): void {
-  const groups = new Map<string | undefined, string>();
-  for (const group of EXAMPLE_GROUPS) groups.set(group.name, addThreadGroup(database, member.id, group).id);
-  for (const chat of EXAMPLE_CHATS) {
-    const { thread_id } = applyCheckpoint(database, member.id, checkpointOf(chat))!;
-    const group_id = groups.get(chat.group) ?? null;
+  const add = chatAdder(database, member, EXAMPLE_GROUPS);
+  for (const chat of EXAMPLE_CHATS) add(chat, OFFICE);
+}
+
+/** As many as somebody has after a year, on two computers. */
+export function addManyChats({ database }: BoxParts, { member }: ExamplePeople, count: number): void {
+  const add = chatAdder(database, member, MANY_CHATS_GROUPS);
+  for (const [number, chat] of manyChats(count).entries()) add(chat, number % 4 === 1 ? LAPTOP : OFFICE);
+}
+
+function chatAdder(
+  database: BoxParts['database'],
+  member: ExamplePeople['member'],
+  named: readonly Parameters<typeof addThreadGroup>[2][],
+): (chat: ExampleChat, device: Device) => void {
+  const groups = new Map(named.map((group) => [group.name, addThreadGroup(database, member.id, group).id]));
+  return (chat, device) => {
+    const { thread_id } = applyCheckpoint(database, member.id, checkpointOf(chat, device))!;
+    const group_id = groups.get(chat.group ?? '') ?? null;
     editThread(database, findThread(database, member.id, thread_id)!, { group_id, ...chat.edit });
-  }
+  };
 }
 
 /** As the application sends a chat that its engine has kept in the chat's own folder. */
-function checkpointOf({ title, minutesAgo, turns }: ExampleChat): CheckpointEnvelope {
+function checkpointOf({ title, minutesAgo, turns }: ExampleChat, device: Device): CheckpointEnvelope {
   const updated = Date.now() - minutesAgo * MINUTE_MS;
   const created = updated - turns.length * TURN_MS;
   const session: Omit<Session, 'directory'> = {
@@ -80,9 +97,9 @@ function checkpointOf({ title, minutesAgo, turns }: ExampleChat): CheckpointEnve
     ];
   });
   return CheckpointEnvelope.parse({
-    device: DEVICE,
+    device,
     files: [],
-    thread: { raw: session, origin_device_id: DEVICE.id, execution_target: 'local' },
+    thread: { raw: session, origin_device_id: device.id, execution_target: 'local' },
     messages: entries.map(({ info }) => ({ raw: info, message_skills: [] })),
     parts: entries.flatMap(({ parts }) => parts.map((raw) => ({ raw }))),
   });
