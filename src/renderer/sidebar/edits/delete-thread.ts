@@ -2,6 +2,7 @@ import type { QueryClient } from '@tanstack/react-query';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
+import { forgetPresetChat } from '../../presets/preset-chats.ts';
 import { forgetDeletedHere } from '../queries/deleted-here.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
@@ -29,6 +30,7 @@ export async function finishDelete(
     .catch(refusalOf);
   if (deleted.ok) {
     live.dispatch({ type: 'forget', threadID: id });
+    forgetPresetChat(id);
     setTimeout(() => forgetDeletedHere(cache, id), DELETED_HERE_MEMORY_MS);
   } else {
     restore();

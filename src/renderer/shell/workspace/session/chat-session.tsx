@@ -3,6 +3,7 @@ import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
+import { useThreadPresetId } from '../../../presets/preset-chats.ts';
 import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
 import { PresetConnectionsProvider, usePresetConnections } from '../../../presets/use-preset-connections.ts';
 import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
@@ -77,7 +78,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const known = useSelected(skills, (state) => state);
   const views = useSelected(connectors, (state) => state.views);
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
-  const preset = listedPreset(usePresets(), chat.presetId)?.document ?? null;
+  const savedPresetId = useThreadPresetId(temporary ? null : sessionIdOf(chat)) ?? undefined;
+  const preset = listedPreset(usePresets(), chat.presetId ?? savedPresetId)?.document ?? null;
   const presetConnections = usePresetConnections(preset, connectors, null);
 
   return (

@@ -3,6 +3,7 @@ import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { createFileAttachmentAdapter } from '../../../composer/attachments/file-attachment-adapter.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
+import { rememberPresetChat } from '../../../presets/preset-chats.ts';
 import { presetTurnContext } from '../../../presets/preset-turn-context.ts';
 import type { Question, Thread } from '../../../thread-runtime/thread.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
@@ -88,6 +89,8 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     onSent(sessionID, message) {
       forgetStanding(message);
       actions.rememberFirstText(sessionID, message.text);
+      const { presetId, temporary } = latest.current;
+      if (presetId !== undefined && !temporary) rememberPresetChat(sessionID, presetId);
     },
     onNotSent(message, { stopped, inPlace }) {
       giveBack(message, inPlace);
