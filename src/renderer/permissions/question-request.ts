@@ -1,6 +1,7 @@
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
+import type { QuestionReply } from '../../shared/permission-reply.ts';
 
 export interface QuestionOption {
   readonly label: string;
@@ -53,6 +54,17 @@ export function answeredQuestionID({ type, properties }: RelayedEvent): string |
 export function readPendingQuestions(body: unknown, directory: string): readonly QuestionRequest[] {
   if (!Array.isArray(body)) return [];
   return body.map((raw) => readRequest(raw, directory)).filter((request) => request !== null);
+}
+
+/** What the engine is sent: a list for each of its questions, though the person has seen only those that can be read. */
+export function answersFor(
+  { id, sessionID, directory, total, questions }: QuestionRequest,
+  picked: readonly (readonly string[])[],
+  chat: { readonly directory: string } | null,
+): QuestionReply {
+  const answers = Array.from({ length: total }, (): string[] => []);
+  for (const [position, { index }] of questions.entries()) answers[index] = [...(picked[position] ?? [])];
+  return { sessionID, requestID: id, directory: directory ?? chat?.directory ?? '', answers };
 }
 
 function readRequest(raw: unknown, directory: string | null): QuestionRequest | null {

@@ -20,6 +20,7 @@ export const DEFAULT_RULES: readonly PermissionRule[] = [
   { permission: 'external_directory', pattern: '*', action: 'ask' },
   { permission: 'doom_loop', pattern: '*', action: 'ask' },
   { permission: 'websearch', pattern: '*', action: 'ask' },
+  { permission: 'browser_irreversible', pattern: '*', action: 'ask' },
   // Only an agent that is told so puts questions to the person.
   { permission: 'question', pattern: '*', action: 'deny' },
 ];

@@ -4,6 +4,7 @@ import type { Plugins } from '../plugins/plugin-hooks.ts';
 import type { ToolServers } from '../tool-servers/tool-servers.ts';
 import { editTool, writeTool } from './edit-files.ts';
 import type { EngineTool } from './engine-tool.ts';
+import { practiceRequests } from './practice-requests.ts';
 import { type QuestionDesk, questionTool } from './question-desk.ts';
 import { readTool } from './read-file.ts';
 import { globTool, grepTool, listTool } from './search-files.ts';
@@ -31,6 +32,11 @@ export function createToolbox({ configuration, questions, plugins, toolServers, 
   const others = [webfetchTool, websearchTool, todowriteTool, questionTool(questions), skillTool(configuration)];
   const fixed = [...files, ...others, ...own, ...plugins.tools];
   return {
-    offered: (rules) => [...fixed, ...toolServers.tools()].filter(({ id }) => !isSwitchedOff(rules, id)),
+    offered(rules) {
+      const real = [...fixed, ...toolServers.tools()];
+      // A tool server may bring the tool itself.
+      const practice = practiceRequests.filter(({ id }) => !real.some((tool) => tool.id === id));
+      return [...real, ...practice].filter(({ id }) => !isSwitchedOff(rules, id));
+    },
   };
 }

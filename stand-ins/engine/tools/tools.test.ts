@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { editTool, writeTool } from './edit-files.ts';
 import type { EngineTool, PermissionQuestion, ToolCall } from './engine-tool.ts';
+import { practiceRequests } from './practice-requests.ts';
 import { createQuestionDesk, questionTool } from './question-desk.ts';
 import { readTool } from './read-file.ts';
 import { globTool, grepTool, listTool } from './search-files.ts';
@@ -183,4 +184,13 @@ test('a skill brings its text and names its files', async () => {
   const { output } = await run(skillTool({ skills }), { name: 'letters' });
   expect(output).toMatch(/^How to write letters\n.*reports\/may\.csv/s);
   await expect(run(skillTool({ skills }), { name: 'songs' })).rejects.toThrow('Skill "songs" not found');
+});
+
+test('what an absent browser or office program would ask can be asked by its name alone', async () => {
+  for (const tool of practiceRequests) {
+    await run(tool, {});
+    await expect(run(tool, {}, tool.id)).rejects.toThrow('refused');
+    expect(asked.at(-1)).toMatchObject({ permission: tool.id, always: [] });
+  }
+  expect(asked[0]).toMatchObject({ patterns: ['shop.example'], metadata: { site: 'https://shop.example' } });
 });

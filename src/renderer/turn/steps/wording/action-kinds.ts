@@ -23,7 +23,11 @@ import {
   FILES_TABLES,
   FILES_UPLOAD_LOCAL,
   GATEWAY_SEARCH_TOOL,
+  REPORT_SIGNAL_TOOL,
   SHOW_ARTIFACT,
+  TASK_CREATE,
+  TASK_DELETE,
+  TASK_LIST,
 } from '../../../../contract/tool-names.ts';
 import type { RussianForms } from '../../../../shared/plural-ru.ts';
 
@@ -54,6 +58,10 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
   [FILES_FIND]: { key: 'document-find', verb: 'поискал', one: 'в документе', repeats: true },
   [FILES_SUMMARY]: { key: 'document-summary', verb: 'посмотрел', one: 'краткое содержание документа', repeats: true },
   [FILES_TABLES]: { key: 'document-tables', verb: 'посмотрел', one: 'таблицы документа', repeats: true },
+  [TASK_CREATE]: { key: 'task-create', verb: 'запланировал', one: 'задачу', many: ['задачу', 'задачи', 'задач'] },
+  [TASK_LIST]: { key: 'task-list', verb: 'посмотрел', one: 'задачи чата', repeats: true },
+  [TASK_DELETE]: { key: 'task-delete', verb: 'удалил', one: 'задачу', many: ['задачу', 'задачи', 'задач'] },
+  [REPORT_SIGNAL_TOOL]: { key: 'signal', verb: 'проверил', one: 'ответ', repeats: true },
   run_python: { key: 'sandbox', verb: 'посчитал', one: 'в песочнице', repeats: true },
   question: { key: 'question', verb: 'задал', one: 'вопрос', many: ['вопрос', 'вопроса', 'вопросов'] },
   [BROWSER_SCREENSHOT]: {

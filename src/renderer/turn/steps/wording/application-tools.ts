@@ -11,7 +11,11 @@ import {
   GATEWAY_CALL_TOOL,
   GATEWAY_SEARCH_TOOL,
   PRESENTATION_ADD_PICTURE,
+  REPORT_SIGNAL_TOOL,
   SHOW_ARTIFACT,
+  TASK_CREATE,
+  TASK_DELETE,
+  TASK_LIST,
 } from '../../../../contract/tool-names.ts';
 import { writtenSpec } from '../../../../shared/dashboard-of-call.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
@@ -107,4 +111,8 @@ export const APPLICATION_TOOLS: Readonly<Record<string, Describe>> = {
   [FILES_FIND]: fixed('Ищу в документе', 'Поискал в документе'),
   [FILES_SUMMARY]: fixed('Смотрю краткое содержание документа', 'Посмотрел краткое содержание документа'),
   [FILES_TABLES]: fixed('Смотрю таблицы документа', 'Посмотрел таблицы документа'),
+  [TASK_CREATE]: anArgument(['Планирую задачу', 'Запланировал задачу'], 'title', 'Задача'),
+  [TASK_LIST]: fixed('Смотрю задачи чата', 'Посмотрел задачи чата'),
+  [TASK_DELETE]: fixed('Удаляю задачу', 'Удалил задачу'),
+  [REPORT_SIGNAL_TOOL]: fixed('Проверяю ответ', 'Проверил ответ'),
 };

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { z } from 'zod';
 import type { ConnectorView } from '../../../connectors/connector-list.ts';
 import { describeTool } from './step-wording.ts';
 import type { ToolWording } from './tool-wording.ts';
@@ -141,4 +142,17 @@ test.each<[toolName: string, args: Record<string, unknown>, facts: string[]]>([
   ],
 ])('%s with %j tells its details', (toolName, args, facts) => {
   expect(factsOf(told(toolName, args))).toEqual(facts);
+});
+
+test('every tool that the application gives the engine has words', async () => {
+  // The page's own code reaches nothing of the main process, so neither do its types.
+  const sides = import.meta.glob<Record<string, (...args: unknown[]) => Promise<{ host: object }>>>(
+    '../../../../main/tools/plugin/{test-host,tools/tool-registry}.ts',
+    { eager: true },
+  );
+  const { testHost, toolRegistry } = Object.assign({}, ...Object.values(sides));
+  const { host } = await testHost();
+  const names = Object.keys(toolRegistry({ schema: z }, host));
+  expect(names).toContain('deferred_task_create');
+  expect(names.filter((name) => told(name).present.startsWith('Использую инструмент'))).toEqual([]);
 });

@@ -1,0 +1,56 @@
+import { createObservable, useSelected } from '../../state/observable.ts';
+import { engineEventHub } from '../../turn/following/engine-event-hub.ts';
+import { answeredQuestionID, type QuestionRequest } from '../question-request.ts';
+import { type QuestionProgress, startProgress } from './question-progress.ts';
+
+type KnownProgress = Readonly<Record<string, QuestionProgress>>;
+
+const STORAGE_KEY = 'orvanta.question-progress';
+/** Some asks end unheard, while the stream of events is away. */
+const MAX_KEPT = 50;
+
+/** What the person has answered so far, by ask: it waits while they look at something else. */
+const store = createObservable<{ readonly known: KnownProgress }>({ known: readKept() });
+let listening = false;
+
+export function useQuestionProgress({ id, questions }: QuestionRequest) {
+  const known = useSelected(store, (state) => state.known[id]);
+  return {
+    progress: known ?? startProgress(questions.length),
+    setProgress(progress: QuestionProgress) {
+      forgetWhatEnds();
+      keep([...entriesBut(id), [id, progress]]);
+    },
+  };
+}
+
+function forgetWhatEnds(): void {
+  if (listening) return;
+  listening = true;
+  engineEventHub().subscribe((event) => {
+    const id = answeredQuestionID(event);
+    if (id !== null && id in store.state.known) keep(entriesBut(id));
+  });
+}
+
+const entriesBut = (id: string) => Object.entries(store.state.known).filter(([other]) => other !== id);
+
+function keep(entries: readonly (readonly [string, QuestionProgress])[]): void {
+  const known = Object.fromEntries(entries.slice(-MAX_KEPT));
+  store.set({ known });
+  try {
+    // Of this window alone: no ask outlives the program, and temporary chats leave nothing behind.
+    sessionStorage.setItem(STORAGE_KEY, JSON.stringify(known));
+  } catch (error) {
+    console.warn('The answers so far would not outlive the page:', error);
+  }
+}
+
+/** From before the page was loaded anew. */
+function readKept(): KnownProgress {
+  try {
+    return JSON.parse(sessionStorage.getItem(STORAGE_KEY) ?? '{}');
+  } catch {
+    return {};
+  }
+}
