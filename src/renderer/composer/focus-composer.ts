@@ -5,9 +5,9 @@ export function messageField(): HTMLTextAreaElement | null {
   return document.querySelector('[data-composer-input]:enabled');
 }
 
-/** Puts the person back where they write. False while nothing can be written. */
+/** Puts the person back where they write, or before the dialog that covers it. False while nothing can be written. */
 export function focusComposer(): boolean {
-  const field = messageField();
+  const field = document.querySelector<HTMLElement>('[data-slot="pane-dialog"]') ?? messageField();
   field?.focus();
   return field !== null;
 }

@@ -8,17 +8,19 @@ interface BindingOptions {
   readonly enabled?: boolean;
   /** Attributes of the modal layers over which it acts all the same. */
   readonly over?: readonly string[];
+  /** It acts on the open chat, which a dialog may cover alone. */
+  readonly inChat?: boolean;
 }
 
 /** `run` gets the index of the chord that was pressed. */
 export function useShortcut(
   chords: readonly Chord[],
   run: (index: number) => void,
-  { enabled = true, over }: BindingOptions = {},
+  { enabled = true, over, inChat = false }: BindingOptions = {},
 ): void {
   useKeyPress((event) => {
     const index = chords.findIndex((chord) => matchesChord(event, chord));
-    if (index === -1 || event.defaultPrevented || modalOpen(over)) return;
+    if (index === -1 || event.defaultPrevented || modalOpen(over) || (inChat && chatCovered())) return;
     event.preventDefault();
     if (!event.repeat) run(index);
   }, enabled);
@@ -28,10 +30,10 @@ export function useShortcut(
 export function useMenuCommand(
   command: MenuCommand,
   run: () => void,
-  { enabled = true, over }: BindingOptions = {},
+  { enabled = true, over, inChat = false }: BindingOptions = {},
 ): void {
   const take = useEffectEvent((chosen: MenuCommand) => {
-    if (chosen === command && !modalOpen(over)) run();
+    if (chosen === command && !modalOpen(over) && !(inChat && chatCovered())) run();
   });
   useEffect(() => {
     if (!enabled) return;
@@ -48,4 +50,9 @@ const MODAL_LAYERS = `:is(
 export function modalOpen(except: readonly string[] = []): boolean {
   const others = except.map((mark) => `:not([${mark}])`).join('');
   return document.querySelector(MODAL_LAYERS + others) !== null;
+}
+
+/** Whether a dialog lies over the open chat: the rest of the window goes on. */
+export function chatCovered(): boolean {
+  return document.querySelector('[data-slot="pane-dialog"]') !== null;
 }

@@ -1,6 +1,7 @@
 import '../theme.css';
 import type { ComponentProps } from 'react';
 import { render } from 'vitest-browser-react';
+import { DialogPane } from '../kit/pane-dialog.tsx';
 import type { EarlierMessages, ThreadAdapter } from '../thread-runtime/thread.ts';
 import type { MessageRecord } from '../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../thread-runtime/thread-runtime.ts';
@@ -35,7 +36,9 @@ export async function openThread(
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={onFork}>
         <div className="flex h-dvh flex-col">
-          <ThreadView disabled={false} placeholder="" readOnly={readOnly} {...inputs} />
+          <DialogPane>
+            <ThreadView disabled={false} placeholder="" readOnly={readOnly} {...inputs} />
+          </DialogPane>
         </div>
       </ForkProvider>
     </ThreadRuntimeProvider>,

@@ -38,7 +38,7 @@ export function RecordingBar({ voice, extraAction }: RecordingBarProps) {
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its buttons have the focus
-    <div onKeyDown={cancelOnEscape}>
+    <div data-recording onKeyDown={cancelOnEscape}>
       <div className="flex items-center gap-3 px-4.5 text-answer">
         <span role="status" className="sr-only">
           Идёт запись

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { Button } from '../../kit/button.tsx';
+import { DialogPane } from '../../kit/pane-dialog.tsx';
 import { useThreadFiles } from '../../library/library-queries.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
@@ -28,8 +29,10 @@ export function MainPane() {
       {failed && <EngineFailurePane reason={engine.reason} onRetry={() => void start.bootstrap()} />}
       {/* What is being written there outlives the failure. */}
       <div hidden={failed} className="relative flex min-h-0 flex-1 flex-col">
+        <DialogPane>
+          {chat ? <ChatView key={viewIdentity(chat)} chat={chat} column={column} /> : <IdlePane />}
+        </DialogPane>
         {chat && <OpeningNotice />}
-        {chat ? <ChatView key={viewIdentity(chat)} chat={chat} column={column} /> : <IdlePane />}
       </div>
     </>
   );

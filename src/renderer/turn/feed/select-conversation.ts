@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { modalOpen } from '../../shortcuts/use-shortcut.ts';
+import { chatCovered, modalOpen } from '../../shortcuts/use-shortcut.ts';
 
 /** Selecting all, by key or menu, means the conversation: the buttons and lists around it are nothing to copy. */
 export function useSelectConversation(): void {
@@ -14,5 +14,5 @@ function selectConversation(event: Event): void {
   if (event.target !== document.body) return;
   event.preventDefault();
   const feed = document.querySelector('[data-feed]');
-  if (feed && !modalOpen()) getSelection()?.selectAllChildren(feed);
+  if (feed && !modalOpen() && !chatCovered()) getSelection()?.selectAllChildren(feed);
 }

@@ -66,7 +66,10 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
 
   const { readOnly, temporary = false } = chat;
   useComposerSink(composerSink, runtime, !readOnly && !temporary);
-  useMenuCommand('open-folder', () => void actions.changeFolder(), { enabled: !readOnly && !chat.legacy });
+  useMenuCommand('open-folder', () => void actions.changeFolder(), {
+    enabled: !readOnly && !chat.legacy,
+    inChat: true,
+  });
 
   useReadingPlace(sessionIdOf(chat), messagesBefore);
   const sessionID = readOnly ? null : sessionIdOf(chat);

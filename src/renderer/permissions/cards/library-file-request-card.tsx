@@ -1,0 +1,23 @@
+import FileText from 'lucide-react/icons/file-text';
+import { withVisibleHiddenCharacters } from '../../wording/hidden-characters.ts';
+import { RequestCard, type RequestCardProps } from './request-card.tsx';
+
+/** Before the agent reads a file that it has found in the person's library. */
+export function LibraryFileRequestCard({ request, ...answering }: RequestCardProps<'read' | 'other'>) {
+  const name = request.libraryFile?.name ?? '';
+  return (
+    <RequestCard
+      icon={FileText}
+      label="Orvanta нашла файл"
+      answers={[
+        ['read', 'Да'],
+        ['other', 'Другой'],
+      ]}
+      {...answering}
+    >
+      <p className="wrap-anywhere">
+        Нашла файл <b className="font-semibold">«{withVisibleHiddenCharacters(name)}»</b> — прочитать?
+      </p>
+    </RequestCard>
+  );
+}
