@@ -3,6 +3,7 @@ import type { FilePreparation } from '../../contract/file-preparation.ts';
 import type { LibraryView } from '../../contract/files.ts';
 import { bridge } from '../page-bridge.ts';
 import { reread, valueOrThrow } from '../state/query-client.ts';
+import { SEARCH_DELAY_MS } from '../state/use-delayed.ts';
 
 /** Begins the key of everything that is known of the person's files. */
 const FILES_KEY = 'my-files';
@@ -10,8 +11,6 @@ const REFRESH_MS = 30_000;
 /** While the server can't be heard. */
 const LOST_REFRESH_MS = 5000;
 const PREPARING_REFRESH_MS = 5000;
-/** The server isn't asked for each letter of what somebody types. */
-const TYPING_PAUSE_MS = 200;
 const LISTS = {
   refetchInterval: ({ state }: { readonly state: { readonly status: string } }) =>
     state.status === 'error' ? LOST_REFRESH_MS : REFRESH_MS,
@@ -32,7 +31,7 @@ export function useLibraryFiles(view: LibraryView, search: string) {
   return useQuery({
     queryKey: [FILES_KEY, view, q],
     async queryFn({ signal }) {
-      if (q) await new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE_MS));
+      if (q) await new Promise((resolve) => setTimeout(resolve, SEARCH_DELAY_MS));
       signal.throwIfAborted();
       return valueOrThrow(await bridge().files.list(q ? { view, q } : { view }));
     },

@@ -5,6 +5,7 @@ import { ChoiceGroup } from '../kit/choice-group.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { SearchField } from '../kit/search-field.tsx';
 import { CoverScreen } from '../shell/cover/cover-screen.tsx';
+import { searchKey } from '../sidebar/search/title-search.ts';
 import { TaskActions } from './task-actions.tsx';
 import { needsAttention, useTaskBoard, useTaskCommands } from './task-queries.ts';
 import { nextRun } from './tasks-card.tsx';
@@ -32,11 +33,11 @@ export function TasksScreen({ activeId, sessions, titleOf, onOpen, onClose }: Ta
 
   const chats = new Map(sessions?.map((session) => [session.id, { session, title: titleOf(session) }]));
   const own = board?.scheduled.filter(({ sessionID }) => chats.has(sessionID)) ?? [];
-  const sought = lowerCase(search.trim());
+  const sought = searchKey(search.trim());
   const shown = own.filter(
     (task) =>
       (filter === 'all' || needsAttention(task)) &&
-      [task.title, chats.get(task.sessionID)?.title ?? ''].some((text) => lowerCase(text).includes(sought)),
+      [task.title, chats.get(task.sessionID)?.title ?? ''].some((text) => searchKey(text).includes(sought)),
   );
   const choices = [
     ['all', `Все · ${own.length}`],
@@ -131,8 +132,6 @@ function NoTasks() {
     </>
   );
 }
-
-const lowerCase = (text: string) => text.toLocaleLowerCase('ru');
 
 const describe = ({ schedule, statusLabel, next }: Task) =>
   [schedule, statusLabel, next && nextRun(next)].filter(Boolean).join(' · ');

@@ -12,6 +12,8 @@ interface CoverScreenProps {
   /** The chat under it; null while that is none that others know. */
   readonly activeId: string | null;
   readonly onClose: () => void;
+  /** Whether Escape has ended something on the screen itself, which stays then. */
+  readonly onEscape?: () => boolean;
   /** Beside the title, where it moves nothing. */
   readonly notice?: ReactNode;
   /** Search and choices, which stay while the list is scrolled. */
@@ -20,7 +22,7 @@ interface CoverScreenProps {
 }
 
 /** A screen over the chat, with a list that is searched. Escape leads back to the chat. */
-export function CoverScreen({ title, activeId, onClose, notice, head, children }: CoverScreenProps) {
+export function CoverScreen({ title, activeId, onClose, onEscape, notice, head, children }: CoverScreenProps) {
   const screen = useRef<HTMLElement>(null);
   const leave = useLeaving(onClose);
   useKeptFocus(screen, 'input');
@@ -38,7 +40,7 @@ export function CoverScreen({ title, activeId, onClose, notice, head, children }
     const isElsewhere = target instanceof Element && target !== document.body && !screen.current?.contains(target);
     if (key !== 'Escape' || event.defaultPrevented || isElsewhere || modalOpen()) return;
     event.preventDefault();
-    leave();
+    if (!onEscape?.()) leave();
   });
 
   return (

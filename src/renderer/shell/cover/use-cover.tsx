@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
+import type { LocalSession } from '../../../shared/chat-session.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
+import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
 import { localSessionsQuery } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
@@ -14,20 +16,41 @@ import { closeAllChats, useAllChats } from './cover-store.ts';
 /** The screen that lies over the chat, if one does. */
 export function useCover(): ReactNode {
   const activeId = useSelected(useWorkspace().open, ({ chat }) => sessionIdOf(chat));
-  const { tasks, files, filesQuery } = useAllChats((state) => state);
+  const { open, tasks, files, filesQuery } = useAllChats((state) => state);
+  if (open) return <AllChats activeId={activeId} />;
   if (tasks) return <AllTasks activeId={activeId} />;
   if (!files) return null;
   return <MyFilesScreen key={filesQuery} query={filesQuery} activeId={activeId} onClose={closeAllChats} />;
 }
 
+function AllChats({ activeId }: { readonly activeId: string | null }) {
+  const { actions } = useWorkspace();
+  return (
+    <AllChatsScreen
+      activeId={activeId}
+      local={useRootSessions() ?? NO_SESSIONS}
+      onOpen={actions.openTarget}
+      onClose={closeAllChats}
+      onActiveDeleted={actions.newChat}
+    />
+  );
+}
+
+const NO_SESSIONS: readonly LocalSession[] = [];
+
+/** The chats of this device; nothing while they aren't known. */
+function useRootSessions(): readonly LocalSession[] | undefined {
+  const { data } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
+  return useMemo(() => data?.filter(({ parentID }) => parentID === null), [data]);
+}
+
 function AllTasks({ activeId }: { readonly activeId: string | null }) {
   const { actions } = useWorkspace();
   const { known } = useFirstWords();
-  const { data: sessions } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
   return (
     <TasksScreen
       activeId={activeId}
-      sessions={sessions?.filter(({ parentID }) => parentID === null)}
+      sessions={useRootSessions()}
       titleOf={(session) => threadTitle(session, known)}
       onOpen={(session) => actions.openTarget({ kind: 'local', session })}
       onClose={closeAllChats}

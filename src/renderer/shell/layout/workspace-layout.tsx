@@ -5,6 +5,7 @@ import { useMediaQuery } from '../../kit/use-media-query.ts';
 import { CHORDS } from '../../shortcuts/chords.ts';
 import { closeShortcutsDialog, SHORTCUTS_DIALOG_MARK } from '../../shortcuts/shortcuts-dialog-state.ts';
 import { useMenuCommand, useShortcut } from '../../shortcuts/use-shortcut.ts';
+import { closeSearchPalette, SEARCH_PALETTE_MARK } from '../../sidebar/search/search-palette.tsx';
 import { sidebarView, useSidebarView } from '../../sidebar/view/sidebar-view-store.ts';
 import { AppMenuButton, SidebarToggle } from '../corner-buttons.tsx';
 import { SIDEBAR_WIDTH, sidebarWidth } from './panel-widths.ts';
@@ -116,11 +117,12 @@ function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void
   return { open: narrow ? openInNarrow : preferred && !yielded, toggle };
 }
 
-const SETTINGS_OPEN_OVER = ['data-search-palette', SHORTCUTS_DIALOG_MARK, 'data-settings-dialog'];
+const SETTINGS_OPEN_OVER = [SEARCH_PALETTE_MARK, SHORTCUTS_DIALOG_MARK, 'data-settings-dialog'];
 
 function useWorkspaceKeys({ onOpenSettings, onNewChat, onNewTemporaryChat }: WorkspaceActions): void {
   const openSettings = () => {
     closeShortcutsDialog();
+    closeSearchPalette();
     onOpenSettings?.();
   };
   const settings = { enabled: onOpenSettings !== undefined, over: SETTINGS_OPEN_OVER };

@@ -57,6 +57,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
       await unsent.load().catch(() => {});
       return unsent.editsOf({ ...draftSession(), id: sessionID, draft: false }).size > 0;
     },
+    addToNewChat: (text) => unsent.add(draftSession(), text),
     ask: questions.ask,
     focusComposer,
     // At once: what lies under a screen can't take the focus.

@@ -14,6 +14,7 @@ import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
 import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
+import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
@@ -123,6 +124,11 @@ function Workspace({ state }: { state: SessionState }) {
       <MainPane />
       <QuestionDialog questions={questions} />
       <ShortcutsDialog />
+      <SearchPalette
+        engineReady={engine.status === 'ready'}
+        onOpen={actions.openTarget}
+        onNewChat={actions.newChatWith}
+      />
       {isTemporary && <TemporaryFrame />}
     </WorkspaceLayout>
   );

@@ -5,6 +5,7 @@ import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { THREAD_GROUPS_KEY } from '../queries/chat-groups.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
+import { settled } from '../queries/list-refresh.ts';
 import { type EditFailure, type PendingEdits, pendingEditsOf, type ThreadOverlay } from './pending-edits.ts';
 
 /** So many chats the server changes at once. */
@@ -85,20 +86,29 @@ export function holdOverlay(
   };
 }
 
+/** Those of many chats come one by one, and are shown at once. */
+const REFUSALS_SETTLE_MS = 50;
+
 /** Takes what the main process tells of edits that waited for the server, until the returned function is called. */
 export function followEdits(cache: QueryClient): () => void {
   const edits = pendingEditsOf(cache);
   const synced = ({ threadId, cause }: ThreadSynced) => {
     if (cause === 'patch') edits.settle([threadId]);
   };
-  const refused = ({ threadId, code, fields }: ThreadRefused) => {
+  const refusals: ThreadRefused[] = [];
+  const takeRefusal = ({ threadId, code, fields }: ThreadRefused) => {
     // The chat is gone, and its row will be.
     if (code === 'thread_deleted') return void edits.release([threadId], () => true);
     if (code === 'group_not_found') void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
     takeBack(cache, [threadId], ({ patched }) => patched.some((field) => fields.includes(field)));
   };
+  const takeSoon = settled(() => refusals.splice(0).forEach(takeRefusal), REFUSALS_SETTLE_MS);
+  const refused = (refusal: ThreadRefused) => {
+    refusals.push(refusal);
+    takeSoon();
+  };
   const { chat } = bridge();
-  const ends = [chat.onThreadSynced(synced), chat.onThreadRefused(refused)];
+  const ends = [chat.onThreadSynced(synced), chat.onThreadRefused(refused), takeSoon.cancel];
   return () => {
     for (const end of ends) end();
   };

@@ -48,7 +48,7 @@ function tellWhole({ currentTarget }: PointerEvent<HTMLElement>): void {
 const SIZE = 14;
 
 /** Nothing while there is nothing to tell. */
-function StatusMark({ status }: { status: RowStatus }) {
+export function StatusMark({ status }: { status: RowStatus }) {
   if (status.kind === 'idle') return null;
   return (
     <span

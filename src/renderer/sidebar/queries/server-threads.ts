@@ -55,15 +55,17 @@ interface ServerThreadsOptions {
   readonly refetchOnMount?: boolean;
   /** The pages of the request before stay until those of the new one are there. */
   readonly keepPrevious?: boolean;
+  readonly enabled?: boolean;
 }
 
 export function useServerThreads(
   request: ThreadListRequest,
-  { refetchOnMount = true, keepPrevious = false }: ServerThreadsOptions = {},
+  { refetchOnMount = true, keepPrevious = false, enabled = true }: ServerThreadsOptions = {},
 ) {
   return useInfiniteQuery({
     ...serverThreadsQuery(request),
     refetchOnMount,
+    enabled,
     ...(keepPrevious && { placeholderData: keepPreviousData }),
   });
 }

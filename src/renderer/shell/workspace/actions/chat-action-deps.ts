@@ -18,6 +18,8 @@ export interface ChatActionDeps {
   refreshSessions(): void;
   /** What a new chat is called for as long as it has the title it was born with. */
   rememberFirstWords(sessionID: string, birth: string, words: string): void;
+  /** Puts a text behind what the person has written for their next chat. */
+  addToNewChat(text: string): void;
   ask(question: Question): Promise<boolean>;
   /** Puts the person back where they write. */
   focusComposer(): void;

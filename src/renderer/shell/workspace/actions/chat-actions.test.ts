@@ -36,6 +36,7 @@ function openWorkspace(answers: Answers = {}) {
       person.asked.push(question);
       return person.confirms;
     },
+    addToNewChat: () => {},
     focusComposer: () => {},
     liftCover: () => {},
     tellFailure: (title, reason) => person.told.push(`${title}: ${reason}`),

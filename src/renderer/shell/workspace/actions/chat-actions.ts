@@ -12,6 +12,8 @@ import { createTemporaryChat } from './temporary-chat.ts';
 export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenActive'>, DraftActions, ForkActions {
   openTarget(target: ChatTarget): void;
   newChatHere(): void;
+  /** The text waits in the composer, behind what the person has written there. */
+  newChatWith(text: string): void;
   newTemporaryChat(): void;
   changeModel(modelId: string): void;
   readonly changeFolder: FolderChange;
@@ -52,6 +54,11 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
     changeFolder: createFolderChange(deps),
     openTarget: (target) => leaveFor(() => void openOther(target)),
     newChatHere: () => leaveFor(() => draftActions.newChat()),
+    newChatWith: (text) =>
+      leaveFor(() => {
+        deps.addToNewChat(text);
+        draftActions.newChat();
+      }),
     newTemporaryChat: () => leaveFor(() => draftActions.newChat({ temporary: true })),
   };
 }

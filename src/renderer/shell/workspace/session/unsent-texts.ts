@@ -24,6 +24,8 @@ export interface UnsentTexts {
   hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
   /** The open chat has become another: a draft was made a session, or is to be a temporary chat. */
   chatChanged(chat: ActiveChat): void;
+  /** Puts a text behind what is written there. */
+  add(chat: ActiveChat, text: string): void;
   /** Brings back a message that got nowhere after its chat was left. */
   bringBack(chat: ActiveChat, message: Question): void;
   /** Remembers a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
@@ -208,6 +210,12 @@ export function createUnsentTexts(): UnsentTexts {
       if (open && id !== null) edits.set(id, open.edits);
       note(NEW_CHAT);
       noteOpen();
+    },
+    add(chat, text) {
+      const written = open && placeOf(open.chat()) === placeOf(chat) ? open.composer : null;
+      if (written) written.setText(joined(written.state.text, text));
+      else keep(chat, { text });
+      note(keptPlaceOf(chat));
     },
     bringBack(chat, message) {
       keep(chat, message);

@@ -1,0 +1,84 @@
+import { useMemo, useState } from 'react';
+import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
+import { usePendingPages } from '../edits/pending-pages.ts';
+import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
+import { useFirstWords } from '../rows/first-words.ts';
+import { keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import type { SidebarRow } from '../rows/sidebar-row.ts';
+import { serverQuery, titleMatcher } from '../search/title-search.ts';
+
+export const FILTERS = [
+  ['active', 'Активные'],
+  ['archived', 'Архив'],
+  ['all', 'Все'],
+] as const;
+export type Filter = (typeof FILTERS)[number][0];
+
+const ARCHIVED = { active: 'false', archived: 'true', all: 'all' } as const satisfies Record<Filter, string>;
+
+interface Wanted {
+  readonly filter: Filter;
+  readonly order: RowOrder;
+  readonly search: string;
+  /** The chats of this device. */
+  readonly local: readonly LocalSession[];
+}
+
+/** All chats that the person has asked for, as far as they are known. */
+export function useListedChats({ filter, order, search, local }: Wanted) {
+  const typed = search.trim();
+  const settled = serverQuery(useDelayed(typed, SEARCH_DELAY_MS), THREAD_LIST_QUERY_MAX);
+  const request = useMemo<ThreadListRequest>(
+    () => ({ section: 'all', archived: ARCHIVED[filter], ...order, ...(settled && { q: settled }) }),
+    [filter, order, settled],
+  );
+  const list = useServerThreads(request, { keepPrevious: true });
+  // Nobody but the server knows whether a chat that joins the list is one that was sought.
+  const pages = usePendingPages(list.data?.pages, request, { arrivals: settled === '' });
+  const isComplete = pages.length === 0 || !list.hasNextPage;
+  const isLagging = serverQuery(typed, THREAD_LIST_QUERY_MAX) !== settled || list.isPlaceholderData;
+
+  const { known: firstWords } = useFirstWords();
+  const merged = useMemo(() => {
+    const server = pages.flatMap(({ items }) => items);
+    const ids = new Set(server.map(({ id }) => id));
+    return mergeThreadRows({
+      server,
+      serverComplete: isComplete,
+      // Those that the server hasn't listed are in no archive.
+      local: filter === 'archived' ? local.filter(({ id }) => ids.has(id)) : local,
+      firstWords,
+      order,
+      ...serverKnowledge(pages),
+    });
+  }, [pages, isComplete, filter, local, firstWords, order]);
+  const rows = useMemo(() => {
+    const isMatch = titleMatcher(typed);
+    return merged.filter(({ title, server }) => typed === '' || (server !== null && !isLagging) || isMatch(title));
+  }, [merged, typed, isLagging]);
+  return { rows: useSameRows(rows), list, typed, settled, isLagging };
+}
+
+/** What says the same as before isn't drawn anew. */
+function useSameRows(rows: readonly SidebarRow[]): readonly SidebarRow[] {
+  const [before, setBefore] = useState(rows);
+  const kept = keepSameRows(before, rows);
+  if (kept !== before) setBefore(kept);
+  return kept;
+}
+
+interface EmptyList {
+  readonly filter: Filter;
+  readonly typed: string;
+  readonly offline: boolean;
+  readonly loading: boolean;
+}
+
+export function emptyNote({ filter, typed, offline, loading }: EmptyList): string | null {
+  if (loading) return null;
+  if (typed !== '') return `Ничего не найдено по «${typed}»`;
+  if (offline) return filter === 'archived' ? 'Архив недоступен без связи' : 'На этом компьютере чатов нет';
+  return filter === 'archived' ? 'Архив пуст' : 'Чатов пока нет';
+}
