@@ -3,14 +3,16 @@ import Keyboard from 'lucide-react/icons/keyboard';
 import LogOut from 'lucide-react/icons/log-out';
 import User from 'lucide-react/icons/user';
 import { useEffect, useState } from 'react';
-import { returnToComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { toast } from '../kit/toast-store.ts';
 import { bridge } from '../page-bridge.ts';
+import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
 import { openShortcutsDialog } from '../shortcuts/shortcuts-dialog-state.ts';
 import { useMenuCommand } from '../shortcuts/use-shortcut.ts';
 import { readIdentity, resolveUserLabel, userInitials } from './person-label.ts';
+
+const SHORTCUTS_SHORTCUT = chordLabel(CHORDS.shortcuts);
 
 /** Under the person's name, or the server's address until that is known. */
 export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
@@ -23,7 +25,7 @@ export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
           size="small"
           title={label}
           // The name comes in a moment; what stands for it must not flash before.
-          className={`max-w-full min-w-0 px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${known ? '' : 'animate-late'}`}
+          className={`w-full min-w-0 justify-start px-1.5 text-muted-foreground hover:bg-border/50 data-[state=open]:bg-border/50 ${known ? '' : 'animate-late'}`}
         >
           <span
             aria-hidden="true"
@@ -31,14 +33,17 @@ export function AccountMenu({ serverOrigin }: { serverOrigin: string }) {
           >
             {initials || <User size={14} />}
           </span>
-          <span className="truncate">{label}</span>
+          <span className="flex-1 truncate text-left">{label}</span>
           <ChevronDown aria-hidden="true" size={14} className="shrink-0" />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent align="start" onCloseAutoFocus={returnToComposer}>
-        <DropdownMenuItem onSelect={openShortcutsDialog}>
+      <DropdownMenuContent side="top" align="start">
+        <DropdownMenuItem aria-keyshortcuts={SHORTCUTS_SHORTCUT.aria} onSelect={openShortcutsDialog}>
           <Keyboard />
           Горячие клавиши
+          <span aria-hidden="true" className="ml-auto pl-4 text-caption text-muted-foreground">
+            {SHORTCUTS_SHORTCUT.hint}
+          </span>
         </DropdownMenuItem>
         <DropdownMenuItem onSelect={signOut}>
           <LogOut />

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
-import type { UpdateState } from '../../shared/update-state.ts';
+import type { UpdateOutcome, UpdateState } from '../../shared/update-state.ts';
 import { bridge } from '../page-bridge.ts';
 import { useApplicationInfo } from './use-application-info.ts';
 
 const NONE: UpdateState = { phase: 'none' };
+const FAILED: UpdateOutcome = { ok: false, message: 'Не удалось обновить. Попробуйте ещё раз.' };
 
 /** The newer version of the program, if there is one, and how it is installed. */
 export function useUpdate() {
@@ -31,7 +32,10 @@ export function useUpdate() {
     state,
     /** The server speaks a newer contract than this program. */
     boxNewer,
-    apply: () => bridge().update.apply(),
+    apply: () =>
+      bridge()
+        .update.apply()
+        .catch((): UpdateOutcome => FAILED),
     /** As soon as no turn runs. */
     applyWhenIdle: () => bridge().update.applyWhenIdle(),
   };

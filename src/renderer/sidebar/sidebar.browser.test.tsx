@@ -39,6 +39,8 @@ function Window({ engine }: { engine: EngineStatus }) {
         engine={{ status: engine, reason: null }}
         onOpen={(target) => setOpenId(target.kind === 'local' ? target.session.id : null)}
         onNewChat={() => setOpenId(null)}
+        onNewChatIn={() => setOpenId(null)}
+        onActiveGone={() => setOpenId(null)}
         account={<button type="button">Аккаунт</button>}
       />
     </SidebarScope>
@@ -99,8 +101,7 @@ test('Tab passes the list in one step, at the open chat, and the arrows go throu
   await render(<Window engine="ready" />);
   await expect.poll(titles).toHaveLength(3);
   const walked: (string | null | undefined)[] = [];
-  await userEvent.tab();
-  await userEvent.tab();
+  for (const _ of 'abc') await userEvent.tab();
   for (const key of ['{Tab}', '{Tab}', '{ArrowDown}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{End}', '{Enter}']) {
     await userEvent.keyboard(key);
     walked.push(document.activeElement?.textContent);
@@ -113,6 +114,7 @@ test('a list that can’t be read is not an empty one', async () => {
   main.answers.chatListSessions = () => refusal('gone');
   await render(<Window engine="ready" />);
   await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось прочитать чаты');
+  await expect.element(page.getByText('Здесь появятся ваши чаты')).not.toBeVisible();
   main.answers.chatListSessions = () => success([]);
   await page.getByRole('button', { name: 'Повторить' }).click();
   await expect.element(list).toHaveTextContent(/^Здесь появятся ваши чаты$/);

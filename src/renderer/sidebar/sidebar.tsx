@@ -1,20 +1,25 @@
-import { QueryClientProvider } from '@tanstack/react-query';
-import SquarePen from 'lucide-react/icons/square-pen';
+import { QueryClientProvider, useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useState } from 'react';
+import type { LocalSession } from '../../shared/chat-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
-import { mergeClasses } from '../kit/merge-classes.ts';
+import { Button } from '../kit/button.tsx';
 import { keepFilesFresh } from '../library/library-queries.ts';
 import { LiveProvider, useLiveStore } from '../live/live-provider.tsx';
-import { engineIndicator } from '../shell/engine/engine-wording.ts';
-import { CHORDS, chordLabel } from '../shortcuts/chords.ts';
+import { useSelected } from '../state/observable.ts';
 import { createSidebarQueryClient } from '../state/query-client.ts';
 import { keepTasksFresh } from '../tasks/task-queries.ts';
+import { ColumnButtons } from './column-buttons.tsx';
 import { followEdits } from './edits/patch-threads.ts';
-import { ChatList } from './list/chat-list.tsx';
+import { SidebarFooter } from './footer/sidebar-footer.tsx';
+import { NewGroupDialogHost } from './groups/new-group-dialog.tsx';
+import { ChatRowsScope } from './list/chat-rows.tsx';
+import { useDeletedElsewhere } from './list/deleted-elsewhere.ts';
+import { useReadOnOpen } from './list/read-on-open.ts';
+import { createVisibleOrder, foldedRows, visibleRows } from './list/visible-order.ts';
 import { keepListsFresh } from './queries/list-refresh.ts';
-import { keepSessionsFresh } from './queries/local-sessions.ts';
-import type { ChatTarget } from './rows/sidebar-row.ts';
-import { ScreenButtons } from './screen-buttons.tsx';
+import { keepSessionsFresh, localSessionsQuery } from './queries/local-sessions.ts';
+import type { OpenTarget } from './rows/sidebar-row.ts';
+import { SidebarSections } from './sections/sidebar-sections.tsx';
 
 /** Around all that a signed-in person sees. Who signs in next begins with nothing of theirs. */
 export function SidebarScope({ children }: { readonly children: ReactNode }) {
@@ -39,61 +44,64 @@ interface SidebarProps {
   /** The chat that is open or opening, if lists know it: they know nothing of drafts and temporary chats. */
   readonly activeId: string | null;
   readonly engine: PublicEngineState;
-  readonly onOpen: (target: ChatTarget) => void;
+  readonly onOpen: (target: OpenTarget) => void;
   readonly onNewChat: () => void;
+  /** With a folder to work in, or in a group. */
+  readonly onNewChatIn: (folder: string | null, groupId: string | null) => void;
+  /** The open chat was deleted on another device. */
+  readonly onActiveGone: () => void;
   /** Stands at the bottom. */
   readonly account: ReactNode;
 }
 
-const NEW_CHAT_CHORD = chordLabel(CHORDS.newChat);
-
-/** The person's way to every chat. */
-export function Sidebar({ activeId, engine, onOpen, onNewChat, account }: SidebarProps) {
-  const live = useLiveStore();
-  useEffect(() => live.dispatch({ type: 'open', threadID: activeId }), [live, activeId]);
+/** The person's way to every chat. It goes on while it is hidden: its keys work, and the open chat is watched. */
+export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }: SidebarProps) {
+  const { onOpen, onNewChat, onNewChatIn } = actions;
+  const [order] = useState(createVisibleOrder);
+  const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
+  const { data: local = NONE, isLoadingError, refetch } = useRootChats(engine.status === 'ready');
+  useReadOnOpen(activeId);
+  useDeletedElsewhere(order, activeId, onActiveGone);
 
   return (
     <div className="flex h-full flex-col pt-12">
-      <div className="px-2">
-        <button
-          type="button"
-          aria-keyshortcuts={NEW_CHAT_CHORD.aria}
-          onClick={onNewChat}
-          className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left font-medium text-small hover:bg-border/50"
-        >
-          <SquarePen size={16} className="shrink-0" />
-          <span className="flex-1 truncate">Новый чат</span>
-          <span aria-hidden="true" className="text-caption text-muted-foreground">
-            {NEW_CHAT_CHORD.hint}
-          </span>
-        </button>
-        <ScreenButtons />
-      </div>
-      <ChatList activeId={activeId} engineReady={engine.status === 'ready'} onOpen={onOpen} />
-      <EngineLine engine={engine} />
-      <div className="px-2 pb-2">{account}</div>
+      <ColumnButtons local={local} onNewChat={onNewChat} />
+      <nav
+        aria-label="Чаты"
+        className="min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] px-2 py-3"
+      >
+        {isLoadingError && (
+          <div role="alert" className="flex flex-col items-start gap-2 px-2.5 pt-1.5 pb-3 text-small">
+            Не удалось прочитать чаты
+            <Button look="outline" size="small" onClick={() => void refetch()}>
+              Повторить
+            </Button>
+          </div>
+        )}
+        {/* It isn't known yet that there are none. */}
+        <div hidden={isLoadingError && isEmpty}>
+          <ChatRowsScope activeId={activeId} order={order} onOpen={onOpen} onNewChat={onNewChat}>
+            <SidebarSections
+              activeId={activeId}
+              order={order}
+              local={local}
+              onNewChat={onNewChat}
+              onNewChatIn={onNewChatIn}
+            />
+          </ChatRowsScope>
+        </div>
+      </nav>
+      <NewGroupDialogHost />
+      <SidebarFooter engine={engine} account={account} />
     </div>
   );
 }
 
-/** What there is to say of the assistant while it isn't simply there. */
-function EngineLine({ engine }: { engine: PublicEngineState }) {
-  const indicator = engineIndicator(engine);
-  return (
-    <div role="status" className="px-4.5 text-small">
-      {indicator && (
-        <p className="flex items-center gap-2 py-1">
-          <span
-            className={mergeClasses(
-              'size-2 shrink-0 rounded-full',
-              indicator.kind === 'busy' ? 'animate-breathe bg-muted-foreground' : 'bg-destructive',
-            )}
-          />
-          <span className={mergeClasses('truncate', indicator.kind === 'busy' && 'text-muted-foreground')}>
-            {indicator.label}
-          </span>
-        </p>
-      )}
-    </div>
-  );
+const NONE: readonly LocalSession[] = [];
+
+const rootChats = (sessions: readonly LocalSession[]) => sessions.filter(({ parentID }) => parentID === null);
+
+/** The chats of this device. Those known from before stay while the engine is away. */
+function useRootChats(engineReady: boolean) {
+  return useQuery({ ...localSessionsQuery(useLiveStore()), enabled: engineReady, select: rootChats });
 }

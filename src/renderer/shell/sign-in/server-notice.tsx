@@ -52,13 +52,11 @@ function Download({ version, percent }: { version: string; percent: number }) {
   );
 }
 
-const FAILED = 'Не удалось обновить. Попробуйте ещё раз.';
-
 function ApplyButton({ label, apply }: { label: string; apply: ReturnType<typeof useUpdate>['apply'] }) {
   const [failure, setFailure] = useState<string | null>(null);
   const [told, setTold] = useState(false);
   const update = async () => {
-    const result = await apply().catch(() => ({ ok: false, message: FAILED }) as const);
+    const result = await apply();
     setFailure(result.ok ? null : result.message);
     setTold(!result.ok);
   };

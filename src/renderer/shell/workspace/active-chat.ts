@@ -60,14 +60,20 @@ export function viewIdentity({ viewKey, id, reading = 0 }: ActiveChat): string {
 
 let made = 0;
 
+export interface DraftOptions {
+  readonly temporary?: boolean;
+  readonly folder?: string | null;
+  readonly groupId?: string | null;
+}
+
 /** A chat that exists in this window only. */
-export function draftSession({ temporary = false }: { readonly temporary?: boolean } = {}): ActiveChat {
+export function draftSession({ temporary = false, folder = null, groupId }: DraftOptions = {}): ActiveChat {
   made += 1;
   return {
     id: '',
     directory: '',
-    workingDirectory: null,
-    resolvedWorkingDirectory: null,
+    workingDirectory: folder,
+    resolvedWorkingDirectory: folder,
     projectID: null,
     initial: [],
     legacy: false,
@@ -75,5 +81,6 @@ export function draftSession({ temporary = false }: { readonly temporary?: boole
     draft: true,
     viewKey: `draft-${made}`,
     ...(temporary && { temporary }),
+    ...(groupId && { groupId }),
   };
 }

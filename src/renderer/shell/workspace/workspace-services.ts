@@ -18,7 +18,7 @@ import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
 interface WorkspaceDeps
-  extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords' | 'presetOf'> {
+  extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords' | 'joinGroup' | 'presetOf'> {
   /** The chats of this device, the latest first. */
   readSessions(): Promise<readonly LocalSession[]>;
 }
@@ -38,6 +38,8 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly dictations: Dictations;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
+  /** The open chat was deleted on another device. What was being written or said there goes on in a new one. */
+  leaveDeletedChat(): void;
 }
 
 export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps): WorkspaceServices {
@@ -94,6 +96,15 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, composerSink },
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,
+    leaveDeletedChat() {
+      const { chat, opening } = open.state;
+      // One that was only on its way had nobody writing in it.
+      if (chat && opening === null) {
+        dictations.moveToNewChat(chat);
+        unsent.moveToNewChat();
+      }
+      actions.newChat();
+    },
   };
 }
 

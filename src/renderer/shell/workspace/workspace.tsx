@@ -1,5 +1,5 @@
 import { CancelledError, useQueryClient } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
@@ -12,6 +12,9 @@ import { countRunningTurns } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
+import { patchThreads } from '../../sidebar/edits/patch-threads.ts';
+import { groupMove } from '../../sidebar/edits/thread-moves.ts';
+import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-menu-env.ts';
 import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
@@ -30,6 +33,7 @@ import { sidebarActiveId } from './active-chat.ts';
 import { MainPane } from './main-pane.tsx';
 import { useNotices } from './notices/use-notices.ts';
 import type { Questions } from './questions.ts';
+import { chatMarkdown } from './session/chat-markdown.ts';
 import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
 
 /** All that exists only while a person is signed in. */
@@ -60,6 +64,10 @@ function WorkspaceScope({ state }: { state: SessionState }) {
       refreshSessions: () => rereadLocalSessions(cache),
       isAtWork: (sessionID) => isAtWork(threadOf(live.state.live, sessionID)),
       rememberFirstWords: remember,
+      joinGroup(sessionID, groupId) {
+        const failure = { title: 'Не удалось положить чат в группу' };
+        void patchThreads(cache, { ids: [sessionID], ...groupMove(groupId), failure });
+      },
       presetOf: ({ presetId }) => listedPreset(cache.getQueryData(PRESETS_KEY) ?? [], presetId),
     });
   });
@@ -72,10 +80,11 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
-  const { open, actions, start, skills, questions, unsent, files, dictations } = useWorkspace();
+  const workspace = useWorkspace();
+  const { open, actions, start, skills, questions, unsent, files, dictations } = workspace;
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
-  const activeId = useSelected(open, ({ chat, opening }) => opening ?? sidebarActiveId(chat));
+  const activeId = useSelected(open, ({ chat, opening }) => opening || sidebarActiveId(chat));
   const isOpen = useSelected(open, ({ chat }) => chat !== null);
   const isTemporary = useSelected(open, ({ chat }) => chat?.temporary ?? false);
 
@@ -108,13 +117,17 @@ function Workspace({ state }: { state: SessionState }) {
   return (
     <WorkspaceLayout
       sidebar={
+        <RowMenuEnvContext value={useRowMenuEnv()}>
         <Sidebar
           activeId={activeId}
           engine={engine}
           onOpen={actions.openTarget}
           onNewChat={actions.newChatHere}
+            onNewChatIn={actions.newChatIn}
+            onActiveGone={workspace.leaveDeletedChat}
           account={<AccountMenu serverOrigin={state.serverOrigin} />}
         />
+        </RowMenuEnvContext>
       }
       onNewChat={actions.newChatHere}
       onNewTemporaryChat={actions.newTemporaryChat}
@@ -131,6 +144,22 @@ function Workspace({ state }: { state: SessionState }) {
       />
       {isTemporary && <TemporaryFrame />}
     </WorkspaceLayout>
+  );
+}
+
+/** What menus of chats that needn't be open can do with them. */
+function useRowMenuEnv(): RowMenuEnv {
+  const workspace = useWorkspace();
+  const live = useLiveStore();
+  return useMemo(
+    () => ({
+      fork: workspace.actions.forkRow,
+      composeMarkdown({ id, title, local }) {
+        const running = isAtWork(threadOf(live.state.live, id));
+        return chatMarkdown(workspace, { id, directory: local?.directory ?? '', readOnly: !local, title, running });
+      },
+    }),
+    [workspace, live],
   );
 }
 

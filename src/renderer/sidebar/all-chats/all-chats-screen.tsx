@@ -16,7 +16,7 @@ import { OFFLINE_NOTICE, useConnection } from '../queries/list-connection.ts';
 import { loadMore, useLoadMore } from '../queries/load-more.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
 import { DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
-import { type ChatTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
+import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { AllChatsRow } from './all-chats-row.tsx';
 import { deleteThreads } from './delete-threads.ts';
 import { emptyNote, FILTERS, type Filter, useListedChats } from './listed-chats.ts';
@@ -29,7 +29,7 @@ interface AllChatsScreenProps {
   readonly activeId: string | null;
   /** The chats of this device. */
   readonly local: readonly LocalSession[];
-  readonly onOpen: (target: ChatTarget) => void;
+  readonly onOpen: (target: OpenTarget) => void;
   readonly onClose: () => void;
   /** The open chat is being deleted. */
   readonly onActiveDeleted: () => void;

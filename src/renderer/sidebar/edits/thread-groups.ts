@@ -189,7 +189,7 @@ function threadsInGroup(cache: QueryClient, group: string): readonly string[] {
   return [...new Set(threads.flatMap(({ id, group_id }) => (group_id === group ? id : [])))];
 }
 
-interface NewGroupRequest {
+export interface NewGroupRequest {
   /** Proposed first. */
   readonly color: ThreadGroupColor;
   then?(group: ThreadGroupView): void;

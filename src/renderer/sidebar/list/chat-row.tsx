@@ -5,7 +5,7 @@ import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { memo, type PointerEvent } from 'react';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { useLiveView } from '../../live/live-provider.tsx';
-import { type ChatTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
+import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { type RowStatus, rowStatus, statusLabel } from './row-status.ts';
 
 interface ChatRowProps {
@@ -13,7 +13,7 @@ interface ChatRowProps {
   readonly open: boolean;
   /** Tab enters the list here. */
   readonly entry: boolean;
-  readonly onOpen: (target: ChatTarget) => void;
+  readonly onOpen: (target: OpenTarget) => void;
   readonly onReach: (id: string) => void;
 }
 

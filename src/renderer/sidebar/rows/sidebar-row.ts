@@ -49,12 +49,12 @@ export function asRow(thread: ThreadView): SidebarRow {
 }
 
 /** A chat that the person picks from a list. */
-export type ChatTarget =
+export type OpenTarget =
   | { readonly kind: 'local'; readonly session: LocalSession }
   /** It is not on this device. */
   | { readonly kind: 'remote'; readonly id: string; readonly title: string | null };
 
 /** A chat that is on this device and on the server opens from here. */
-export function openTargetOf({ id, title, local }: SidebarRow): ChatTarget {
+export function openTargetOf({ id, title, local }: SidebarRow): OpenTarget {
   return local ? { kind: 'local', session: local } : { kind: 'remote', id, title };
 }

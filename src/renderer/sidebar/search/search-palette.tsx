@@ -10,7 +10,7 @@ import { createObservable, useSelected } from '../../state/observable.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
 import { useLocalSessions } from '../queries/local-sessions.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { type ChatTarget, openTargetOf } from '../rows/sidebar-row.ts';
+import { type OpenTarget, openTargetOf } from '../rows/sidebar-row.ts';
 import { REMOTE_UNTITLED, threadTitle } from '../rows/thread-titles.ts';
 import { ChatItem, HitItem } from './palette-items.tsx';
 import { useKnownChats, useServerTitles, useTranscripts } from './palette-queries.ts';
@@ -30,7 +30,7 @@ const toggleSearchPalette = () => palette.set({ open: !palette.state.open });
 
 interface SearchPaletteProps {
   readonly engineReady: boolean;
-  readonly onOpen: (target: ChatTarget) => void;
+  readonly onOpen: (target: OpenTarget) => void;
   /** The text goes to what the person has written for their next chat. */
   readonly onNewChat: (text: string) => void;
 }

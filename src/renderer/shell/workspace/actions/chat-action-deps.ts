@@ -20,6 +20,7 @@ export interface ChatActionDeps {
   rememberFirstWords(sessionID: string, birth: string, words: string): void;
   /** Puts a text behind what the person has written for their next chat. */
   addToNewChat(text: string): void;
+  joinGroup(sessionID: string, groupId: string): void;
   ask(question: Question): Promise<boolean>;
   /** Puts the person back where they write. */
   focusComposer(): void;

@@ -2,8 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage } from '../../../../shared/chat-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
+import { fromLocal, fromServer, type SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { main } from '../../../testing/fake-bridge.ts';
-import { session } from '../../../testing/sample-chats.ts';
+import { session, thread } from '../../../testing/sample-chats.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { beginSend } from '../../../turn/following/outgoing-send.ts';
 import type { ActiveChat } from '../active-chat.ts';
@@ -23,7 +24,13 @@ function openWorkspace(answers: Answers = {}) {
   onTestFinished(() => void vi.unstubAllGlobals());
   main.reset({ sessionStatus: success('idle'), answers: { chatDiscardTemporary: () => success(null), ...answers } });
   const open = createOpenChat();
-  const person = { confirms: true, asked: [] as Question[], told: [] as string[], names: new Map<string, string>() };
+  const person = {
+    confirms: true,
+    asked: [] as Question[],
+    told: [] as string[],
+    joined: [] as string[],
+    names: new Map<string, string>(),
+  };
   const actions = createChatActions({
     open,
     chosenModel: () => open.state.modelId,
@@ -32,6 +39,7 @@ function openWorkspace(answers: Answers = {}) {
     hasEdits: async () => false,
     refreshSessions: () => {},
     rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),
+    joinGroup: (id, groupId) => person.joined.push(`${id} in ${groupId}`),
     async ask(question) {
       person.asked.push(question);
       return person.confirms;
@@ -237,6 +245,50 @@ test('a chat from another device is read here, and goes on in one of this device
   ]);
   expect(chat()).toMatchObject<Partial<ActiveChat>>({ id: 'here', readOnly: false });
   expect([...person.names]).toEqual([['here', 'New session: Отчёт']]);
+});
+
+test('a chat that was begun in a group joins it, also when the person has gone on by then', async () => {
+  const { actions, person, chat } = openWorkspace({ chatCreateSession: () => created('new') });
+  actions.newChatIn('/work', 'group-1');
+  expect(chat()).toMatchObject({ draft: true, workingDirectory: '/work' });
+  const birth = actions.materialize(chat().viewKey!);
+  actions.newChatHere();
+  await birth;
+  expect(main.received('chatCreateSession')).toMatchObject([{ workingDirectory: '/work' }]);
+  expect(person.joined).toEqual(['new in group-1']);
+});
+
+const row = (id: string, local: boolean): SidebarRow =>
+  local ? fromLocal(session(id), new Map()) : fromServer(thread(id, { info: { title: 'Отчёт' } }), null, new Map());
+
+test('a chat of a list is copied once however often one presses, and one of another device goes on here', async () => {
+  const { actions, person, chat } = openWorkspace({
+    chatForkSession: () => created('branch'),
+    chatForkThread: () => created('here', 'New session'),
+    chatRemoteMessages: () => success(turn('1')),
+  });
+  localStorage.setItem('orvanta.permission-mode.own', 'auto');
+  for (const _ of 'ab') actions.forkRow(row('own', true));
+  await vi.waitFor(() => expect(chat().id).toBe('branch'));
+  expect(main.received('chatForkSession')).toMatchObject([{ sessionID: 'own', directory: '/chats/own' }]);
+  expect(localStorage.getItem('orvanta.permission-mode.branch')).toBe('auto');
+
+  for (const _ of 'ab') actions.forkRow(row('there', false));
+  await vi.waitFor(() => expect(chat().id).toBe('here'));
+  expect(main.received('chatForkThread')).toMatchObject([{ parentThreadId: 'there', forkedFromMessageId: 'answer 1' }]);
+  expect([...person.names]).toEqual([['here', 'New session: Отчёт']]);
+});
+
+test('a copy that can’t be made leaves the open chat as it was, a temporary one too', async () => {
+  const { open, actions, person, chat } = openWorkspace({
+    chatRemoteMessages: () => refusal('Нет связи.'),
+    chatCreateSession: () => created('secret'),
+  });
+  actions.newTemporaryChat();
+  actions.forkRow(row('there', false));
+  await vi.waitFor(() => expect(person.told).toEqual(['Не удалось создать ветку: Нет связи.']));
+  expect(open.state.opening).toBeNull();
+  expect(await actions.materialize(chat().viewKey!)).toMatchObject({ sessionID: 'secret' });
 });
 
 test('a new folder stops the answer only after the person has agreed', async () => {

@@ -1,4 +1,4 @@
-import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
+import type { OpenTarget, SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { sessionIdOf, sidebarActiveId } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
@@ -9,11 +9,18 @@ import { createOpenActions, type OpenActions } from './open-actions.ts';
 import { createTemporaryChat } from './temporary-chat.ts';
 
 /** All that opens, makes, copies and leaves chats. */
-export interface ChatActions extends Pick<OpenActions, 'openSession' | 'reopenActive'>, DraftActions, ForkActions {
-  openTarget(target: ChatTarget): void;
+export interface ChatActions
+  extends Pick<OpenActions, 'openSession' | 'reopenActive'>,
+    DraftActions,
+    Omit<ForkActions, 'copyChat'> {
+  openTarget(target: OpenTarget): void;
   newChatHere(): void;
   /** The text waits in the composer, behind what the person has written there. */
   newChatWith(text: string): void;
+  /** With a folder to work in, or in a group of the sidebar. */
+  newChatIn(folder: string | null, groupId: string | null): void;
+  /** Branches off a chat of this device, or goes on here with one of another. */
+  forkRow(row: SidebarRow): void;
   newTemporaryChat(): void;
   changeModel(modelId: string): void;
   readonly changeFolder: FolderChange;
@@ -24,8 +31,9 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
   const temporaryChat = createTemporaryChat(deps);
   const { openRemote, ...openActions } = createOpenActions(deps);
   const draftActions = createDraftActions(deps, temporaryChat);
+  const { copyChat, ...forkActions } = createForkActions(deps);
 
-  const openOther = async (target: ChatTarget) => {
+  const openOther = async (target: OpenTarget) => {
     const id = target.kind === 'local' ? target.session.id : target.id;
     if (id === open.state.opening) return;
     if (id !== sidebarActiveId(open.state.chat)) {
@@ -45,7 +53,7 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
   return {
     ...openActions,
     ...draftActions,
-    ...createForkActions(deps),
+    ...forkActions,
     changeModel(modelId) {
       const { chat } = open.state;
       open.chooseModel(modelId);
@@ -59,6 +67,8 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
         deps.addToNewChat(text);
         draftActions.newChat();
       }),
+    newChatIn: (folder, groupId) => leaveFor(() => draftActions.newChat({ folder, groupId })),
+    forkRow: (row) => leaveFor(() => void copyChat(row)),
     newTemporaryChat: () => leaveFor(() => draftActions.newChat({ temporary: true })),
   };
 }

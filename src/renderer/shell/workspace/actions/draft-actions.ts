@@ -2,14 +2,15 @@ import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, storeMode } from '../../../permissions/permission-mode.ts';
 import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/thread-titles.ts';
-import { type ActiveChat, draftSession } from '../active-chat.ts';
+import { type ActiveChat, type DraftOptions, draftSession } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
+import { rememberFolder } from './recent-folders.ts';
 import type { TemporaryChat } from './temporary-chat.ts';
 
 export interface DraftActions {
   /** At once, whatever is open. */
-  newChat(options?: { readonly temporary: boolean }): void;
+  newChat(options?: DraftOptions): void;
   /** Of a draft only. */
   toggleTemporary(temporary: boolean): void;
   /** Makes the engine session of a draft, which is named by its view. Fails with the reason. */
@@ -34,7 +35,10 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
   };
 
   return {
-    newChat: (options) => open.show(draftSession(options)),
+    newChat(options = {}) {
+      if (options.folder) rememberFolder(options.folder);
+      open.show(draftSession(options));
+    },
     toggleTemporary(temporary) {
       const { chat } = open.state;
       if (!chat?.draft) return;
@@ -57,6 +61,7 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
         throw new Error('Temporary chat was left before it was created');
       }
       if (!temporary) remember(created.id, title);
+      if (!temporary && draft.groupId) deps.joinGroup(created.id, draft.groupId);
       if (isOpen()) open.replace(bornChat(draft, created));
       refreshSessions();
       return session;

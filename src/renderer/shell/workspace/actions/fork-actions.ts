@@ -1,12 +1,14 @@
 import type { ChatResult } from '../../../../shared/chat-result.ts';
-import type { CreatedSession } from '../../../../shared/chat-session.ts';
-import { refusal } from '../../../../shared/result.ts';
+import type { CreatedSession, LocalSession } from '../../../../shared/chat-session.ts';
+import { refusal, success } from '../../../../shared/result.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, readStoredMode, storeMode } from '../../../permissions/permission-mode.ts';
+import type { SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
+import { serverTitle } from '../../../sidebar/rows/thread-titles.ts';
 import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
 import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
-import { storeModel } from '../stored-model.ts';
+import { readStoredModel, storeModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { planFork } from './plan-fork.ts';
 import { withMessages } from './read-chat.ts';
@@ -16,59 +18,91 @@ export interface ForkActions {
   forkFromMessage(target: ForkTarget): Promise<void>;
   /** Goes on here with the open chat, which lives on another device. */
   continueHere(): Promise<void>;
+  /** Any chat of a list, up to its last message. */
+  copyChat(row: SidebarRow): Promise<void>;
 }
+
+/** Of a chat that comes and has no name yet. */
+const UNNAMED = '';
+
+type Fork = Omit<CreatedSession, 'title'>;
+/** The chat of another device that is to go on here. */
+type RemoteChat = Pick<ActiveChat, 'id' | 'title' | 'forkFromMessageId'>;
 
 export function createForkActions(deps: ChatActionDeps): ForkActions {
   const { open, chosenModel, refreshSessions, rememberFirstWords } = deps;
-  /** A new chat is being made and will open: until then nothing is to be seen, and a second press would make another. */
-  let isComing = () => false;
-  const tellFailure = (reason: string) => {
-    isComing = () => false;
-    deps.tellFailure('Не удалось создать ветку', reason);
-  };
+  /** Until a copy opens nothing is to be seen of it, and a second press would make another. */
+  const beingCopied = new Set<string>();
+
+  async function openCopy(sourceId: string, make: () => Promise<ChatResult<ActiveChat>>): Promise<void> {
+    if (beingCopied.has(sourceId)) return;
+    beingCopied.add(sourceId);
+    const isWanted = open.want(UNNAMED);
+    const copy = await make().catch(refusalOf);
+    beingCopied.delete(sourceId);
+    if (copy.ok) {
+      refreshSessions();
+      if (isWanted()) open.show(copy.value, readStoredModel(copy.value.id) ?? undefined);
+    } else {
+      if (isWanted()) open.stay();
+      deps.tellFailure('Не удалось создать ветку', copy.reason);
+    }
+  }
+
+  /** It goes on as the chat that it comes from. */
+  async function branchOf(
+    { id, projectID }: Pick<LocalSession, 'id' | 'projectID'>,
+    modelId: string | null,
+    forked: ChatResult<Fork>,
+  ): Promise<ChatResult<ActiveChat>> {
+    if (!forked.ok) return forked;
+    if (modelId !== null) storeModel(forked.value.id, modelId);
+    storeMode(forked.value.id, readStoredMode(id));
+    return success(await withMessages({ ...forked.value, projectID, legacy: false, readOnly: false }));
+  }
+
+  async function continueRemote({ id, title: words, forkFromMessageId = id }: RemoteChat) {
+    const source = { parentThreadId: id, forkedFromMessageId: forkFromMessageId, workingDirectory: null };
+    const forked = await bridge().chat.forkThread(source);
+    if (!forked.ok) return forked;
+    const { title: birth, ...created } = forked.value;
+    storeMode(created.id, DEFAULT_PERMISSION_MODE);
+    if (birth !== null && words) rememberFirstWords(created.id, birth, words);
+    return success({ ...created, projectID: null, initial: [], legacy: false, readOnly: false });
+  }
 
   return {
     async forkFromMessage(target) {
       const { chat } = open.state;
-      if (!chat || chat.readOnly || chat.draft || isComing()) return;
-      const isWanted = open.watchWants();
-      isComing = isWanted;
-      const forked = await forkAt(chat, target).catch(refusalOf);
-      if (!forked.ok) return tellFailure(forked.reason);
-      const { id } = forked.value;
-      const modelId = chosenModel();
-      if (modelId !== null) storeModel(id, modelId);
-      storeMode(id, readStoredMode(chat.id));
-      refreshSessions();
-      const { projectID } = chat;
-      const branch = await withMessages({ ...forked.value, projectID, legacy: false, readOnly: false });
-      if (isWanted()) open.show(branch);
+      if (!chat || chat.readOnly || chat.draft) return;
+      await openCopy(chat.id, async () => branchOf(chat, chosenModel(), await forkAt(chat, target)));
     },
-
     async continueHere() {
       const { chat } = open.state;
-      if (!chat?.readOnly || isComing()) return;
-      const isWanted = open.watchWants();
-      isComing = isWanted;
-      const { id: parentThreadId, forkFromMessageId = parentThreadId, title: words } = chat;
-      const forked = await bridge()
-        .chat.forkThread({ parentThreadId, forkedFromMessageId: forkFromMessageId, workingDirectory: null })
-        .catch(refusalOf);
-      if (!forked.ok) return tellFailure(forked.reason);
-      const { title: birth, ...created } = forked.value;
-      storeMode(created.id, DEFAULT_PERMISSION_MODE);
-      if (birth !== null && words) rememberFirstWords(created.id, birth, words);
-      refreshSessions();
-      if (isWanted()) open.show({ ...created, projectID: null, initial: [], legacy: false, readOnly: false });
+      if (chat?.readOnly) await openCopy(chat.id, () => continueRemote(chat));
     },
+    copyChat: ({ id, local, server }) =>
+      openCopy(id, async () => {
+        if (local) return branchOf(local, readStoredModel(id), await forkWhole(local));
+        const history = await bridge().chat.remoteMessages(id);
+        // Without a place to go on from, nothing of the chat would be known there.
+        if (!history.ok) return history;
+        const last = engineMessageOrder(history.value).at(-1);
+        const title = server && serverTitle(server);
+        return continueRemote({ id, title, ...(last && { forkFromMessageId: last.id }) });
+      }),
   };
 }
 
-async function forkAt(chat: ActiveChat, target: ForkTarget): Promise<ChatResult<Omit<CreatedSession, 'title'>>> {
+async function forkAt(chat: ActiveChat, target: ForkTarget): Promise<ChatResult<Fork>> {
   const session = { sessionID: chat.id, directory: chat.directory };
   const history = await bridge().chat.loadMessages(session);
   if (!history.ok) return history;
   const plan = planFork(target, engineMessageOrder(history.value));
   if (!plan) return refusal('не нашлась точка ветвления в истории чата.');
   return bridge().chat.forkSession({ ...session, workingDirectory: chat.workingDirectory, ...plan });
+}
+
+function forkWhole({ id, directory, workingDirectory }: LocalSession): Promise<ChatResult<Fork>> {
+  return bridge().chat.forkSession({ sessionID: id, directory: directory ?? '', workingDirectory });
 }

@@ -1,5 +1,5 @@
 import type { LocalSession } from '../../../../shared/chat-session.ts';
-import type { ChatTarget } from '../../../sidebar/rows/sidebar-row.ts';
+import type { OpenTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { messageToOpenAt } from '../../../turn/feed/reading-place.ts';
 import { titlesAllDocuments } from '../../../turn/steps/document-titles.ts';
 import { messagesBefore } from '../session/last-view.ts';
@@ -7,7 +7,7 @@ import { readStoredModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { type ChatRecord, type FillsView, readMessages, withMessages } from './read-chat.ts';
 
-type RemoteThread = Omit<Extract<ChatTarget, { kind: 'remote' }>, 'kind'>;
+type RemoteThread = Omit<Extract<OpenTarget, { kind: 'remote' }>, 'kind'>;
 
 export interface OpenActions {
   openSession(session: LocalSession): Promise<void>;

@@ -28,6 +28,8 @@ export function createTemporaryChat({ open, isAtWork, refreshSessions, ask }: Ch
 
   let created = createdTemporary(open.state.chat);
   open.subscribe(() => {
+    // Whatever was to open in its place either has, or never will.
+    if (open.state.opening === null) left = undefined;
     const before = created;
     created = createdTemporary(open.state.chat);
     if (before && before.id !== open.state.chat?.id) discard({ sessionID: before.id, directory: before.directory });

@@ -10,6 +10,8 @@ import { keptPlaceOf, placeOf, type UnsentTexts } from './unsent-texts.ts';
 export interface Dictations extends Observable<{ readonly canTranscribe: boolean }> {
   /** That of a chat's view, which goes on in the chat's next one. */
   of(chat: () => ActiveChat): Dictation;
+  /** A chat is gone. What was said there is written down in a new one, also what is being said. */
+  moveToNewChat(chat: ActiveChat): void;
   /** Learns whether somebody writes down what is said. */
   refresh(): Promise<void>;
   /** Takes up what earlier pages have left, once. */
@@ -66,6 +68,20 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
       found.chat = chat;
       return found.dictation;
     },
+    moveToNewChat(chat: ActiveChat) {
+      const moved = findAt(placeOf(chat));
+      if (!moved) return;
+      const next = draftSession();
+      const there = findAt(placeOf(next));
+      const others = known.filter((one) => one !== moved);
+      // A field shows one of them.
+      if (there && !isAtWork(there.dictation)) {
+        for (const sound of there.dictation.state.unwritten) moved.dictation.takeUp(sound);
+        others.splice(others.indexOf(there), 1);
+      }
+      moved.chat = () => next;
+      known = [moved, ...others];
+    },
     async refresh() {
       const answer = await bridge().chat.canTranscribe();
       if (answer.ok) dictations.set({ canTranscribe: answer.value });
@@ -78,7 +94,7 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
       isLoaded = true;
       const unknown = left.value.filter(({ id }) => !notes.has(id));
       for (const { id, place, mime, durationMs, sound } of unknown) {
-        notes.takeUp(id, base64ByteLength(sound));
+        notes.takeUp(id, place, base64ByteLength(sound));
         const { dictation } = findAt(place) ?? add(() => chatAt(place));
         dictation.takeUp({ id, sound: new Blob([base64ToBytes(sound)], { type: mime }), durationMs, problem: LEFT });
       }
@@ -95,9 +111,8 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
   });
 }
 
-function isInUse({ state }: Dictation): boolean {
-  return state.phase !== 'idle' || state.unwritten.length > 0;
-}
+const isAtWork = ({ state }: Dictation) => state.phase !== 'idle';
+const isInUse = (dictation: Dictation) => isAtWork(dictation) || dictation.state.unwritten.length > 0;
 
 function chatAt(place: string): ActiveChat {
   return place === '' ? draftSession() : { ...draftSession(), id: place, draft: false };
@@ -105,8 +120,8 @@ function chatAt(place: string): ActiveChat {
 
 /** Has the main process keep recordings, which outlive the page there. */
 function createRecordingNotes() {
-  /** How many bytes of each it has. */
-  const told = new Map<string, number>();
+  /** How many bytes of each it has, and for which chat: what it keeps goes with that. */
+  const told = new Map<string, { readonly bytes: number; readonly place: string | null }>();
   let keepsAll = false;
   let last = Promise.resolve();
   const inTurn = (task: () => Promise<void>) => {
@@ -114,19 +129,20 @@ function createRecordingNotes() {
     last = last.then(task).catch(() => {});
   };
   const forget = async (id: string) => {
-    const isKept = told.get(id);
+    const isKept = (told.get(id)?.bytes ?? 0) > 0;
     told.delete(id);
     if (isKept) await bridge().chat.forgetRecording(id);
   };
   return {
     has: (id: string) => told.has(id),
-    takeUp: (id: string, bytes: number) => void told.set(id, bytes),
+    takeUp: (id: string, place: string, bytes: number) => void told.set(id, { bytes, place }),
     keep({ id, sound, durationMs }: SpokenRecording, placeNow: () => string | null) {
       if (sound.size === 0) return;
-      if (!told.has(id)) told.set(id, 0);
+      if (!told.has(id)) told.set(id, { bytes: 0, place: null });
       inTurn(async () => {
         const place = placeNow();
-        const start = told.get(id) ?? 0;
+        const before = told.get(id);
+        const start = before?.place === place ? before.bytes : 0;
         if (place === null) return forget(id);
         const piece = bytesToBase64(new Uint8Array(await sound.slice(start).arrayBuffer()));
         const isKept = await bridge().chat.keepRecording({
@@ -137,7 +153,7 @@ function createRecordingNotes() {
           start,
           sound: piece,
         });
-        if (isKept) told.set(id, sound.size);
+        if (isKept) told.set(id, { bytes: sound.size, place });
       });
     },
     forget(id: string) {

@@ -271,3 +271,23 @@ test('files wait beside the text of their chat; after a restart it says which ar
   ]);
   expect(names('b')).toEqual([['Смета.txt', 'incomplete']]);
 });
+
+test('what is written in a chat that has gone waits in a new one, beside what stands there', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  open(draftSession()).setText('Начатое');
+  const gone = open(chat('gone'));
+  gone.edits.set('earlier', 'Изменённый вопрос');
+  gone.setText('Недописанное');
+  void gone.add(file('План'));
+  unsent.moveToNewChat();
+  // Its view gives back what only its thread has shown.
+  unsent.bringBack(chat('gone'), { text: 'Не ушло' });
+  const next = open(draftSession());
+  expect(next.state.text.split('\n\n').toSorted()).toEqual(
+    ['Изменённый вопрос', 'Начатое', 'Не ушло', 'Недописанное'].toSorted(),
+  );
+  expect(next.state.attachments).toMatchObject([{ name: 'План.txt' }]);
+  expect(await told()).toMatchObject({ '': { text: next.state.text }, gone: { text: '', edits: {} } });
+  expect(open(chat('gone')).state.text).toBe('');
+});

@@ -8,7 +8,7 @@ import type { Question } from '../../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
-import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import { type ActiveChat, draftSession, sessionIdOf } from '../active-chat.ts';
 
 /**
  * What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. The
@@ -26,6 +26,8 @@ export interface UnsentTexts {
   chatChanged(chat: ActiveChat): void;
   /** Puts a text behind what is written there. */
   add(chat: ActiveChat, text: string): void;
+  /** The open chat is gone. What was being written there goes on in a new one, beside what waits for that. */
+  moveToNewChat(): void;
   /** Brings back a message that got nowhere after its chat was left. */
   bringBack(chat: ActiveChat, message: Question): void;
   /** Remembers a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
@@ -39,7 +41,10 @@ export interface UnsentTexts {
 }
 
 interface OpenView extends ThreadRuntime {
-  readonly chat: () => ActiveChat;
+  /** Where what is written there belongs. */
+  chat: () => ActiveChat;
+  /** The chat that it was written in, if that is gone. */
+  gone?: string;
 }
 
 interface SentMessage extends Pick<OutgoingText, 'text' | 'since'> {
@@ -47,6 +52,7 @@ interface SentMessage extends Pick<OutgoingText, 'text' | 'since'> {
 }
 
 const NEW_CHAT = '';
+const NOTHING = { text: '', attachments: [] };
 
 /** A longer note tells only what has changed. */
 const LONGEST_WHOLE_NOTE_CHARS = 10_000;
@@ -107,6 +113,8 @@ export function createUnsentTexts(): UnsentTexts {
     if (open) note(keptPlaceOf(open.chat()));
   };
 
+  /** A view gives back what only its thread has shown as it goes, and names its own chat. */
+  const homeOf = (chat: ActiveChat) => (open?.gone && open.gone === sessionIdOf(chat) ? open.chat() : chat);
   const keep = (chat: ActiveChat, { text, attachments = [] }: Question) => {
     const place = placeOf(chat);
     if (place === null) return;
@@ -184,7 +192,7 @@ export function createUnsentTexts(): UnsentTexts {
       return begun;
     },
     hold(runtime, chat) {
-      const view = { ...runtime, chat };
+      const view: OpenView = { ...runtime, chat };
       open = view;
       handOver(view);
       dropArrived(view);
@@ -201,7 +209,7 @@ export function createUnsentTexts(): UnsentTexts {
       return () => {
         for (const end of ends) end();
         open = null;
-        keep(chat(), runtime.composer.state);
+        keep(view.chat(), runtime.composer.state);
         keepLateFiles(view);
       };
     },
@@ -217,7 +225,21 @@ export function createUnsentTexts(): UnsentTexts {
       else keep(chat, { text });
       note(keptPlaceOf(chat));
     },
-    bringBack(chat, message) {
+    moveToNewChat() {
+      const left = open && sessionIdOf(open.chat());
+      if (!open || left === null) return;
+      const next = draftSession();
+      const changes = [...open.edits.values()];
+      for (const key of [...open.edits.keys()]) open.edits.delete(key);
+      const { text, attachments } = waiting.get(left) ?? NOTHING;
+      waiting.delete(left);
+      keep(next, { text: joined(...changes, text), attachments });
+      open.gone = left;
+      open.chat = () => next;
+      for (const place of [left, NEW_CHAT]) note(place);
+    },
+    bringBack(writtenIn, message) {
+      const chat = homeOf(writtenIn);
       keep(chat, message);
       handOverIfEmpty();
       note(keptPlaceOf(chat));
