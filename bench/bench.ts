@@ -1,6 +1,7 @@
 import { benchBridge } from './bridge-round-trip.ts';
 import { benchChatEdits } from './chat-edits.ts';
 import { benchCanonicalJson } from './check-json.ts';
+import { benchFindInChat } from './find-in-chat.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
 import { benchLargeDraft } from './large-draft.ts';
@@ -17,6 +18,7 @@ export async function printFigures(): Promise<void> {
     benchBridge,
     benchWordToScreen,
     benchLongChats,
+    benchFindInChat,
     benchMemory,
     benchFullComposer,
     benchLargeDraft,

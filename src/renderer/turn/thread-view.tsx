@@ -18,6 +18,7 @@ import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { Feed } from './feed/feed.tsx';
 import { PlanScope } from './feed/plan-card.tsx';
+import { ChatFind } from './find-in-chat/chat-find.tsx';
 import { RefusedAccessBar } from './refusals/connector-refusals.tsx';
 import { ReportProblemContext } from './status/turn-status-line.tsx';
 import { BrowserJumpContext, type ShowBrowserTab } from './step-cards/step-card.tsx';
@@ -93,6 +94,7 @@ export function Thread({
         <ContextColumnLayout column={contextColumn}>
           <main className="relative flex min-h-0 flex-1 flex-col">
             <div className={`${FADE} top-0 z-10 bg-linear-to-b`} />
+            {!empty && <ChatFind />}
             {empty ? (
               <Welcome temporary={temporary} preset={preset} />
             ) : (

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useMemo } from 'react';
+import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { DashboardsScreen } from '../../dashboards/dashboards-screen.tsx';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
@@ -16,9 +18,10 @@ import { closeAllChats, useAllChats } from './cover-store.ts';
 /** The screen that lies over the chat, if one does. */
 export function useCover(): ReactNode {
   const activeId = useSelected(useWorkspace().open, ({ chat }) => sessionIdOf(chat));
-  const { open, tasks, files, filesQuery } = useAllChats((state) => state);
+  const { open, dashboards, tasks, files, filesQuery } = useAllChats((state) => state);
   if (open) return <AllChats activeId={activeId} />;
   if (tasks) return <AllTasks activeId={activeId} />;
+  if (dashboards) return <AllDashboards activeId={activeId} />;
   if (!files) return null;
   return <MyFilesScreen key={filesQuery} query={filesQuery} activeId={activeId} onClose={closeAllChats} />;
 }
@@ -56,4 +59,17 @@ function AllTasks({ activeId }: { readonly activeId: string | null }) {
       onClose={closeAllChats}
     />
   );
+}
+
+/** Each opens the chat that it comes from. */
+function AllDashboards({ activeId }: { readonly activeId: string | null }) {
+  const { actions } = useWorkspace();
+  const { data: sessions } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
+  const openChatOf = ({ sourceThreadId: id }: ArtifactSummary) => {
+    const session = sessions?.find((known) => known.id === id);
+    if (session) actions.openTarget({ kind: 'local', session });
+    else if (id !== null) actions.openTarget({ kind: 'remote', id, title: null });
+    else closeAllChats();
+  };
+  return <DashboardsScreen activeId={activeId} onOpen={openChatOf} onClose={closeAllChats} />;
 }

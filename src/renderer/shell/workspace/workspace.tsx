@@ -118,15 +118,15 @@ function Workspace({ state }: { state: SessionState }) {
     <WorkspaceLayout
       sidebar={
         <RowMenuEnvContext value={useRowMenuEnv()}>
-        <Sidebar
-          activeId={activeId}
-          engine={engine}
-          onOpen={actions.openTarget}
-          onNewChat={actions.newChatHere}
+          <Sidebar
+            activeId={activeId}
+            engine={engine}
+            onOpen={actions.openTarget}
+            onNewChat={actions.newChatHere}
             onNewChatIn={actions.newChatIn}
             onActiveGone={workspace.leaveDeletedChat}
-          account={<AccountMenu serverOrigin={state.serverOrigin} />}
-        />
+            account={<AccountMenu serverOrigin={state.serverOrigin} />}
+          />
         </RowMenuEnvContext>
       }
       onNewChat={actions.newChatHere}

@@ -22,6 +22,13 @@ export function useFollowedEnd(feed: RefObject<HTMLElement | null>): void {
   }, [running, question]);
 }
 
+const LEAVE_END = 'leave-end';
+
+/** What is in view now stays there while an answer grows. */
+export function leaveEnd(feed: HTMLElement): void {
+  feed.dispatchEvent(new Event(LEAVE_END));
+}
+
 interface FollowedEnd {
   goToEnd(): void;
   dispose(): void;
@@ -70,6 +77,7 @@ function followEnd(list: HTMLElement): FollowedEnd {
   list.addEventListener('scroll', onScroll, { signal, passive: true });
   list.addEventListener('wheel', onWheel, { signal, passive: true });
   list.addEventListener('keydown', onKeyDown, { signal });
+  list.addEventListener(LEAVE_END, () => (following = false), { signal });
   goToEnd();
   return {
     goToEnd,

@@ -19,6 +19,7 @@ interface UndrawnStretch {
 
 const undrawn: UndrawnStretch[] = [];
 let scheduled = false;
+let hurried = false;
 
 /** A long chat takes typing at once: the rest of it is drawn bit by bit, whenever the page has nothing to do. */
 function drawLater(stretch: UndrawnStretch): () => void {
@@ -34,16 +35,24 @@ function drawLater(stretch: UndrawnStretch): () => void {
 function scheduleNext(): void {
   if (scheduled) return;
   scheduled = true;
-  requestIdleCallback(
-    () => {
-      scheduled = false;
-      // The last one goes first: people come to a chat's end.
-      undrawn.pop()?.draw('contents');
-      if (undrawn.length > 0) scheduleNext();
-      else removeEventListener('scroll', drawWhatIsInView, { capture: true });
-    },
-    { timeout: LONGEST_WAIT_MS },
-  );
+  if (hurried) setTimeout(drawNext);
+  else requestIdleCallback(drawNext, { timeout: LONGEST_WAIT_MS });
+}
+
+function drawNext(): void {
+  scheduled = false;
+  // The last one goes first: people come to a chat's end.
+  undrawn.pop()?.draw('contents');
+  if (undrawn.length > 0) scheduleNext();
+  else removeEventListener('scroll', drawWhatIsInView, { capture: true });
+}
+
+/** For whoever needs the text of the whole chat, until the returned function is called: also while the page is at work. */
+export function drawInHurry(): () => void {
+  hurried = true;
+  return () => {
+    hurried = false;
+  };
 }
 
 /** Wherever one goes, the first frame there shows the messages. */
