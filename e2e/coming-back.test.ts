@@ -36,7 +36,7 @@ test('a chat that is left and opened again in the middle of an answer loses and 
     await page.keyboard.press('Control+N');
     await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
     await page.waitForTimeout(awayMs);
-    await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button').click();
+    await page.locator('[data-session-id]:not([data-read-only])').click();
     await page.getByRole('button', { name: 'Остановить' }).waitFor();
   }
   await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });

@@ -60,6 +60,6 @@ test('whatever is stopped before it is sent costs nothing', async () => {
   expect(await messageField().inputValue()).toBe('Черновик');
   // The chat that was made for it is gone.
   await expect.poll(async () => (await chatInEngine(page)).questions).toEqual(questions);
-  await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button').click();
+  await page.locator('[data-session-id]:not([data-read-only])').click();
   await expect.poll(shown).toEqual(questions);
 });

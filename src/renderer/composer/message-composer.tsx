@@ -176,6 +176,8 @@ function useFieldFocus(field: RefObject<HTMLTextAreaElement | null>, disabled: b
   useEffect(() => {
     const focused = document.activeElement;
     if (disabled) waitingSince.current = focused;
+    // A second click on the chat that opens here has begun to rename it.
+    else if (focused?.matches('[data-names-chat]')) return;
     else if (!focusTaken() || [null, focused].includes(waitingSince.current)) field.current?.focus();
   }, [field, disabled]);
 }

@@ -96,10 +96,6 @@ function Section({ title, entries }: ShortcutSection) {
 
 /** Nothing in the window acts on these yet; each is listed as soon as it leaves this set. */
 const TO_COME: ReadonlySet<Chord | undefined> = new Set<Chord>([
-  CHORDS.nextChat,
-  CHORDS.previousChat,
-  ...NTH_CHAT_CHORDS,
-  CHORDS.archive,
   CHORDS.settings,
   ...Object.values(BROWSER_SHORTCUT_KEYS),
 ]);

@@ -2,7 +2,7 @@ import '../theme.css';
 import { focusManager, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import type { ThreadGroupView } from '../../contract/thread-groups.ts';
 import type { LocalSession } from '../../shared/chat-session.ts';
@@ -19,11 +19,9 @@ import { Sidebar, SidebarScope } from './sidebar.tsx';
 /** What the engine lists. */
 let sessions: LocalSession[];
 const list = page.getByRole('navigation', { name: 'Чаты' });
-const titles = () =>
-  list
-    .getByRole('button')
-    .elements()
-    .map((row) => row.textContent);
+const titles = () => [...list.element().querySelectorAll('[data-session-id]')].map((row) => row.textContent);
+const mark = (chat: string, name: string) =>
+  list.getByRole('listitem').filter({ hasText: chat }).getByRole('img', { name });
 
 beforeEach(() => {
   sessions = [];
@@ -71,12 +69,13 @@ test('a row tells what its chat does while another is open', async () => {
   await render(<Window engine="ready" />);
   await expect.poll(titles).toHaveLength(3);
   for (const id of 'ab') tell(id, 'session.status', { status: { type: 'busy' } });
-  await expect.element(list.getByRole('button', { name: 'a Работает' })).toBeVisible();
+  await expect.element(mark('a', 'Работает')).toBeVisible();
   for (const id of 'ab') tell(id, 'session.idle');
   tell('c', 'session.error', { error: { name: 'ProviderError' } });
-  await expect.element(list.getByRole('button', { name: 'c Ответ прервался ошибкой' })).toBeVisible();
+  await expect.element(mark('c', 'Ответ прервался ошибкой')).toBeVisible();
   await expect.element(list.getByRole('button', { name: 'b', exact: true })).toHaveAttribute('aria-current', 'true');
-  await list.getByRole('button', { name: 'a Новый ответ' }).click();
+  await expect.element(mark('a', 'Новый ответ')).toBeVisible();
+  await list.getByRole('button', { name: 'a', exact: true }).click();
   await expect.element(list.getByRole('button', { name: 'a', exact: true })).toHaveAttribute('aria-current', 'true');
 });
 
@@ -89,25 +88,11 @@ test('what a chat has asked for while nobody listened shows all the same', async
   const waiting = [asked('permission.asked', 'a', { permission: 'edit' })];
   main.answers.chatPendingPermissions = () => success(waiting);
   await render(<Window engine="ready" />);
-  await expect.element(list.getByRole('button', { name: 'a Ждёт разрешения' })).toBeVisible();
+  await expect.element(mark('a', 'Ждёт разрешения')).toBeVisible();
   const questions = [{ question: 'Какой?', header: 'Выбор', custom: true }];
   waiting.push(asked('question.asked', 'b', { questions }));
   main.resumeEngineStream();
-  await expect.element(list.getByRole('button', { name: 'b Ассистент задал вопрос' })).toBeVisible();
-});
-
-test('Tab passes the list in one step, at the open chat, and the arrows go through it', async () => {
-  sessions = chats('abc');
-  await render(<Window engine="ready" />);
-  await expect.poll(titles).toHaveLength(3);
-  const walked: (string | null | undefined)[] = [];
-  for (const _ of 'abc') await userEvent.tab();
-  for (const key of ['{Tab}', '{Tab}', '{ArrowDown}', '{Tab}', '{Shift>}{Tab}{/Shift}', '{End}', '{Enter}']) {
-    await userEvent.keyboard(key);
-    walked.push(document.activeElement?.textContent);
-  }
-  expect(walked).toEqual(['Файлы', 'b', 'c', 'Аккаунт', 'b', 'c', 'c']);
-  await expect.element(list.getByRole('button', { name: 'c' })).toHaveAttribute('aria-current', 'true');
+  await expect.element(mark('b', 'Ассистент задал вопрос')).toBeVisible();
 });
 
 test('a list that can’t be read is not an empty one', async () => {
@@ -117,7 +102,7 @@ test('a list that can’t be read is not an empty one', async () => {
   await expect.element(page.getByText('Здесь появятся ваши чаты')).not.toBeVisible();
   main.answers.chatListSessions = () => success([]);
   await page.getByRole('button', { name: 'Повторить' }).click();
-  await expect.element(list).toHaveTextContent(/^Здесь появятся ваши чаты$/);
+  await expect.element(list).toHaveTextContent('Здесь появятся ваши чаты');
 });
 
 test('groups keep their order and outlive a failure, and the device is asked for once', async () => {

@@ -6,8 +6,8 @@ import { useLiveView } from '../../live/live-provider.tsx';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
 import { useSelected } from '../../state/observable.ts';
 import { shortRelativeTime } from '../../turn/feed/relative-time.ts';
-import { StatusMark } from '../list/chat-row.tsx';
-import { rowStatus } from '../list/row-status.ts';
+import { rowStatus, statusLabel } from '../list/row-status.ts';
+import { StatusGlyph } from '../list/status-glyph.tsx';
 import { badgeLabel, type RowBadge, rowBadge } from '../rows/row-badge.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { ArchivedBadge } from '../search/palette-items.tsx';
@@ -32,7 +32,8 @@ export const AllChatsRow = memo(function AllChatsRow(props: AllChatsRowProps) {
   const { row, active, selecting, choosing, ownDevice, at, group, onPick, onToggle } = props;
   const { id, title, server, serverUnread } = row;
   const selected = useSelected(choosing, ({ selection }) => selection.ids.has(id));
-  const status = rowStatus({ live: useLiveView(id), serverUnread, open: active });
+  const live = useLiveView(id);
+  const status = rowStatus({ live, serverUnread, open: active });
   const badge = rowBadge(row, ownDevice);
   return (
     <li
@@ -51,8 +52,13 @@ export const AllChatsRow = memo(function AllChatsRow(props: AllChatsRowProps) {
           !selecting && 'opacity-0 group-hover/row:opacity-100 focus-visible:opacity-100',
         )}
       />
-      <span className="size-4 shrink-0">
-        <StatusMark status={status} />
+      <span
+        role="img"
+        title={statusLabel(status, live.permissionKind)}
+        data-status={status.kind}
+        className="grid size-4 shrink-0 place-items-center"
+      >
+        <StatusGlyph status={status} />
       </span>
       <button
         type="button"

@@ -1,8 +1,21 @@
-import { createContext, type ReactNode } from 'react';
-import type { OpenTarget } from '../rows/sidebar-row.ts';
-import type { VisibleOrder } from './visible-order.ts';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useSelected } from '../../state/observable.ts';
+import { useTaskBoard } from '../../tasks/task-queries.ts';
+import { useOwnDevice } from '../queries/local-sessions.ts';
+import { useFirstWords } from '../rows/first-words.ts';
+import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
+import { editableTitle } from '../rows/thread-titles.ts';
+import { useChatChords } from './chat-chords.ts';
+import { ChatRowsContext, createChatRows } from './chat-rows-store.ts';
+import { DeleteChatDialog } from './delete-chat-dialog.tsx';
+import { RenameField } from './rename-field.tsx';
+import { useRowFocus } from './row-focus.ts';
+import { RowHint } from './row-hint.tsx';
+import { RowMenu } from './row-menu.tsx';
+import { foldedRows, type VisibleOrder, visibleRows } from './visible-order.ts';
 
 interface ChatRowsScopeProps {
+  /** The chat that is open, if lists know it. */
   readonly activeId: string | null;
   readonly order: VisibleOrder;
   readonly onOpen: (target: OpenTarget) => void;
@@ -10,8 +23,66 @@ interface ChatRowsScopeProps {
   readonly children: ReactNode;
 }
 
-export const OpenRowContext = createContext<(target: OpenTarget) => void>(() => {});
+/** Around all lists whose rows are walked through as one. Has what there is once for all of them. */
+export function ChatRowsScope({ activeId, order, onOpen, onNewChat, children }: ChatRowsScopeProps) {
+  const area = useRef<HTMLDivElement>(null);
+  const state = useSelected(order, (current) => current);
+  const shown = useMemo(() => visibleRows(state), [state]);
+  const ids = useMemo(() => shown.map(({ id }) => id), [shown]);
+  const focus = useRowFocus(area, ids);
 
-export function ChatRowsScope({ onOpen, children }: ChatRowsScopeProps) {
-  return <OpenRowContext value={onOpen}>{children}</OpenRowContext>;
+  const open = (row: SidebarRow) => onOpen(openTargetOf(row));
+  const { known: firstWords } = useFirstWords();
+  const latest = useRef({ open, firstWords });
+  useLayoutEffect(() => {
+    latest.current = { open, firstWords };
+  });
+  const [rows] = useState(() =>
+    createChatRows({
+      open: (row) => latest.current.open(row),
+      titleToEdit: (session) => editableTitle(session, latest.current.firstWords),
+      titleDrawn: focus.titleDrawn,
+    }),
+  );
+  const { reached } = focus;
+  const entry = [reached, activeId].find((id) => id !== null && ids.includes(id)) ?? ids[0] ?? null;
+  useLayoutEffect(() => rows.know({ entry }), [rows, entry]);
+  const ownDevice = useOwnDevice();
+  useEffect(() => rows.know({ ownDevice }), [rows, ownDevice]);
+  const board = useTaskBoard();
+  useEffect(() => {
+    const taskCounts = new Map<string, number>();
+    for (const { sessionID } of board?.scheduled ?? []) taskCounts.set(sessionID, (taskCounts.get(sessionID) ?? 0) + 1);
+    rows.know({ taskCounts });
+  }, [rows, board]);
+
+  useChatChords(shown, activeId, open);
+  const deleting = useSelected(rows, (current) => current.deleting);
+  /** Another chat takes the place of the open one. */
+  const leave = ({ id }: SidebarRow) => {
+    if (id !== activeId) return;
+    const others = [...shown, ...foldedRows(state)].filter((row) => row.local && row.id !== id);
+    const next = others.find(({ local }) => local?.directory) ?? others[0];
+    if (next) open(next);
+    else onNewChat();
+  };
+
+  const renaming = useSelected(rows, (current) => current.renaming);
+  // Whoever goes to another chat has done with the title.
+  useLayoutEffect(() => {
+    const field = area.current?.querySelector<HTMLElement>('[data-names-chat]');
+    if (rows.state.renaming?.session.id !== activeId) field?.blur();
+  }, [rows, activeId]);
+
+  return (
+    <ChatRowsContext value={rows}>
+      <div ref={area} className="relative" {...focus.handlers}>
+        {children}
+        {renaming && <RenameField key={renaming.session.id} renaming={renaming} />}
+        <RowMenu {...{ area, activeId, focus }} />
+      </div>
+      <RowHint area={area} />
+      {deleting && <DeleteChatDialog row={deleting} focus={focus} onDelete={leave} />}
+    </ChatRowsContext>
+  );
 }

@@ -7,6 +7,8 @@ const QUIET = liveViewOf(EMPTY_LIVE_STATE, 'chat', (id) => id);
 test.each<[string, Partial<LiveView> & { serverUnread?: boolean; open?: boolean }]>([
   ['Ответ прервался ошибкой', { hasError: true, status: 'awaiting-question' }],
   ['Ждёт разрешения', { status: 'awaiting-permission', localUnread: true }],
+  ['Ждёт разрешения: изменить файл', { status: 'awaiting-permission', permissionKind: 'edit' }],
+  ['Ждёт разрешения', { status: 'awaiting-permission', permissionKind: 'task' }],
   ['Ассистент задал вопрос', { status: 'awaiting-question' }],
   ['Сообщение ждёт вашего решения о файлах', { status: 'awaiting-files', localUnread: true }],
   ['Работает', { status: 'running', hasError: true, acked: true }],
@@ -17,5 +19,6 @@ test.each<[string, Partial<LiveView> & { serverUnread?: boolean; open?: boolean 
   ['Ничего нового', { localUnread: true, serverUnread: true, open: true }],
   ['Ничего нового', { status: 'awaiting-question', acked: true }],
 ])('“%s” is said of %j', (label, { serverUnread = false, open = false, ...live }) => {
-  expect(statusLabel(rowStatus({ live: { ...QUIET, ...live }, serverUnread, open }))).toBe(label);
+  const status = rowStatus({ live: { ...QUIET, ...live }, serverUnread, open });
+  expect(statusLabel(status, live.permissionKind)).toBe(label);
 });

@@ -1,4 +1,5 @@
 import type { LiveView } from '../../live/live-state.ts';
+import { permissionAction } from '../../permissions/permission-action.ts';
 
 export type RowStatus =
   | { readonly kind: 'error' }
@@ -9,13 +10,15 @@ export type RowStatus =
   | { readonly kind: 'idle' };
 
 interface KnownOfChat {
-  readonly live: LiveView;
+  /** Null for a chat that isn't on this device. */
+  readonly live: LiveView | null;
   readonly serverUnread: boolean;
   readonly open: boolean;
 }
 
 /** What a chat's row says of it, the most pressing first. */
 export function rowStatus({ live, serverUnread, open }: KnownOfChat): RowStatus {
+  if (!live) return { kind: !open && serverUnread ? 'ready' : 'idle' };
   const { status, hasError, acked, browserActive, localUnread } = live;
   if (hasError && !acked) return { kind: 'error' };
   if (status === 'awaiting-permission' && !acked) return { kind: 'awaiting', reason: 'permission' };
@@ -33,12 +36,15 @@ const AWAITED = {
   files: 'Сообщение ждёт вашего решения о файлах',
 };
 
-export function statusLabel(status: RowStatus): string {
+export function statusLabel(status: RowStatus, permissionKind: string | null = null): string {
   switch (status.kind) {
     case 'error':
       return 'Ответ прервался ошибкой';
-    case 'awaiting':
-      return AWAITED[status.reason];
+    case 'awaiting': {
+      const action =
+        status.reason === 'permission' && permissionKind !== null ? permissionAction(permissionKind) : null;
+      return AWAITED[status.reason] + (action === null ? '' : `: ${action}`);
+    }
     case 'running':
       if (status.retry) return 'Повторяет попытку: модель не отвечает';
       return status.browser ? 'Работает в браузере' : 'Работает';

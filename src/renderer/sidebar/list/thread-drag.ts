@@ -28,7 +28,9 @@ export function beginThreadDrag(thread: PlacedThread): void {
     // Whoever it was dropped on still asks what it was.
     ifStill(endThreadDrag);
   };
-  for (const type of ['dragend', 'drop']) document.addEventListener(type, end, { capture: true, signal: over.signal });
+  // A row that has moved meanwhile doesn't tell of the end, but the pointer is heard again.
+  for (const type of ['dragend', 'drop', 'pointermove'])
+    document.addEventListener(type, end, { capture: true, signal: over.signal });
 }
 
 export function endThreadDrag(): void {

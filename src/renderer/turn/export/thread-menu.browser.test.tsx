@@ -9,7 +9,7 @@ const toasts = () =>
   [...document.querySelectorAll('[data-slot="toast"][data-state="open"]')].map((each) => each.textContent);
 
 async function choose(entry: string) {
-  await userEvent.click(page.getByRole('button', { name: 'Действия с чатом' }));
+  await userEvent.click(page.getByRole('button', { name: 'Действия с чатом' }).last());
   await userEvent.click(page.getByRole('menuitem', { name: entry }));
 }
 

@@ -9,6 +9,7 @@ import { session } from '../../../testing/sample-chats.ts';
 
 const SESSIONS = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];
 const row = (title: string) => page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: title });
+const mark = (title: string) => page.getByRole('listitem').filter({ hasText: title }).getByRole('img');
 const heading = (name: string) => page.getByRole('heading', { name });
 const button = (name: string) => page.getByRole('button', { name });
 
@@ -31,7 +32,7 @@ test('a task tells what it does wherever the person is, and leads to its chat or
     text: 'Готова',
   };
   main.push('chatTaskNotice', notice);
-  await expect.element(row('Письмо').getByTitle('Новый ответ')).toBeVisible();
+  await expect.element(mark('Письмо')).toHaveAccessibleName('Новый ответ');
   await userEvent.click(button('Открыть чат'));
   await expect.element(heading('Письмо')).toBeVisible();
 
@@ -42,7 +43,7 @@ test('a task tells what it does wherever the person is, and leads to its chat or
     await expect.element(page.getByText(told)).toBeVisible();
   }
   expect(main.received('chatScheduledTaskCommand')[1]).toEqual({ sessionID: 'session-2', id: 't1', command: 'extend' });
-  await expect.element(row('Письмо').getByRole('img')).not.toBeInTheDocument();
+  await expect.element(mark('Письмо')).not.toBeInTheDocument();
 });
 
 test('a message that waits for a decision about its files is found again from any other chat', async () => {
@@ -58,9 +59,9 @@ test('a message that waits for a decision about its files is found again from an
   await expect.element(button('Открыть чат')).not.toBeInTheDocument();
 
   await userEvent.click(row('Письмо'));
-  await expect.element(row('Отчёт').getByTitle('Сообщение ждёт вашего решения о файлах')).toBeVisible();
+  await expect.element(mark('Отчёт')).toHaveAccessibleName('Сообщение ждёт вашего решения о файлах');
   await userEvent.click(button('Открыть чат'));
   await expect.element(heading('Отчёт')).toBeVisible();
   await userEvent.click(page.getByRole('region', { name: /решения/ }).getByRole('button', { name: 'Отменить' }));
-  await expect.element(row('Отчёт').getByRole('img')).not.toBeInTheDocument();
+  await expect.element(mark('Отчёт')).not.toBeInTheDocument();
 });
