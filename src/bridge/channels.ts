@@ -40,7 +40,7 @@ import type {
 } from '../shared/browser-thread.ts';
 import type { BugReportOutcome, BugReportSubmission } from '../shared/bug-report-submission.ts';
 import type { CatalogModel } from '../shared/catalog-model.ts';
-import type { ChatResult, FolderConsentRequest } from '../shared/chat-result.ts';
+import type { ChatResult, FolderConsentRequest, PendingRequests } from '../shared/chat-result.ts';
 import type {
   CompactionRequest,
   CompactionState,
@@ -197,7 +197,7 @@ export const IPC_CHANNELS = {
   chatReplyPermission: request<PermissionReply, ChatResult<null>>('orvanta:chat:reply-permission'),
   chatReplyQuestion: request<QuestionReply, ChatResult<null>>('orvanta:chat:reply-question'),
   chatPendingQuestions: request<string, ChatResult<readonly unknown[]>>('orvanta:chat:pending-questions'),
-  chatPendingPermissions: request<void, ChatResult<readonly RelayedEvent[]>>('orvanta:chat:pending-permissions'),
+  chatPendingPermissions: request<void, PendingRequests>('orvanta:chat:pending-permissions'),
   chatSessionStatus: request<SessionRef, ChatResult<'idle' | 'busy'>>('orvanta:chat:session-status'),
   chatTablesWaitStatus: request<string, TablesWait | null>('orvanta:chat:tables-wait-status'),
   chatReportActiveTurns: request<readonly string[], void>('orvanta:chat:report-active-turns'),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { connectorConfigSchema, connectorSlugSchema, effectiveToolDecision, toolPatchSchema } from './connectors.ts';
+import { connectorConfigSchema, connectorSlugSchema, toolPatchSchema } from './connectors.ts';
+import { effectiveToolDecision } from './tool-decisions.ts';
 
 test('a slug holds no hyphen, which ends it in the names of tools', () => {
   for (const slug of ['crm_main', 'a', 'a'.repeat(32)]) expect(connectorSlugSchema.safeParse(slug).success).toBe(true);

@@ -102,16 +102,3 @@ export type PersonalAccessTrial = z.infer<typeof personalAccessTrialSchema>;
 
 /** Argument that limits the connector gateway's tool search to tools that only read. */
 export const READ_ONLY_SEARCH_ARGUMENT = 'readOnly';
-
-export function defaultToolDecision(group: ConnectorToolGroup): ToolDecision {
-  return group === 'read' ? 'allow' : 'ask';
-}
-
-export function effectiveToolDecision(
-  stored: ToolDecision | null | undefined,
-  group: ConnectorToolGroup,
-  alwaysAsk: boolean,
-): ToolDecision {
-  const decision = stored ?? defaultToolDecision(group);
-  return decision === 'allow' && alwaysAsk ? 'ask' : decision;
-}

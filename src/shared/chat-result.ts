@@ -1,3 +1,4 @@
+import type { RelayedEvent } from './engine-event.ts';
 import type { Refusal, Success } from './result.ts';
 
 /** The folder's own rules change how the agent works there, and the person has not agreed to them yet. */
@@ -14,3 +15,9 @@ export interface ChatRefusal extends Refusal {
 
 /** Every chat operation answers with one: a failure is a reason to show, never an exception. */
 export type ChatResult<Value> = Success<Value> | ChatRefusal;
+
+/** What waits for the person, as the events that told of it. */
+export type PendingRequests = ChatResult<readonly RelayedEvent[]> & {
+  /** Folders that the engine told nothing of: more may wait there. */
+  readonly unread?: readonly string[];
+};

@@ -1,8 +1,7 @@
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
-import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
@@ -62,7 +61,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly bugReports: BugReportQueue;
   /** What concerns the account as a whole. */
   readonly account: {
-    pendingPermissions(): Promise<ChatResult<readonly RelayedEvent[]>>;
+    pendingPermissions(): Promise<PendingRequests>;
     /** Looks whether the server answers and what it offers the person now. */
     lookAtBoxState(): Promise<void>;
   };
@@ -241,7 +240,13 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     datasetSnapshots: boxDatasetSnapshots(gate),
     contextBreakdowns,
     tasks: tasks.panel,
-    account: { pendingPermissions: window.pendingPermissions, lookAtBoxState: () => stateWatch.look() },
+    account: {
+      async pendingPermissions() {
+        const pending = await window.pendingPermissions();
+        return pending.ok ? { ...pending, value: [...pending.value, ...tasks.consentEvents()] } : pending;
+      },
+      lookAtBoxState: () => stateWatch.look(),
+    },
     suspend(quitting) {
       gate.close();
       if (!quitting) tasks.scheduler.pauseAll();

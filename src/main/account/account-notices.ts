@@ -15,8 +15,6 @@ export interface AccountNotices {
   contextBreakdownChanged(sessionID: string): void;
 
   tasksChanged(): void;
-  /** A scheduled task waits for the person's consent, or no longer. */
-  taskConsentWaiting(sessionID: string, waiting: boolean): void;
   taskNotice(notice: TaskNotice): void;
   /** For a notice that a person who looks elsewhere should see too. */
   systemTaskNotice(notice: TaskNotice): void;

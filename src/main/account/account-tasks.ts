@@ -1,9 +1,11 @@
 import type { Dispose } from '../../platform/listeners.ts';
+import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { ChatController } from '../chat/chat-controller.ts';
 import { watchTaskNotices } from '../chat/tasks/panel/task-notices.ts';
 import { createTaskPanel, type TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import { fileTaskStore } from '../chat/tasks/scheduler/file-task-store.ts';
 import { createScheduler, type Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
+import type { ConsentWait } from '../chat/tasks/scheduler/waiting-tasks.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
 import type { Clock } from '../time/clock.ts';
@@ -23,6 +25,8 @@ interface AccountTasksDeps {
 export interface AccountTasks {
   readonly scheduler: Scheduler;
   readonly panel: TaskPanel;
+  /** For a window that wasn't there when chats began to wait for the person's consent. */
+  consentEvents(): readonly RelayedEvent[];
   /** From now on tasks run, and follow the engine's work. */
   start(): readonly Dispose[];
   /** Whatever still waits to be said in a chat is given up. */
@@ -35,7 +39,7 @@ export function createAccountTasks({ file, engine, chat, notices, clock, logger 
     store: fileTaskStore(file, logger),
     clock,
     startTurn: (turn) => chat().startTurn(turn),
-    onConsentWaiting: notices.taskConsentWaiting,
+    onConsentWaiting: (sessionID, wait) => notices.engineEvent(consentEvent(sessionID, wait)),
     async noteToChat(note) {
       await engine.ensureRunning();
       return chat().postNote({ ...note, kind: 'task-missed' });
@@ -49,6 +53,7 @@ export function createAccountTasks({ file, engine, chat, notices, clock, logger 
   return {
     scheduler,
     panel: createTaskPanel(scheduler, clock, { chat, logger, signal: notes.signal }),
+    consentEvents: () => scheduler.consentWaits().map((wait) => consentEvent(wait.sessionID, wait)),
     stopNotes: () => notes.abort(),
     start() {
       const listening = [
@@ -72,4 +77,10 @@ export function createAccountTasks({ file, engine, chat, notices, clock, logger 
       ];
     },
   };
+}
+
+/** Tells the window among the engine's events that a chat's tasks wait for the person's consent, or no longer. */
+function consentEvent(sessionID: string, wait: ConsentWait | null): RelayedEvent {
+  const properties = { sessionID, waiting: wait !== null, consent: wait?.consent ?? null };
+  return { type: 'orvanta.task.consent-waiting', sessionID, directory: null, properties };
 }

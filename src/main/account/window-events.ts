@@ -1,8 +1,8 @@
 import type { Dispose } from '../../platform/listeners.ts';
-import type { ChatResult } from '../../shared/chat-result.ts';
+import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import { refusal, success } from '../../shared/result.ts';
+import { refusal } from '../../shared/result.ts';
 import type { ChatController } from '../chat/chat-controller.ts';
 import { type EngineEventRelay, inEngineOrder } from '../engine/events/engine-event-relay.ts';
 import { EngineFolders, pendingPermissionEvents } from '../engine/events/pending-permission-events.ts';
@@ -23,7 +23,7 @@ interface WindowEventsDeps {
 /** What the window learns of the engine's work: events in their order, and the requests that it missed. */
 export interface WindowEvents {
   /** The agent's questions, too. */
-  pendingPermissions(): Promise<ChatResult<readonly RelayedEvent[]>>;
+  pendingPermissions(): Promise<PendingRequests>;
   /** Requests may wait in that folder from now on. */
   noteFolder(directory: string): void;
   readonly unsubscribe: readonly Dispose[];
@@ -45,15 +45,13 @@ export function createWindowEvents({ engine, relay, chat, notices, logger }: Win
   return {
     async pendingPermissions() {
       try {
-        return success(
-          await pendingPermissionEvents({
-            folders: folders.list(),
-            listPermissions: (folder) => chat().pendingPermissions(folder),
-            listQuestions: (folder) => chat().pendingQuestions(folder),
-            relay,
-            prepare: (event) => connectorCalls.prepare(event),
-          }),
-        );
+        return await pendingPermissionEvents({
+          folders: folders.list(),
+          listPermissions: (folder) => chat().pendingPermissions(folder),
+          listQuestions: (folder) => chat().pendingQuestions(folder),
+          relay,
+          prepare: (event) => connectorCalls.prepare(event),
+        });
       } catch (error) {
         return refusal(messageOf(error));
       }

@@ -51,7 +51,11 @@ export const chatRows = {
   chatAllowFolderRules: {
     takes: withTexts(['directory', 'state'], z.object({ directory: z.string(), state: z.string() })),
     otherwise: refusal('Invalid consent'),
-    run: ({ chat }, consent) => chat.allowFolderRules(consent),
+    async run({ chat, tasks }, consent) {
+      const outcome = await chat.allowFolderRules(consent);
+      tasks.consentGiven();
+      return outcome;
+    },
   },
   chatListSessions: { run: ({ chat }) => chat.listSessions() },
   chatLoadMessages: {

@@ -27,13 +27,6 @@ export function createWindowNotices(app: NotifiedApp, userId: string, logger: Lo
     contextBreakdownChanged: (sessionID) => push('chatContextBreakdownChanged', sessionID),
 
     tasksChanged: () => push('chatScheduledTasksChanged', undefined),
-    taskConsentWaiting: (sessionID, waiting) =>
-      push('chatEngineEvent', {
-        type: 'orvanta.task.consent-waiting',
-        sessionID,
-        directory: null,
-        properties: { sessionID, waiting },
-      }),
     taskNotice: (notice) => push('chatTaskNotice', notice),
     systemTaskNotice({ heading, text, sessionID }) {
       const onClick = () => {

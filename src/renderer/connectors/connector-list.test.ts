@@ -43,7 +43,7 @@ test('a connector is read as far as it makes sense', async () => {
   expect(list.state.views).toEqual([
     {
       ...{ id: 'c1', name: 'Jira', slug: 'jira', description: null, authMode: 'shared' },
-      tools: [{ name: 'search', description: 'Ищет' }],
+      tools: [{ name: 'search', description: 'Ищет', group: 'write', alwaysAsk: false }],
       personalAccess: { fields: [{ ...login, hint: '' }] },
       connection: { status: 'expired', connectedAt: '2026-01-01', expiresAt: null, valuesSet: true },
     },

@@ -3,10 +3,12 @@ import {
   type ConnectorConnectionStatus,
   connectorConnectionStatuses,
 } from '../../contract/connector-states.ts';
+import type { ConnectorToolGroup } from '../../contract/connectors.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
+import { readGroup } from '../wording/tool-approval.ts';
 
 /** An outside service as the person may use it. */
 export interface ConnectorView {
@@ -40,6 +42,9 @@ interface KeyField {
 interface ConnectorTool {
   readonly name: string;
   readonly description: string | null;
+  readonly group: ConnectorToolGroup;
+  /** The administrator wants each call asked about. */
+  readonly alwaysAsk: boolean;
 }
 
 /** How much the model finds only by a search; null where the server doesn't tell. */
@@ -145,7 +150,8 @@ function readKeyFields(values: unknown): readonly KeyField[] {
 }
 
 function readTool(value: unknown): ConnectorTool | null {
-  const { name: givenName, description } = asJsonObject(value);
+  const { name: givenName, description, group, alwaysAsk } = asJsonObject(value);
   const name = firstText(givenName);
-  return name === null ? null : { name, description: firstText(description) };
+  if (name === null) return null;
+  return { name, description: firstText(description), group: readGroup(group, 'write'), alwaysAsk: alwaysAsk === true };
 }

@@ -1,11 +1,11 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
-import { useId, useState, useSyncExternalStore } from 'react';
+import { useId, useState } from 'react';
 import type { ArtifactSummary } from '../../contract/artifacts.ts';
 import { ChoiceGroup } from '../kit/choice-group.tsx';
 import { SearchField } from '../kit/search-field.tsx';
 import { CoverScreen } from '../shell/cover/cover-screen.tsx';
+import { useNow } from '../state/clock.ts';
 import { readStored, writeStored } from '../state/stored-text.ts';
-import { readClock, subscribeToClock } from '../turn/feed/message-time.tsx';
 import { relativeTime } from '../turn/feed/relative-time.ts';
 import { useMyPictures } from './dashboard-list.ts';
 
@@ -106,7 +106,7 @@ const ITEM_LOOKS = {
 function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
   const { title, updatedAtMs } = dashboard;
   const id = useId();
-  const now = useSyncExternalStore(subscribeToClock, readClock);
+  const now = useNow();
   return (
     <li data-dashboard-id={dashboard.id}>
       <button

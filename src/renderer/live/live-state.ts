@@ -1,3 +1,4 @@
+import type { FolderConsentRequest } from '../../shared/chat-result.ts';
 import type { PermissionRequest } from '../permissions/permission-request.ts';
 import type { QuestionRequest } from '../permissions/question-request.ts';
 import { dropSessionPermissions, dropSessionQuestions } from '../permissions/request-queue.ts';
@@ -16,6 +17,8 @@ interface LiveThread {
   readonly hasError: boolean;
   /** A scheduled task waits for the person's consent. */
   readonly needsConsent: boolean;
+  /** What they would agree to, as far as it is known. */
+  readonly consent: FolderConsentRequest | null;
   /** A turn ended here that the person hasn't seen. */
   readonly localUnread: boolean;
   /** Milliseconds since the epoch, as is `lastActivityAt`. */
@@ -70,6 +73,7 @@ const QUIET: LiveThread = {
   ...AT_REST,
   hasError: false,
   needsConsent: false,
+  consent: null,
   localUnread: false,
   ackedAt: null,
   lastActivityAt: 0,

@@ -7,8 +7,6 @@ import {
   SessionKinship,
 } from '../../shared/session-kinship.ts';
 import { bridge } from '../page-bridge.ts';
-import { parsePermissionRequest } from '../permissions/permission-request.ts';
-import { queuePermission } from '../permissions/request-queue.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../turn/following/engine-event-hub.ts';
 import { fileDecisions } from '../turn/following/outgoing-send.ts';
@@ -78,8 +76,6 @@ export function feedLiveStore(store: LiveStore): () => void {
     const kin = readSessionKinshipUpdate(event);
     if (kin) store.applyKinship(kin);
     store.dispatch({ type: 'event', event, at: Date.now() });
-    const permission = parsePermissionRequest(event);
-    if (permission) store.updatePermissions((queue) => queuePermission(queue, permission));
   };
 
   function noteWork(event: RelayedEvent): void {
@@ -100,13 +96,6 @@ export function feedLiveStore(store: LiveStore): () => void {
     turnActivity().end(sessionID);
   }
 
-  /** What the agent has asked for while nobody here listened. */
-  async function takeMissedRequests(): Promise<void> {
-    const missed = await bridge().chat.pendingPermissions();
-    if (missed.ok) for (const event of missed.value) take(event);
-  }
-  takeMissedRequests().catch(() => {});
-
   const takeFileDecisions = () =>
     store.dispatch({ type: 'file-decisions', sessions: fileDecisions.state.sessions, at: Date.now() });
   takeFileDecisions();
@@ -118,7 +107,6 @@ export function feedLiveStore(store: LiveStore): () => void {
       take(event);
       if (event !== STREAM_RESUMED_EVENT) return;
       for (const session of atWork.values()) settle(session).catch(() => {});
-      takeMissedRequests().catch(() => {});
     }),
     bridge().chat.onEngineStateChanged(({ status }) => {
       if (status === 'ready') return;

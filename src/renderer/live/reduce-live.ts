@@ -1,4 +1,5 @@
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
+import type { FolderConsentRequest } from '../../shared/chat-result.ts';
 import { abortedByEngine, type RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { repliedPermissionID } from '../permissions/permission-request.ts';
@@ -19,6 +20,9 @@ import {
   touch,
   withFewerRequests,
 } from './live-state.ts';
+
+/** A chat's scheduled tasks wait for the person's consent, or no longer. */
+export const TASK_CONSENT_EVENT = 'orvanta.task.consent-waiting';
 
 export type LiveAction =
   | { readonly type: 'event'; readonly event: RelayedEvent; readonly at: number }
@@ -155,9 +159,17 @@ const forgetSession: SessionHandler = (state, sessionID) => dropThread(dropReque
 const followConsent: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) => {
   const root = rootOf(sessionID);
   const needsConsent = properties.waiting === true;
-  if (threadOf(state, root).needsConsent === needsConsent) return state;
-  return changeThread(state, root, { needsConsent, ...(needsConsent && { lastActivityAt: at }) });
+  const consent = needsConsent ? readConsent(properties.consent) : null;
+  const before = threadOf(state, root);
+  if (before.needsConsent === needsConsent && before.consent?.state === consent?.state) return state;
+  return changeThread(state, root, { needsConsent, consent, ...(needsConsent && { lastActivityAt: at }) });
 };
+
+function readConsent(value: unknown): FolderConsentRequest | null {
+  const { directory, weakenings, state } = asJsonObject(value);
+  if (typeof directory !== 'string' || typeof state !== 'string' || !Array.isArray(weakenings)) return null;
+  return { directory, state, weakenings: weakenings.filter((weakening) => typeof weakening === 'string') };
+}
 
 const followBrowserCall: EventHandler = (state, { sessionID, properties }, { rootOf }) => {
   const part = asJsonObject(properties.part);
@@ -199,7 +211,7 @@ const HANDLERS: ReadonlyMap<string, EventHandler> = new Map([
   ['session.deleted', ofSession(forgetSession)],
   ['message.part.updated', followBrowserCall],
   ['permission.replied', dropReplied],
-  ['orvanta.task.consent-waiting', ofSession(followConsent)],
+  [TASK_CONSENT_EVENT, ofSession(followConsent)],
 ]);
 
 /** The list itself where it holds the item already. */

@@ -133,6 +133,13 @@ export function parsePermissionRequest({
   };
 }
 
+export const isConnectorCall = ({ kind }: Pick<PermissionRequest, 'kind'>) => engineConnectorTool(kind) !== null;
+
+/** The spellings of the path that it is about. */
+export function targetsOf({ path, resolvedPath }: PermissionRequest): readonly string[] {
+  return [path, resolvedPath].filter((target) => target !== null);
+}
+
 /** The request that a "permission.replied" event names, or null. */
 export function repliedPermissionID({ requestID, id }: JsonObject): string | null {
   return firstText(requestID ?? id);
@@ -140,7 +147,7 @@ export function repliedPermissionID({ requestID, id }: JsonObject): string | nul
 
 /** What only requests of one kind have; a part that can't be read is missing. */
 function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionRequest> {
-  if (engineConnectorTool(kind)) {
+  if (isConnectorCall({ kind })) {
     const connectorCall = readConnectorCall(metadata);
     return connectorCall ? { connectorCall } : {};
   }

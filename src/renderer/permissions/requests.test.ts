@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
 import { SessionKinship } from '../../shared/session-kinship.ts';
-import { type PermissionRequest, parsePermissionRequest, repliedPermissionID } from './permission-request.ts';
+import {
+  type PermissionRequest,
+  parsePermissionRequest,
+  repliedPermissionID,
+  targetsOf,
+} from './permission-request.ts';
 import { answeredQuestionID, parseQuestionRequest, readPendingQuestions } from './question-request.ts';
 import { dropPermission, queuePermission, visiblePermission } from './request-queue.ts';
-import { coveredBySite, IGNORE, routeQuestionRequest, siteWithoutOwner, targetsOf } from './request-routing.ts';
+import { coveredBySite, siteWithoutOwner } from './request-routing.ts';
 
 const CHAT = { sessionID: 'chat' };
 const kinship = new SessionKinship();
@@ -60,8 +65,6 @@ test('the questions that can be read keep their place among all that await an an
   expect(readPendingQuestions([{ ...ask, questions: [] }, 7, ask], '/chat')).toEqual([request]);
   expect(readPendingQuestions({}, '/chat')).toEqual([]);
   expect(parseQuestionRequest(event('question.replied', ask))).toBeNull();
-  expect(routeQuestionRequest(request, CHAT, kinship)).toEqual({ action: 'prompt', request });
-  expect(routeQuestionRequest(request, { sessionID: 'elsewhere' }, kinship)).toBe(IGNORE);
 });
 
 test.each([

@@ -79,22 +79,6 @@ test('a row tells what its chat does while another is open', async () => {
   await expect.element(list.getByRole('button', { name: 'a', exact: true })).toHaveAttribute('aria-current', 'true');
 });
 
-test('what a chat has asked for while nobody listened shows all the same', async () => {
-  sessions = chats('ab');
-  const asked = (type: string, sessionID: string, properties: object) => {
-    const request = { id: `of ${sessionID}`, sessionID, ...properties };
-    return { type, sessionID, directory: '/', properties: request };
-  };
-  const waiting = [asked('permission.asked', 'a', { permission: 'edit' })];
-  main.answers.chatPendingPermissions = () => success(waiting);
-  await render(<Window engine="ready" />);
-  await expect.element(mark('a', 'Ждёт разрешения')).toBeVisible();
-  const questions = [{ question: 'Какой?', header: 'Выбор', custom: true }];
-  waiting.push(asked('question.asked', 'b', { questions }));
-  main.resumeEngineStream();
-  await expect.element(mark('b', 'Ассистент задал вопрос')).toBeVisible();
-});
-
 test('a list that can’t be read is not an empty one', async () => {
   main.answers.chatListSessions = () => refusal('gone');
   await render(<Window engine="ready" />);

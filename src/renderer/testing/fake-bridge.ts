@@ -1,6 +1,6 @@
 import { createBridge } from '../../bridge/bridge.ts';
 import { createFakeMainProcess, type FakeAnswers } from '../../bridge/fake-main-process.ts';
-import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
+import { EMPTY_BROWSER_THREAD, NO_BROWSER_READS } from '../../shared/browser-thread.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import type { EngineMessage } from '../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
@@ -88,7 +88,10 @@ const everyday: FakeAnswers = {
   chatTaskBoard: () => ({ scheduled: [] }),
   chatScheduledTasks: () => [],
   filesList: () => ({ ok: true, value: [] }),
+  chatPermissionShown: () => undefined,
+  chatReplyPermission: () => ({ ok: true, value: null }),
   browserThread: () => EMPTY_BROWSER_THREAD,
+  browserReads: () => NO_BROWSER_READS,
 };
 
 const { transport, calls, received, push } = createFakeMainProcess({

@@ -106,6 +106,11 @@ export function createEventFeed(): EventFeed {
     properties,
   });
   const signOfLife = setInterval(() => send(event('server.heartbeat')), SIGN_OF_LIFE_MS);
+  const breakOff = () => {
+    for (const subscriber of subscribers) subscriber.destroy();
+  };
+  // For tests: the engine goes on, and nobody hears of it until they subscribe again.
+  process.on('SIGUSR2', breakOff);
 
   return {
     publish(directory, type, properties) {
@@ -120,6 +125,9 @@ export function createEventFeed(): EventFeed {
       subscribers.add(response);
       response.once('close', () => subscribers.delete(response));
     },
-    dispose: () => clearInterval(signOfLife),
+    dispose() {
+      clearInterval(signOfLife);
+      process.off('SIGUSR2', breakOff);
+    },
   };
 }

@@ -1,4 +1,4 @@
-import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
 import type { LocalSession, SessionRef } from '../../../shared/chat-session.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type Refusal, success } from '../../../shared/result.ts';
@@ -39,7 +39,13 @@ export const PASSING_REFUSALS: ReadonlySet<HeadlessRefusal> = new Set([
   'unavailable',
 ]);
 
-export type HeadlessResult = { readonly ok: true } | (Refusal & { readonly kind: HeadlessRefusal });
+export type HeadlessResult =
+  | { readonly ok: true }
+  | (Refusal & {
+      readonly kind: HeadlessRefusal;
+      /** What the person would have to agree to first. */
+      readonly consent?: FolderConsentRequest;
+    });
 
 export type StartTurn = (turn: HeadlessTurn) => Promise<HeadlessResult>;
 
@@ -94,8 +100,9 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
     // have it.
     const isCutOff = state.closing || outcome.reason === ENGINE_NOT_RUNNING;
     if (isCutOff && state.turnsSent.get(sessionID) === sent) return refused('unavailable', outcome.reason);
-    const kind = outcome.engineBusy ? 'engine-busy' : outcome.consent ? 'needs-consent' : 'refused';
-    return refused(kind, outcome.reason);
+    const { reason, consent } = outcome;
+    if (consent) return { ...refused('needs-consent', reason), consent };
+    return refused(outcome.engineBusy ? 'engine-busy' : 'refused', reason);
   };
 
   return async (turn) => {

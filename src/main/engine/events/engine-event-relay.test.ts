@@ -117,17 +117,18 @@ test('requests that a window missed are listed again, folder by folder', async (
     '/a': [{ id: 'p1', sessionID: 's1' }, { id: 'p2' }, 'odd', { id: 'answered', sessionID: 's1' }],
     '/c': [{ id: 'p3', sessionID: 's3', metadata: { filepath: '/srv/x' } }],
   };
-  const events = await pendingPermissionEvents({
+  const pending = await pendingPermissionEvents({
     folders: ['/a', '/b', '/c'],
     async listPermissions(folder) {
       if (folder === '/b') throw new Error('no answer');
       return { ok: true, value: listed[folder] };
     },
-    listQuestions: async (folder) => ({ ok: true, value: folder === '/b' ? [{ id: 'q1', sessionID: 's2' }] : null }),
+    listQuestions: async (folder) => ({ ok: true, value: folder === '/b' ? [{ id: 'q1', sessionID: 's2' }] : [] }),
     relay: relayOn('linux'),
     prepare: async (event) => (event.properties.id === 'answered' ? null : event),
   });
-  expect(events).toMatchObject([
+  expect(pending.unread).toEqual(['/b']);
+  expect(pending.ok && pending.value).toMatchObject([
     { directory: '/a', sessionID: 's1', properties: { id: 'p1', metadata: { resolvedDirectory: '/a' } } },
     { type: 'question.asked', directory: '/b', sessionID: 's2', properties: { id: 'q1' } },
     { directory: '/c', sessionID: 's3', properties: { id: 'p3', metadata: { resolvedArea: 'elsewhere' } } },

@@ -1,7 +1,8 @@
 import { isAbsolute } from 'node:path';
 import { isJsonObject } from '../../../contract/json-object.ts';
-import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { ChatResult, PendingRequests } from '../../../shared/chat-result.ts';
 import type { EngineEvent, RelayedEvent } from '../../../shared/engine-event.ts';
+import { success } from '../../../shared/result.ts';
 import type { EngineEventRelay } from './engine-event-relay.ts';
 
 interface PendingPermissionDeps {
@@ -15,12 +16,16 @@ interface PendingPermissionDeps {
 }
 
 /** The requests that wait for the person, as the events that a window may have missed. */
-export async function pendingPermissionEvents(deps: PendingPermissionDeps): Promise<readonly RelayedEvent[]> {
+export async function pendingPermissionEvents(deps: PendingPermissionDeps): Promise<PendingRequests> {
   const { folders, listPermissions, listQuestions, relay, prepare } = deps;
+  const unread = new Set<string>();
   const eventsOf = async (type: string, folder: string, list: Promise<ChatResult<unknown>>) => {
     const requests = await list.catch(() => null);
-    if (!requests?.ok || !Array.isArray(requests.value)) return [];
-    return requests.value.flatMap((request) => askedIn(type, folder, request) ?? []);
+    if (requests?.ok && Array.isArray(requests.value)) {
+      return requests.value.flatMap((request) => askedIn(type, folder, request) ?? []);
+    }
+    unread.add(folder);
+    return [];
   };
   const listed = await Promise.all(
     folders.flatMap((folder) => [
@@ -29,7 +34,7 @@ export async function pendingPermissionEvents(deps: PendingPermissionDeps): Prom
     ]),
   );
   const events = await Promise.all(listed.flat().map(async (event) => prepare(await relay(event))));
-  return events.filter((event) => event !== null);
+  return { ...success(events.filter((event) => event !== null)), ...(unread.size > 0 && { unread: [...unread] }) };
 }
 
 function askedIn(type: string, folder: string, request: unknown): EngineEvent | null {

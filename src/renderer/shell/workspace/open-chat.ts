@@ -1,10 +1,13 @@
+import { DEFAULT_PERMISSION_MODE, type PermissionMode, readStoredMode } from '../../permissions/permission-mode.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
-import type { ActiveChat } from './active-chat.ts';
+import { type ActiveChat, sessionIdOf } from './active-chat.ts';
 
 export interface OpenChatState {
   readonly chat: ActiveChat | null;
   /** The model that the person has chosen; null while there is none. */
   readonly modelId: string | null;
+  /** Whether the agent asks the person here. */
+  readonly mode: PermissionMode;
   /** Another chat that is wanted and comes later, by its id. */
   readonly opening: string | null;
 }
@@ -22,6 +25,7 @@ export interface OpenChat extends Observable<OpenChatState> {
   /** Puts a newer record in the place of the open chat's. */
   replace(chat: ActiveChat): void;
   chooseModel(modelId: string | null): void;
+  chooseMode(mode: PermissionMode): void;
   /** Another chat is wanted, and comes later. Tells whether nothing else has been wanted since. */
   want(id: string): () => boolean;
   /** The open chat is wanted after all. */
@@ -34,7 +38,12 @@ export interface OpenChat extends Observable<OpenChatState> {
 }
 
 export function createOpenChat(): OpenChat {
-  const open = createObservable<OpenChatState>({ chat: null, modelId: null, opening: null });
+  const open = createObservable<OpenChatState>({
+    chat: null,
+    modelId: null,
+    mode: DEFAULT_PERMISSION_MODE,
+    opening: null,
+  });
   let thread: ThreadReport = { running: false, started: false };
   let wants = 0;
   const watchWants = () => {
@@ -50,9 +59,11 @@ export function createOpenChat(): OpenChat {
       return open.state;
     },
     subscribe: open.subscribe,
-    show: (chat, modelId = open.state.modelId) => change({ chat, modelId, opening: null }),
+    show: (chat, modelId = open.state.modelId) =>
+      change({ chat, modelId, mode: readStoredMode(sessionIdOf(chat)), opening: null }),
     replace: (chat) => open.set({ chat }),
     chooseModel: (modelId) => open.set({ modelId }),
+    chooseMode: (mode) => open.set({ mode }),
     want(id) {
       change({ opening: id });
       return watchWants();

@@ -5,12 +5,15 @@ import { type AttachedFiles, createAttachedFiles } from '../../composer/attachme
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
+import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
 import { toast } from '../../kit/toast-store.ts';
+import type { LiveStore } from '../../live/live-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
 import { closeAllChats } from '../cover/cover-store.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
 import { draftSession } from './active-chat.ts';
+import { type AgentRequests, createAgentRequests, type KnownSessions } from './agent-requests.ts';
 import { createOpenChat, type OpenChat } from './open-chat.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { createDictations, type Dictations } from './session/dictations.ts';
@@ -21,6 +24,9 @@ interface WorkspaceDeps
   extends Pick<ChatActionDeps, 'isAtWork' | 'refreshSessions' | 'rememberFirstWords' | 'joinGroup' | 'presetOf'> {
   /** The chats of this device, the latest first. */
   readSessions(): Promise<readonly LocalSession[]>;
+  /** As far as they were read. */
+  readonly knownSessions: KnownSessions;
+  readonly live: LiveStore;
 }
 
 /** All that a signed-in window works with, for as long as the person stays signed in. */
@@ -36,20 +42,28 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   /** Where others put what the next message should point at. */
   readonly composerSink: ComposerSink;
   readonly dictations: Dictations;
+  readonly requests: AgentRequests;
   /** The model that the next message goes to. */
   chosenModel(): string | null;
   /** The open chat was deleted on another device. What was being written or said there goes on in a new one. */
   leaveDeletedChat(): void;
 }
 
-export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps): WorkspaceServices {
+export function createWorkspaceServices({
+  readSessions,
+  knownSessions,
+  live,
+  ...deps
+}: WorkspaceDeps): WorkspaceServices {
   const open = createOpenChat();
   const questions = createQuestions();
   const skills = createSkillList();
   const connectors = createConnectorList();
+  const toolDecisions = createToolDecisionList();
   const files = createAttachedFiles();
   const unsent = createUnsentTexts();
   const modelOfNextMessage = () => chosenModel(open.state.modelId, start.state);
+  const tellFailure = (title: string, description: string) => toast({ variant: 'destructive', title, description });
   const actions = createChatActions({
     ...deps,
     open,
@@ -64,7 +78,13 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     focusComposer,
     // At once: what lies under a screen can't take the focus.
     liftCover: () => flushSync(closeAllChats),
-    tellFailure: (title, description) => toast({ variant: 'destructive', title, description }),
+    tellFailure,
+  });
+  const requests = createAgentRequests({
+    ...{ open, live, connectors, toolDecisions, tellFailure },
+    ask: questions.ask,
+    sessions: knownSessions,
+    readSessions,
   });
   const dictations = createDictations({
     bringBack: unsent.bringBack,
@@ -85,7 +105,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
     onReady() {
       // What can't be read anew stays as it was.
       const refreshed = [
-        ...[skills.refresh, connectors.reread, files.refresh],
+        ...[skills.refresh, connectors.reread, toolDecisions.reread, files.refresh],
         ...[unsent.load, dictations.refresh, dictations.load],
       ];
       for (const refresh of refreshed) refresh().catch(() => {});
@@ -93,7 +113,7 @@ export function createWorkspaceServices({ readSessions, ...deps }: WorkspaceDeps
   });
   const composerSink: ComposerSink = { current: null };
   return {
-    ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, composerSink },
+    ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, requests, composerSink },
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,
     leaveDeletedChat() {

@@ -264,18 +264,21 @@ test('a turn that waits for the person says so, and can be stopped', async () =>
   await userEvent.keyboard('Удали всё{Enter}');
   await expect.poll(() => main.prompts.length).toBe(1);
   main.beginAnswer();
-  const tool = { id: 'call', messageID: 'answer-1', type: 'tool', tool: 'bash', callID: 'call_1' };
+  const tool = { id: 'call', messageID: 'answer-1', type: 'tool', tool: 'write', callID: 'call_1' };
   main.event('message.part.updated', { part: { ...tool, state: { status: 'running', input: {} } } });
   main.event('permission.asked', {
     id: 'per_1',
     sessionID: 'session-1',
-    permission: 'bash',
+    permission: 'write',
     tool: { callID: 'call_1' },
   });
   await expect.element(answer).toHaveTextContent('Жду вашего решения');
-  await userEvent.click(button('Остановить'));
+  await userEvent.click(button('Остановить ход'));
+  await expect.poll(() => main.aborts).toBe(1);
+  main.event('session.error', { error: { name: 'MessageAbortedError' } });
+  main.event('session.idle');
   await expect.element(answer).toHaveTextContent('Остановлено');
-  expect(main.aborts).toBe(1);
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
 });
 
 test('what is being written outlives an engine that gives up', async () => {

@@ -15,7 +15,7 @@ import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
 import { patchThreads } from '../../sidebar/edits/patch-threads.ts';
 import { groupMove } from '../../sidebar/edits/thread-moves.ts';
 import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-menu-env.ts';
-import { localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
+import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
@@ -61,6 +61,14 @@ function WorkspaceScope({ state }: { state: SessionState }) {
     };
     return createWorkspaceServices({
       readSessions,
+      knownSessions: {
+        current: () => cache.getQueryData(localSessionsQuery(live).queryKey),
+        subscribe: (listener) =>
+          cache.getQueryCache().subscribe(({ type, query }) => {
+            if (type === 'updated' && query.queryKey[0] === LOCAL_SESSIONS_KEY[0]) listener();
+          }),
+      },
+      live,
       refreshSessions: () => rereadLocalSessions(cache),
       isAtWork: (sessionID) => isAtWork(threadOf(live.state.live, sessionID)),
       rememberFirstWords: remember,
@@ -81,7 +89,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, questions, unsent, files, dictations } = workspace;
+  const { open, actions, start, skills, questions, unsent, files, dictations, requests } = workspace;
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening || sidebarActiveId(chat));
@@ -96,6 +104,7 @@ function Workspace({ state }: { state: SessionState }) {
       start.watchCatalog(),
       skills.followChoices(),
       keepTurnActivity(),
+      requests.follow(),
       closeAllChats,
       unsent.dispose,
       files.dispose,
@@ -107,7 +116,7 @@ function Workspace({ state }: { state: SessionState }) {
     return () => {
       for (const end of ends) end();
     };
-  }, [start, skills, unsent, files, dictations]);
+  }, [start, skills, unsent, files, dictations, requests]);
   useSelectConversation();
   useNotices(start);
   const runningTurns = useLive(countRunningTurns);

@@ -167,10 +167,11 @@ test('the page knows what a chat waits for, and that a turn ended while no event
   );
   main.event('session.status', BUSY);
   main.event('session.created', { info: { id: 'subtask', parentID: SESSION.sessionID } });
-  main.event('permission.asked', { id: 'per_1', sessionID: 'subtask', permission: 'edit', tool: { callID: 'call_1' } });
+  const questions = [{ question: 'Какой?', header: 'Выбор', custom: true }];
+  main.event('question.asked', { id: 'que_1', sessionID: 'subtask', questions, tool: { callID: 'call_1' } });
   await expect.poll(() => result.current.decision?.callID).toBe('call_1');
-  expect(result.current.view.status).toBe('awaiting-permission');
-  main.event('permission.replied', { requestID: 'per_1' });
+  expect(result.current.view.status).toBe('awaiting-question');
+  main.event('question.replied', { requestID: 'que_1' });
   await expect.poll(() => result.current.view.status).toBe('running');
   main.resumeEngineStream();
   await expect.poll(() => result.current.view.status).toBe('idle');

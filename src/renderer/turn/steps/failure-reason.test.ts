@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
+import {
+  agentSiteRefusal,
+  CONNECTOR_BLOCKED_REFUSAL,
+  inputRefusal,
+  LIBRARY_FILE_OTHER,
+  outboundRefusal,
+} from '../../permissions/refusals.ts';
 import { failureReason, readRefusal } from './failure-reason.ts';
 
 const refused = (feedback: string) =>
@@ -8,6 +15,10 @@ const refused = (feedback: string) =>
 test.each([
   [refused(REFUSAL_REASONS.launchPoint), 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
   [refused('something else'), 'Сюда ассистенту нельзя ни в каком режиме'],
+  ...[
+    ...[LIBRARY_FILE_OTHER, CONNECTOR_BLOCKED_REFUSAL, agentSiteRefusal(null)],
+    ...[inputRefusal('crm.example'), outboundRefusal('websearch', null)],
+  ].map((answer): [string, string] => [refused(answer), 'Вы запретили']),
   [
     'The user has specified a rule which prevents you from using this specific tool call.',
     'Сюда ассистенту нельзя ни в каком режиме',

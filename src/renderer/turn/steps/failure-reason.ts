@@ -2,9 +2,12 @@ import { type ConnectorToolName, connectorToolOf } from '../../../shared/connect
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 
 const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
+const DECLINED = 'Вы запретили';
 
 /** How the engine tells the model that a call was refused, and why. */
 const REFUSED = 'rejected permission to use this specific tool call with the following feedback';
+/** What the model is told of the person's own answers. */
+const BY_PERSON = /feedback: The person (?:declined|did not allow|does not want|forbade)/;
 const AGAINST_THE_RULES = 'specified a rule which prevents you from using this specific tool call';
 
 const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
@@ -32,7 +35,7 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/"status":"rolled_back"/, 'Правка не применилась, документ не изменён'],
   [/"status":"rollback_failed"/, 'Правка применилась не полностью'],
   [/person declined to upload/i, 'Вы запретили — файл остался на компьютере'],
-  [/user (?:has )?(?:rejected|declined|denied)|rejected permission/i, 'Вы запретили'],
+  [/user (?:has )?(?:rejected|declined|denied)|rejected permission/i, DECLINED],
   [
     /too many sandboxes/i,
     'Песочницу заняли другие ваши чаты, она освободится сама примерно через 15 минут без расчётов в них',
@@ -55,7 +58,8 @@ export function failureReason(result = ''): string {
 
 function protectionReason(result: string): string | null {
   if (result.includes(REFUSED)) {
-    return PROTECTIONS.find(([refusal]) => result.includes(refusal))?.[1] ?? FORBIDDEN;
+    const protection = PROTECTIONS.find(([refusal]) => result.includes(refusal))?.[1];
+    return protection ?? (BY_PERSON.test(result) ? DECLINED : FORBIDDEN);
   }
   return result.includes(AGAINST_THE_RULES) ? FORBIDDEN : null;
 }

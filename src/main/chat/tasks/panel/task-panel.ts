@@ -23,9 +23,11 @@ export interface TaskPanel {
   board(): TaskBoard;
   command(command: TaskCommand): Promise<Result<null>>;
   permissionShown(permissionID: string): void;
+  /** The person has agreed to some folder's rules. */
+  consentGiven(): void;
 }
 
-type PanelScheduler = Pick<Scheduler, 'list' | 'holdsTurn' | 'extend' | 'remove' | 'permissionShown'>;
+type PanelScheduler = Pick<Scheduler, 'list' | 'holdsTurn' | 'extend' | 'remove' | 'permissionShown' | 'consentGiven'>;
 
 export function createTaskPanel(scheduler: PanelScheduler, clock: Clock, stop?: StopServices): TaskPanel {
   return {
@@ -48,5 +50,6 @@ export function createTaskPanel(scheduler: PanelScheduler, clock: Clock, stop?: 
       return stopped.ok ? success(null) : stopped;
     },
     permissionShown: (permissionID) => scheduler.permissionShown(permissionID),
+    consentGiven: () => scheduler.consentGiven(),
   };
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { temporaryFolder } from '../../../engine/test-engine.ts';
 import { createTestLog } from '../../../server/test-log.ts';
+import type { HeadlessResult } from '../../turns/headless-turns.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { testTask } from '../test-tasks.ts';
 import { fileTaskStore } from './file-task-store.ts';
@@ -372,6 +373,23 @@ test("a folder's consent is waited for longer and longer, and the window is told
   expect(consentWaits).toEqual([true]);
   scheduler.removeSession('chat');
   expect(consentWaits).toEqual([true, false]);
+});
+
+test('the window learns what the person would agree to, and the task runs soon after they have', async () => {
+  const consent = { directory: '/chat', weakenings: ['свои навыки'], state: 'skills=1' };
+  const held: HeadlessResult = { ok: false, kind: 'needs-consent', reason: '', consent };
+  const told: unknown[] = [];
+  const { scheduler, answer, untilNextTurn } = await openTestScheduler(heldStore(once('first', NOW)), {
+    onConsentWaiting: (_, wait) => told.push(wait?.consent),
+  });
+  await answer(held);
+  expect(await untilNextTurn()).toBe(MINUTE);
+  await answer(held);
+  expect(scheduler.consentWaits()).toEqual([{ sessionID: 'chat', consent }]);
+  scheduler.consentGiven();
+  expect(await untilNextTurn()).toBe(SECOND);
+  await answer(STARTED);
+  expect([told, scheduler.consentWaits()]).toEqual([[consent, undefined], []]);
 });
 
 test('a chat hears of a missed run only when no other run is at work there', async () => {

@@ -32,7 +32,7 @@ import {
   signedOut,
   type TurnChange,
 } from './task-transitions.ts';
-import { createWaitingTasks } from './waiting-tasks.ts';
+import { type ConsentWait, createWaitingTasks } from './waiting-tasks.ts';
 
 const SWEEP_MS = MINUTE_MS;
 
@@ -50,7 +50,7 @@ export interface SchedulerDeps {
   readonly startTurn: StartTurn;
   readonly logger: Logger;
   /** A chat has a task that waits for the person's consent to a folder, or no longer. */
-  onConsentWaiting?(sessionID: string, waiting: boolean): void;
+  onConsentWaiting?(sessionID: string, wait: ConsentWait | null): void;
   /** Puts a note into a chat that nobody answers. Tells whether the engine took it. */
   noteToChat(note: MissedNote): Promise<boolean>;
   abortTurn?(session: SessionRef): Promise<unknown>;
@@ -82,6 +82,9 @@ export interface Scheduler {
   observe(event: EngineEvent): void;
   /** The person sees the request now. */
   permissionShown(permissionID: string): void;
+  /** The chats whose tasks wait until the person agrees to their folders' rules. */
+  consentWaits(): readonly ConsentWait[];
+  consentGiven(): void;
   engineLost(): void;
   /** The engine's events of a while went unheard. */
   streamGap(): void;
@@ -149,7 +152,7 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     if (!task) return;
     const settled = afterStart(task, start, waiting.needsConsent(id), clock.now());
     const lacksConsent = !answer.ok && answer.kind === 'needs-consent' && task.status !== 'expired';
-    if (lacksConsent) waiting.waitForConsent(settled, true);
+    if (lacksConsent) waiting.waitForConsent(settled, answer);
     else waiting.endConsentWait(task);
     advance(settled);
     if (lacksConsent) return;
@@ -259,7 +262,7 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
       advanceAll((task) => afterRestart(task, now));
       for (const task of list.all().filter(isLive)) {
         if (hasExpired(task, now)) expire(task);
-        else if (task.status === 'awaiting-permission') waiting.waitForConsent(task, false);
+        else if (task.status === 'awaiting-permission') waiting.waitForConsent(task, null);
         else waiting.waitForNextRun(task);
       }
       tellChats();
@@ -323,6 +326,8 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
       running.observe(event);
     },
     permissionShown: running.permissionShown,
+    consentWaits: waiting.consentWaits,
+    consentGiven: () => list.all().forEach(waiting.consentGiven),
     engineLost: () => running.loseTurns('lost'),
     streamGap: () => running.loseTurns('idle'),
   };

@@ -52,7 +52,7 @@ export async function openTestScheduler(store: TaskStore, more: Partial<Schedule
       turns.push(turn);
       return new Promise((resolve) => answers.push(resolve));
     },
-    onConsentWaiting: (_, waiting) => consentWaits.push(waiting),
+    onConsentWaiting: (_, wait) => consentWaits.push(wait !== null),
     noteToChat: async ({ text }) => notes.push(text) > 0,
     abortTurn: async ({ sessionID }) => aborted.push(sessionID),
     ...more,

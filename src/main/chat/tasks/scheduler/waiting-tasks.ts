@@ -1,3 +1,4 @@
+import type { FolderConsentRequest } from '../../../../shared/chat-result.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import { MINUTE_MS } from '../task-limits.ts';
@@ -7,14 +8,24 @@ import { latenessOf } from '../timing/next-run.ts';
 const RETRY_MS = 15_000;
 const CONSENT_RETRY_MS = MINUTE_MS;
 const CONSENT_RETRY_MAX_MS = 15 * MINUTE_MS;
+/** The message for whose sake the person may have agreed goes first. */
+const CONSENT_GIVEN_MS = 1000;
 /** A timer can't run longer; what lies further ahead is waited for in pieces. */
 const MAX_TIMER_MS = 2 ** 31 - 1;
+
+/** A chat has tasks that wait until the person agrees to its folder's rules. */
+export interface ConsentWait {
+  readonly sessionID: string;
+  /** What the person would agree to; null until a run was refused for want of it. */
+  readonly consent: FolderConsentRequest | null;
+}
 
 interface WaitingTasksDeps {
   readonly clock: Clock;
   /** The task's moment has come, or its expiry. */
   onMoment(id: string): void;
-  onConsentWaiting?(sessionID: string, waiting: boolean): void;
+  /** Null when the chat's tasks no longer wait. */
+  onConsentWaiting?(sessionID: string, wait: ConsentWait | null): void;
 }
 
 /** When each task is looked at next. Some wait until the person agrees to their chat's folder, and try again. */
@@ -28,8 +39,11 @@ export interface WaitingTasks {
 
   needsConsent(id: string): boolean;
   /** Tries again after a while, which grows with each refusal. */
-  waitForConsent(task: ScheduledTask, isRefused: boolean): void;
+  waitForConsent(task: ScheduledTask, refused: { readonly consent?: FolderConsentRequest } | null): void;
   endConsentWait(task: ScheduledTask): void;
+  consentWaits(): readonly ConsentWait[];
+  /** The person has agreed to some folder's rules: the task needn't wait for its next try. */
+  consentGiven(task: ScheduledTask): void;
   dispose(): void;
 }
 
@@ -38,12 +52,17 @@ export function createWaitingTasks({ clock, onMoment, onConsentWaiting }: Waitin
   /** By task id. */
   const timers = new Map<string, unknown>();
   /** By task id. */
-  const consents = new Map<string, { readonly sessionID: string; readonly refusals: number }>();
+  const consents = new Map<string, ConsentWait & { readonly refusals: number }>();
 
   const mayRun = ({ id, status }: ScheduledTask) =>
     status === 'active' || (status === 'awaiting-permission' && consents.has(id));
-  const isConsentMissing = (sessionID: string) =>
-    [...consents.values()].some((consent) => consent.sessionID === sessionID);
+  const consentWaits = (): readonly ConsentWait[] => {
+    const waits = [...consents.values()].sort(
+      (one, other) => Number(one.consent !== null) - Number(other.consent !== null),
+    );
+    return [...new Map(waits.map(({ sessionID, consent }) => [sessionID, { sessionID, consent }])).values()];
+  };
+  const waitOf = (chat: string) => consentWaits().find(({ sessionID }) => sessionID === chat) ?? null;
 
   function stopTimer(id: string): void {
     clock.clearTimeout(timers.get(id));
@@ -76,16 +95,25 @@ export function createWaitingTasks({ clock, onMoment, onConsentWaiting }: Waitin
     stopTimer,
 
     needsConsent: (id) => consents.has(id),
-    waitForConsent(task, isRefused) {
+    waitForConsent(task, refused) {
       const { id, sessionID } = task;
-      const isFirst = !isConsentMissing(sessionID);
-      const refusals = consents.get(id)?.refusals ?? 0;
-      consents.set(id, { sessionID, refusals: isRefused ? refusals + 1 : refusals });
-      if (isFirst) onConsentWaiting?.(sessionID, true);
+      const before = waitOf(sessionID);
+      const { refusals = 0, consent = null } = consents.get(id) ?? {};
+      consents.set(id, {
+        sessionID,
+        refusals: refused ? refusals + 1 : refusals,
+        consent: refused?.consent ?? consent,
+      });
+      const now = waitOf(sessionID);
+      if (!before || now?.consent?.state !== before.consent?.state) onConsentWaiting?.(sessionID, now);
       wait(task, Math.min(CONSENT_RETRY_MS * 2 ** refusals, CONSENT_RETRY_MAX_MS));
     },
     endConsentWait({ id, sessionID }) {
-      if (consents.delete(id) && !isConsentMissing(sessionID)) onConsentWaiting?.(sessionID, false);
+      if (consents.delete(id) && !waitOf(sessionID)) onConsentWaiting?.(sessionID, null);
+    },
+    consentWaits,
+    consentGiven(task) {
+      if (consents.has(task.id)) wait(task, CONSENT_GIVEN_MS);
     },
     dispose() {
       isDisposed = true;

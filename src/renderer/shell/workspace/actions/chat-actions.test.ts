@@ -231,6 +231,30 @@ test('a branch opens with what came before it; one that fails changes nothing', 
   expect(localStorage.getItem('orvanta.permission-mode.branch')).toBe('auto');
 });
 
+test('each chat keeps its mode: a draft gives its own to the chat it becomes, and a temporary one leaves none', async () => {
+  const { open, actions } = openWorkspace({
+    chatCreateSession: () => created(`new-${main.received('chatCreateSession').length}`),
+  });
+  const materialize = () => actions.materialize(open.state.chat!.viewKey!);
+  const stored = () => ['a', 'new-1', 'new-2'].map((id) => localStorage.getItem(`orvanta.permission-mode.${id}`));
+  await actions.openSession(session('a'));
+  actions.changeMode('auto');
+  actions.newChat();
+  expect(open.state.mode).toBe('ask-edits');
+  actions.changeMode('auto');
+  await materialize();
+  actions.newChat({ temporary: true });
+  actions.changeMode('auto');
+  await materialize();
+  expect([open.state.mode, stored()]).toEqual(['auto', ['auto', 'auto', null]]);
+
+  const opening = actions.openSession(session('b'));
+  actions.changeMode('ask-edits');
+  await opening;
+  await actions.openSession(session('a'));
+  expect(open.state.mode).toBe('auto');
+});
+
 test('a chat from another device is read here, and goes on in one of this device', async () => {
   const { actions, person, chat, texts } = openWorkspace({
     chatRemoteMessages: () => success(turn('1')),

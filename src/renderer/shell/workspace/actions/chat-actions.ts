@@ -1,3 +1,4 @@
+import { type PermissionMode, storeMode } from '../../../permissions/permission-mode.ts';
 import type { OpenTarget, SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { sessionIdOf, sidebarActiveId } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
@@ -23,6 +24,7 @@ export interface ChatActions
   forkRow(row: SidebarRow): void;
   newTemporaryChat(): void;
   changeModel(modelId: string): void;
+  changeMode(mode: PermissionMode): void;
   readonly changeFolder: FolderChange;
 }
 
@@ -58,6 +60,12 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
       const { chat } = open.state;
       open.chooseModel(modelId);
       if (!chat?.temporary) storeModel(sessionIdOf(chat), modelId);
+    },
+    changeMode(mode) {
+      const { chat, opening } = open.state;
+      if (opening !== null) return;
+      open.chooseMode(mode);
+      if (!chat?.temporary) storeMode(sessionIdOf(chat), mode);
     },
     changeFolder: createFolderChange(deps),
     openTarget: (target) => leaveFor(() => void openOther(target)),

@@ -1,6 +1,6 @@
 import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { bridge } from '../../../page-bridge.ts';
-import { DEFAULT_PERMISSION_MODE, storeMode } from '../../../permissions/permission-mode.ts';
+import { type PermissionMode, storeMode } from '../../../permissions/permission-mode.ts';
 import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/thread-titles.ts';
 import { type ActiveChat, type DraftOptions, draftSession } from '../active-chat.ts';
 import { storeModel } from '../stored-model.ts';
@@ -24,9 +24,9 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
   /** What the engine has called the chats in which nothing was sent yet. */
   const birthTitles = new Map<string, string>();
 
-  const remember = (sessionID: string, title: string | null) => {
+  const remember = (sessionID: string, title: string | null, mode: PermissionMode) => {
     const modelId = chosenModel();
-    storeMode(sessionID, DEFAULT_PERMISSION_MODE);
+    storeMode(sessionID, mode);
     if (modelId !== null) storeModel(sessionID, modelId);
     if (title === null) return;
     birthTitles.set(sessionID, title);
@@ -47,7 +47,7 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
     },
     async materialize(viewKey) {
       const isOpen = () => open.state.chat?.viewKey === viewKey;
-      const { chat: draft } = open.state;
+      const { chat: draft, mode } = open.state;
       if (!draft?.draft || !isOpen()) throw new Error('Nothing to create');
       const temporary = draft.temporary ?? false;
       const listed = deps.presetOf(draft);
@@ -60,7 +60,7 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
         temporaryChat.discard(session);
         throw new Error('Temporary chat was left before it was created');
       }
-      if (!temporary) remember(created.id, title);
+      if (!temporary) remember(created.id, title, isOpen() ? open.state.mode : mode);
       if (!temporary && draft.groupId) deps.joinGroup(created.id, draft.groupId);
       if (isOpen()) open.replace(bornChat(draft, created));
       refreshSessions();

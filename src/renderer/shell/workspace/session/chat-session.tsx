@@ -3,6 +3,8 @@ import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
+import { DecisionPlace } from '../../../permissions/decision-place.tsx';
+import { PermissionModePicker } from '../../../permissions/permission-mode-picker.tsx';
 import { useThreadPresetId } from '../../../presets/preset-chats.ts';
 import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
 import { PresetConnectionsProvider, usePresetConnections } from '../../../presets/use-preset-connections.ts';
@@ -97,6 +99,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               onClose: column.close,
               onMode: column.setMode,
             }}
+            modePicker={<ChatModePicker />}
             modelPicker={<ChatModelPicker />}
             contextRing={<ChatContextRing chat={chat} column={column} />}
             skills={known.skills}
@@ -114,6 +117,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
             temporary={temporary}
             loadSubtask={readOnly ? null : loadSubtask}
             trouble={trouble}
+            decision={<ChatDecision sessionID={sessionID} directory={chat.directory} />}
             decisionPending={decision !== null}
             decisionCall={decision?.callID ?? null}
             browserHandover={handover}
@@ -122,6 +126,18 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
       </ForkProvider>
     </ThreadRuntimeProvider>
   );
+}
+
+function ChatDecision(place: { readonly sessionID: string | null; readonly directory: string }) {
+  const { open, requests } = useWorkspace();
+  const mode = useSelected(open, (state) => state.mode);
+  return <DecisionPlace {...place} mode={mode} answers={requests.answers} />;
+}
+
+function ChatModePicker() {
+  const { open, actions } = useWorkspace();
+  const { mode, opening } = useSelected(open, (state) => state);
+  return <PermissionModePicker value={mode} disabled={opening !== null} onChange={actions.changeMode} />;
 }
 
 function ChatModelPicker() {

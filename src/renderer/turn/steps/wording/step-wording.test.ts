@@ -13,7 +13,7 @@ const view: ConnectorView = {
   tools: [
     { name: 'rate', description: 'Курсы валют ' },
     { name: 'report', description: 'Строит отчёт по всем подразделениям за выбранный период' },
-  ],
+  ].map((tool) => ({ ...tool, group: 'read' as const, alwaysAsk: false })),
   connection: { status: 'active', connectedAt: null, expiresAt: null },
 };
 

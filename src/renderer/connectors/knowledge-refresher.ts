@@ -1,0 +1,28 @@
+export interface KnowledgeRefresher {
+  /** Settles once the knowledge is fresh, or can't be had. Never fails. */
+  ensureFresh(): Promise<void>;
+}
+
+interface RefresherOptions {
+  readonly ttlMs: number;
+  run(): Promise<unknown>;
+  now?(): number;
+}
+
+/** Everybody who asks during a run shares it, and for a while after its end nothing is read. */
+export function createKnowledgeRefresher({ ttlMs, run, now = Date.now }: RefresherOptions): KnowledgeRefresher {
+  let last = Number.NEGATIVE_INFINITY;
+  let inflight: Promise<void> | null = null;
+  const refresh = async () => {
+    await run().catch(() => {});
+    last = now();
+    inflight = null;
+  };
+  return {
+    async ensureFresh() {
+      if (!inflight && now() - last < ttlMs) return;
+      inflight ??= refresh();
+      return inflight;
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { success } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { openApp } from '../../testing/open-app.tsx';
+import { session } from '../../testing/sample-chats.ts';
+
+const dialog = page.getByRole('alertdialog');
+const sidebar = page.getByRole('navigation', { name: 'Чаты' });
+
+/** What the engine waits for, whoever listens. */
+let waiting: readonly RelayedEvent[] = [];
+
+function asked(type: string, chat: string, properties: object): RelayedEvent {
+  return { type, sessionID: chat, directory: `/chats/${chat}`, properties: { sessionID: chat, ...properties } };
+}
+const toWrite = (id: string, path: string) =>
+  asked('permission.asked', 'session-1', {
+    id,
+    permission: 'write',
+    metadata: { filepath: path, resolvedPath: path, resolvedArea: 'elsewhere', resolvedGuards: [] },
+  });
+
+const openChats = () =>
+  openApp({
+    signedIn: true,
+    answers: {
+      chatListSessions: () => success([session('session-1', { title: 'Отчёт' }), session('session-2')]),
+      chatPendingPermissions: () => success(waiting),
+      chatReplyPermission({ permissionID }) {
+        waiting = waiting.filter(({ properties }) => properties.id !== permissionID);
+        return success(null);
+      },
+    },
+  });
+
+test('what is asked during a gap in the event stream waits for the person, each in its chat and once', async () => {
+  waiting = [];
+  await openChats();
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  const question = { question: 'Какой?', header: 'Выбор', custom: true };
+  waiting = [
+    toWrite('per_1', '/srv/отчёт.md'),
+    asked('question.asked', 'session-2', { id: 'que_1', questions: [question] }),
+  ];
+  for (let gap = 0; gap < 2; gap += 1) {
+    main.resumeEngineStream();
+    await expect.element(dialog).toHaveTextContent('/srv/отчёт.md');
+  }
+  await expect.element(sidebar.getByRole('button', { name: 'session-2 Ассистент задал вопрос' })).toBeVisible();
+  await userEvent.click(dialog.getByRole('button', { name: 'Разрешить один раз' }));
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(main.received('chatReplyPermission')).toMatchObject([{ permissionID: 'per_1', response: 'once' }]);
+});

@@ -1,0 +1,256 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { PendingRequests } from '../../../shared/chat-result.ts';
+import type { LocalSession } from '../../../shared/chat-session.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { createConnectorList } from '../../connectors/connector-list.ts';
+import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
+import { createLiveStore, feedLiveStore } from '../../live/live-store.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { session } from '../../testing/sample-chats.ts';
+import { draftSession } from './active-chat.ts';
+import { createAgentRequests } from './agent-requests.ts';
+import { createOpenChat } from './open-chat.ts';
+
+const GONE = refusal('Engine refused the permission reply (404)');
+
+type Answers = NonNullable<Parameters<typeof main.reset>[0]>['answers'];
+
+/** A signed-in window whose chat "a" is open, and an engine that remembers what it has asked. */
+function openWindow(answers: Answers = {}) {
+  vi.useFakeTimers();
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  });
+  const waiting = new Map<string, ReturnType<typeof event>>();
+  const settle = (id: string) => (waiting.delete(id) ? success(null) : GONE);
+  main.reset({
+    answers: {
+      chatPendingPermissions: () => success([...waiting.values()]),
+      chatReplyPermission: ({ permissionID }) => settle(permissionID),
+      chatReplyQuestion: ({ requestID }) => settle(requestID),
+      chatPermissionShown: () => undefined,
+      browserReads: () => ({ revision: 1, everyThread: false, threads: {} }),
+      browserAllowSite: () => null,
+      ...answers,
+    },
+  });
+  const live = createLiveStore();
+  const open = createOpenChat();
+  const sessions = { known: [session('a'), session('b')] as readonly LocalSession[], changed: () => {} };
+  live.seedKinship([{ id: 'subtask', parentID: 'a' }]);
+  open.show({ ...draftSession(), id: 'a', directory: '/chats/a', draft: false });
+  const told: string[] = [];
+  const person = { agrees: false, asked: 0 };
+  const requests = createAgentRequests({
+    ...{ live, open },
+    connectors: createConnectorList(),
+    toolDecisions: createToolDecisionList(),
+    sessions: {
+      current: () => sessions.known,
+      subscribe(listener) {
+        sessions.changed = listener;
+        return () => {};
+      },
+    },
+    readSessions: async () => {},
+    async ask() {
+      person.asked += 1;
+      return person.agrees;
+    },
+    tellFailure: (title, reason) => told.push(`${title}: ${reason}`),
+  });
+  const ends = [requests.follow(), feedLiveStore(live)];
+  onTestFinished(() => {
+    for (const end of ends) end();
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+
+  const pass = async (ms = 0) => void (await vi.advanceTimersByTimeAsync(ms));
+  const tell = async (type: string, sessionID: string, properties: object) => {
+    main.push('chatEngineEvent', event(type, sessionID, properties));
+    await pass();
+  };
+  return {
+    ...{ answers: requests.answers, open, person, told, sessions, waiting, pass, tell },
+    setMode: (id: string, mode: string) => stored.set(`orvanta.permission-mode.${id}`, mode),
+    /** The engine asks, and waits; `unheard` by anybody here. */
+    async ask(id: string, kind: string, metadata: object = {}, sessionID = 'a', unheard = false) {
+      const asked = event('permission.asked', sessionID, { id, permission: kind, metadata });
+      waiting.set(id, asked);
+      if (!unheard) main.push('chatEngineEvent', asked);
+      await pass();
+    },
+    queue: () => live.state.live.permissions.map(({ id }) => id),
+    questions: () => live.state.live.questions.map(({ id }) => id),
+    request: (id: string) => live.state.live.permissions.find((request) => request.id === id)!,
+    replies: () =>
+      main.received('chatReplyPermission').map(({ permissionID, response }) => `${permissionID} ${response}`),
+  };
+}
+
+const event = (type: string, sessionID: string, properties: object) => ({
+  ...{ type, sessionID },
+  directory: `/chats/${sessionID}`,
+  properties: { sessionID, ...properties },
+});
+const OWN_FILE = { filepath: '/chats/a/x', resolvedPath: '/chats/a/x', resolvedArea: 'sandboxes', resolvedGuards: [] };
+const FOREIGN_FILE = { filepath: '/home/x', resolvedPath: '/srv/x', resolvedArea: 'elsewhere', resolvedGuards: [] };
+
+test('the agent works in the folder of its chat by itself, also when an answer is lost on the way', async () => {
+  let lost = 2;
+  const { ask, pass, queue, replies, waiting } = openWindow({
+    chatReplyPermission({ permissionID }) {
+      if (lost-- > 0) return refusal('no answer');
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  await ask('per_1', 'write', OWN_FILE, 'subtask');
+  expect([waiting.size, queue()]).toEqual([1, []]);
+  await pass(5000);
+  expect([waiting.size, queue(), replies()]).toEqual([0, [], ['per_1 once', 'per_1 once', 'per_1 once']]);
+});
+
+test('a file outside is allowed for one call, which asks for it twice', async () => {
+  const { answers, ask, queue, request, replies, tell, pass } = openWindow();
+  await ask('per_1', 'external_directory', FOREIGN_FILE);
+  expect(request('per_1').outside).toBe(true);
+  answers.permission(request('per_1'), 'once');
+  await ask('per_2', 'write', { ...FOREIGN_FILE, filepath: '/srv/x' });
+  await ask('per_3', 'external_directory', FOREIGN_FILE);
+  expect([queue(), replies()]).toEqual([['per_3'], ['per_1 once', 'per_2 once']]);
+
+  // What isn't used up goes with the turn.
+  answers.permission(request('per_3'), 'once');
+  await pass();
+  await tell('session.idle', 'a', {});
+  await ask('per_4', 'write', FOREIGN_FILE);
+  expect(queue()).toEqual(['per_4']);
+});
+
+test('an answer that does not arrive can be given again, unless nobody waits for it any more', async () => {
+  let isLost = true;
+  const { answers, ask, pass, queue, request, told, waiting } = openWindow({
+    chatReplyPermission({ permissionID }) {
+      if (isLost) return refusal('Нет связи');
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+    chatAbort() {
+      waiting.clear();
+      return success(null);
+    },
+  });
+  await ask('per_1', 'external_directory', FOREIGN_FILE);
+  answers.permission(request('per_1'), 'once');
+  answers.permission(request('per_1'), 'once');
+  await pass();
+  expect([queue(), told, answers.state.answering]).toEqual([
+    ['per_1'],
+    ['Ответ не дошёл до ассистента: Нет связи'],
+    [],
+  ]);
+  expect(main.received('chatReplyPermission')).toHaveLength(1);
+  // The lost answer allows nothing.
+  await ask('per_2', 'write', FOREIGN_FILE);
+  expect(queue()).toEqual(['per_1', 'per_2']);
+
+  isLost = false;
+  answers.stop(request('per_1'));
+  await pass();
+  expect([queue(), told.length]).toEqual([[], 1]);
+});
+
+test('what waited while nobody listened is asked once, and what no longer waits leaves', async () => {
+  let pending: PendingRequests | null = null;
+  const { ask, pass, queue, questions, replies, tell, waiting } = openWindow({
+    chatPendingPermissions: () => pending ?? success([...waiting.values()]),
+  });
+  const question = { question: 'Какой?', header: 'Выбор', custom: true };
+  await ask('per_1', 'external_directory', FOREIGN_FILE);
+  await ask('per_2', 'external_directory', FOREIGN_FILE, 'b');
+  await tell('question.asked', 'b', { id: 'que_1', questions: [question] });
+  waiting.delete('per_2');
+  await ask('per_3', 'external_directory', FOREIGN_FILE, 'b', true);
+  await ask('per_4', 'write', OWN_FILE, 'a', true);
+  waiting.set('que_2', event('question.asked', 'b', { id: 'que_2', questions: [question] }));
+  waiting.set('que_3', event('question.asked', 'b', { id: 'que_3', questions: [{}, {}] }));
+  // The engine says nothing of a folder: whatever waits there goes on waiting.
+  pending = { ...success([]), unread: ['/chats/a', '/chats/b'] };
+  main.resumeEngineStream();
+  await pass();
+  expect([queue(), questions()]).toEqual([['per_1', 'per_2'], ['que_1']]);
+
+  pending = null;
+  main.resumeEngineStream();
+  await pass();
+  expect([queue(), questions(), replies()]).toEqual([['per_1', 'per_3'], ['que_2'], ['per_4 once']]);
+  expect(main.received('chatReplyQuestion')).toEqual([
+    { sessionID: 'b', requestID: 'que_3', directory: '/chats/b', answers: [[], []] },
+  ]);
+});
+
+test('a request waits until its chat is known, and is then judged by the mode of that chat', async () => {
+  const { ask, pass, queue, replies, sessions, setMode } = openWindow();
+  await ask('per_1', 'write', FOREIGN_FILE, 'new');
+  expect([queue(), replies()]).toEqual([[], []]);
+  setMode('new', 'auto');
+  sessions.known = [...sessions.known, session('new')];
+  sessions.changed();
+  await pass();
+  expect([queue(), replies()]).toEqual([[], ['per_1 once']]);
+});
+
+test('a site that is allowed for a chat answers all that waits for it there', async () => {
+  const { answers, ask, pass, queue, request, replies } = openWindow({
+    browserReads: () => ({ revision: 1, everyThread: true, threads: {} }),
+  });
+  for (const [id, chat] of [
+    ['per_1', 'a'],
+    ['per_2', 'subtask'],
+    ['per_3', 'b'],
+  ] as const) {
+    await ask(id, 'webfetch', { url: 'https://news.example/a' }, chat);
+  }
+  answers.outbound(request('per_1'), 'site');
+  await pass();
+  expect([queue(), replies()]).toEqual([['per_3'], ['per_1 once', 'per_2 once']]);
+  expect(main.received('browserAllowSite')).toEqual([{ sessionID: 'a', site: 'news.example' }]);
+});
+
+test('whoever opens a chat whose task waits for consent is asked for it, and asked again when they come back', async () => {
+  const consent = { directory: '/chats/a', weakenings: ['свои навыки'], state: 'skills=1' };
+  const { open, pass, person, tell } = openWindow({ chatAllowFolderRules: () => success(null) });
+  const a = open.state.chat!;
+  open.show({ ...a, id: 'b' });
+  await tell('orvanta.task.consent-waiting', 'a', { waiting: true, consent });
+  expect(person.asked).toBe(0);
+  open.show(a);
+  await tell('session.status', 'a', { status: { type: 'idle' } });
+  expect(person.asked).toBe(1);
+  person.agrees = true;
+  open.stay();
+  await pass();
+  expect(person.asked).toBe(2);
+  expect(main.received('chatAllowFolderRules')).toEqual([{ directory: '/chats/a', state: 'skills=1' }]);
+});
+
+test('a script runs without a question only with the very text that stands in the chat', async () => {
+  const call = (code: string) => ({
+    ...{ type: 'tool', tool: 'hub_blender_run_python', messageID: 'msg_1', callID: 'call_1' },
+    state: { input: { code } },
+  });
+  const { ask, pass, setMode, tell } = openWindow({
+    chatLoadMessages: () => success([{ info: { id: 'msg_1', role: 'assistant' }, parts: [call('print(1)')] }]),
+  });
+  setMode('a', 'auto');
+  const tool = { messageID: 'msg_1', callID: 'call_1' };
+  await tell('permission.asked', 'a', { id: 'per_1', permission: 'hub_blender_run_python', tool });
+  await ask('per_2', 'hub_blender_run_python');
+  await pass(2000);
+  expect(main.received('chatReplyPermission')).toMatchObject([
+    { permissionID: 'per_1', response: 'once', approvedScript: 'print(1)' },
+    { permissionID: 'per_2', response: 'reject', message: expect.stringContaining('could not read the text') },
+  ]);
+});
