@@ -1,5 +1,6 @@
 import { benchBridge } from './bridge-round-trip.ts';
 import { benchChatEdits } from './chat-edits.ts';
+import { benchChatRows } from './chat-rows.ts';
 import { benchCanonicalJson } from './check-json.ts';
 import { benchFindInChat } from './find-in-chat.ts';
 import { benchFoldedEvents } from './fold-events.ts';
@@ -25,6 +26,7 @@ export async function printFigures(): Promise<void> {
     benchFoldedEvents,
     benchCanonicalJson,
     benchChatEdits,
+    benchChatRows,
     benchEngineEvents,
     benchEngineWorkspace,
   ]) {

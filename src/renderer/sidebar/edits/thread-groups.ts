@@ -143,8 +143,8 @@ async function changeAtOnce<Answer>(cache: QueryClient, change: GroupChange<Answ
   const before = cache.getQueryData<Groups>(THREAD_GROUPS_KEY);
   if (!before) return false;
   await cache.cancelQueries({ queryKey: THREAD_GROUPS_KEY });
-  const shown = change.change(cachedGroups(cache));
-  cache.setQueryData<Groups>(THREAD_GROUPS_KEY, shown);
+  // The cache keeps a copy of its own.
+  const shown = cache.setQueryData<Groups>(THREAD_GROUPS_KEY, change.change(cachedGroups(cache)));
   const answer = await change.call().catch(refusalOf);
   // Whatever has changed the list meanwhile is newer than the answer.
   const isNewest = cachedGroups(cache) === shown;

@@ -29,7 +29,7 @@ export interface SectionView {
 }
 
 const GROUPINGS = ['none', 'date', 'status', 'device', 'folder'] as const;
-type Grouping = (typeof GROUPINGS)[number];
+export type Grouping = (typeof GROUPINGS)[number];
 
 interface SectionKind {
   readonly grouping: Grouping;
@@ -53,10 +53,14 @@ const DEFAULTS = {
 
 /** What holds for a section. A new record each time: components select `sections`, and ask with them. */
 export function sectionView({ sections }: { readonly sections: SectionViews }, section: string): SectionView {
-  const kind = KINDS[section] ?? GROUP;
-  const { grouping, ...view } = { ...DEFAULTS, grouping: kind.grouping, ...sections[section] };
-  return { ...view, grouping: kind.offered.includes(grouping) ? grouping : 'none' };
+  const { grouping, ...view } = { ...DEFAULTS, grouping: kindOf(section).grouping, ...sections[section] };
+  return { ...view, grouping: groupingsOf(section).includes(grouping) ? grouping : 'none' };
 }
+
+const kindOf = (section: string) => KINDS[section] ?? GROUP;
+
+/** What a section can be grouped by. */
+export const groupingsOf = (section: string): readonly Grouping[] => kindOf(section).offered;
 
 const DAY_BUCKET_TTL_MS = 8 * 24 * 60 * 60 * 1000;
 const FOLDER_BUCKETS_KEPT = 50;

@@ -1,0 +1,192 @@
+import { useQueryClient } from '@tanstack/react-query';
+import Ellipsis from 'lucide-react/icons/ellipsis';
+import { useRef } from 'react';
+import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
+import { threadGroupColors } from '../../../contract/thread-limits.ts';
+import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
+import { Button } from '../../kit/button.tsx';
+import {
+  DropdownMenu,
+  DropdownMenuCheckboxItem,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '../../kit/dropdown-menu.tsx';
+import { askNewGroup, recolorGroup, shiftGroupBy } from '../edits/thread-groups.ts';
+import { ColorSwatch, GROUP_COLOR_LABEL } from '../groups/group-colors.ts';
+import { type Grouping, groupingsOf, type SectionView } from '../view/sidebar-view.ts';
+import { sidebarView } from '../view/sidebar-view-store.ts';
+import { CHATS_SECTION_ID } from './use-section-rows.ts';
+
+const SECTION_MENU_LABEL = 'Группировка и сортировка';
+
+const GROUPING_LABEL: Readonly<Record<Grouping, string>> = {
+  none: 'Нет',
+  date: 'По дате',
+  status: 'По статусу',
+  device: 'По устройству',
+  folder: 'По папке',
+};
+const SORTS: Readonly<Record<ThreadListSort, string>> = {
+  last_turn: 'Последняя активность',
+  created: 'Дата создания',
+  title: 'Название',
+};
+const DIRECTIONS: Readonly<Record<SortDirection, string>> = { desc: 'По убыванию', asc: 'По возрастанию' };
+
+/** A group, and where it stands among the others. */
+export interface GroupPlace {
+  readonly group: ThreadGroupView;
+  readonly isFirst: boolean;
+  readonly isLast: boolean;
+}
+
+interface SectionMenuProps {
+  readonly section: string;
+  readonly title: string;
+  readonly view: SectionView;
+  /** Null for what is no group. */
+  readonly place: GroupPlace | null;
+  readonly onRename: () => void;
+  readonly onDelete: () => void;
+}
+
+export function SectionMenu({ section, title, view, place, onRename, onDelete }: SectionMenuProps) {
+  const cache = useQueryClient();
+  /** What takes the focus has to wait until the menu has given it back. */
+  const held = useRef<(() => void) | null>(null);
+  const hold = (run: () => void) => () => {
+    held.current = run;
+  };
+  const runHeld = () => {
+    // The focus returns to the menu's button within this turn.
+    if (held.current) setTimeout(held.current);
+    held.current = null;
+  };
+  const store = sidebarView();
+
+  return (
+    // A modal one has the whole page styled anew, long lists with it.
+    <DropdownMenu modal={false}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          aria-label={`${SECTION_MENU_LABEL}: ${title}`}
+          title={SECTION_MENU_LABEL}
+          size="icon"
+          className="size-6 text-muted-foreground opacity-0 transition-none group-focus-within/header:opacity-100 group-hover/header:opacity-100 data-[state=open]:opacity-100"
+        >
+          <Ellipsis size={16} />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="end"
+        aria-labelledby={undefined}
+        aria-label={SECTION_MENU_LABEL}
+        onCloseAutoFocus={runHeld}
+      >
+        {place && (
+          <>
+            <DropdownMenuItem onSelect={hold(onRename)}>Переименовать</DropdownMenuItem>
+            <GroupColor group={place.group} />
+            <DropdownMenuItem disabled={place.isFirst} onSelect={() => shiftGroupBy(cache, place.group.id, -1)}>
+              Выше
+            </DropdownMenuItem>
+            <DropdownMenuItem disabled={place.isLast} onSelect={() => shiftGroupBy(cache, place.group.id, 1)}>
+              Ниже
+            </DropdownMenuItem>
+            <DropdownMenuItem onSelect={hold(onDelete)} className="text-destructive">
+              Удалить группу…
+            </DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </>
+        )}
+        {section === CHATS_SECTION_ID && (
+          <>
+            <DropdownMenuItem onSelect={hold(() => askNewGroup(cache))}>Новая группа…</DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </>
+        )}
+        <DropdownMenuLabel>Группировка</DropdownMenuLabel>
+        <Choices
+          label="Группировка"
+          value={view.grouping}
+          choices={groupingsOf(section).map((grouping) => [grouping, GROUPING_LABEL[grouping]])}
+          onChoose={(grouping) => store.setView(section, { grouping })}
+        />
+        <DropdownMenuSeparator />
+        <DropdownMenuLabel>Сортировка</DropdownMenuLabel>
+        <Choices
+          label="Сортировка"
+          value={view.sort}
+          choices={entriesOf(SORTS)}
+          onChoose={(sort) => store.setView(section, { sort })}
+        />
+        <DropdownMenuSeparator />
+        <Choices
+          label="Направление"
+          value={view.dir}
+          choices={entriesOf(DIRECTIONS)}
+          onChoose={(dir) => store.setView(section, { dir })}
+        />
+        <DropdownMenuSeparator />
+        <DropdownMenuLabel>Показывать</DropdownMenuLabel>
+        <DropdownMenuCheckboxItem
+          checked={view.showMeta}
+          onCheckedChange={(showMeta) => store.setView(section, { showMeta })}
+        >
+          Метаданные
+        </DropdownMenuCheckboxItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={() => store.resetView(section)}>Сбросить</DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+const entriesOf = <Value extends string>(labels: Readonly<Record<Value, string>>) =>
+  Object.entries(labels) as [Value, string][];
+
+interface ChoicesProps<Value extends string> {
+  readonly label: string;
+  readonly value: Value;
+  readonly choices: readonly (readonly [Value, string])[];
+  readonly onChoose: (value: Value) => void;
+}
+
+function Choices<Value extends string>({ label, value, choices, onChoose }: ChoicesProps<Value>) {
+  return (
+    <DropdownMenuRadioGroup aria-label={label} value={value} onValueChange={(chosen) => onChoose(chosen as Value)}>
+      {choices.map(([choice, text]) => (
+        <DropdownMenuRadioItem key={choice} value={choice}>
+          {text}
+        </DropdownMenuRadioItem>
+      ))}
+    </DropdownMenuRadioGroup>
+  );
+}
+
+function GroupColor({ group: { id, color: current } }: { readonly group: ThreadGroupView }) {
+  const cache = useQueryClient();
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>Цвет</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent aria-labelledby={undefined} aria-label="Цвет группы">
+        <DropdownMenuRadioGroup value={current}>
+          {threadGroupColors.map((color) => (
+            <DropdownMenuRadioItem key={color} value={color} onSelect={() => recolorGroup(cache, id, color)}>
+              <ColorSwatch color={color} />
+              {GROUP_COLOR_LABEL[color]}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  );
+}
