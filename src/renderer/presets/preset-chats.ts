@@ -1,5 +1,4 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query';
-import { useMemo } from 'react';
 import { THREAD_SECTION_PRESET_PREFIX } from '../../contract/thread-section-prefixes.ts';
 import type { LocalSession } from '../../shared/chat-session.ts';
 import { cachedRow } from '../sidebar/edits/pending-edits.ts';
@@ -24,11 +23,6 @@ export function forgetPresetChat(sessionID: string): void {
 
 const idsOf = (chats: BornChats, presetId: string): ReadonlySet<string> =>
   new Set([...chats].flatMap(([id, preset]) => (preset === presetId ? id : [])));
-
-export function useBornPresetChatIds(presetId: string): ReadonlySet<string> {
-  const chats = useSelected(born, (state) => state.chats);
-  return useMemo(() => idsOf(chats, presetId), [chats, presetId]);
-}
 
 /** Whether there are chats that were started from a preset; a server that can't be asked has none. */
 export async function hasPresetChats(cache: QueryClient, presetId: string): Promise<boolean> {

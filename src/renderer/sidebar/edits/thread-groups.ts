@@ -19,7 +19,7 @@ type Groups = readonly ThreadGroupView[];
 
 const NO_GROUPS: Groups = [];
 
-export function cachedGroups(cache: QueryClient): Groups {
+function cachedGroups(cache: QueryClient): Groups {
   return cache.getQueryData<Groups>(THREAD_GROUPS_KEY) ?? NO_GROUPS;
 }
 
@@ -30,7 +30,7 @@ export function groupName(text: string): string | null {
 }
 
 /** One that no group has yet. */
-export function freshColor(groups: Groups): ThreadGroupColor {
+function freshColor(groups: Groups): ThreadGroupColor {
   const isFree = (color: ThreadGroupColor) => !groups.some((group) => group.color === color);
   return threadGroupColors.find(isFree) ?? threadGroupColors[groups.length % threadGroupColors.length] ?? 'gray';
 }

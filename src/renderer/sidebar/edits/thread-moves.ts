@@ -38,7 +38,7 @@ export function groupMove(group: string | null): Move {
   return { patch: { group_id: group }, overlay: { group_id: group, pinned_at: null } };
 }
 
-export function groupOfSection(section: string): string | null {
+function groupOfSection(section: string): string | null {
   return section.startsWith(THREAD_SECTION_GROUP_PREFIX) ? section.slice(THREAD_SECTION_GROUP_PREFIX.length) : null;
 }
 
