@@ -5,11 +5,17 @@ export function messageField(): HTMLTextAreaElement | null {
   return document.querySelector('[data-composer-input]:enabled');
 }
 
-/** Puts the person back where they write, or before the dialog that covers it. False while nothing can be written. */
+/**
+ * Puts the person back where they write, or before the dialog that covers it; in a chat that can only be read, to its
+ * messages. False while there is no such place.
+ */
 export function focusComposer(): boolean {
-  const field = document.querySelector<HTMLElement>('[data-slot="pane-dialog"]') ?? messageField();
-  field?.focus();
-  return field !== null;
+  const place =
+    document.querySelector<HTMLElement>('[data-slot="pane-dialog"]') ??
+    messageField() ??
+    document.querySelector<HTMLElement>('[data-feed="read-only"]');
+  place?.focus();
+  return place !== null;
 }
 
 /** Whether the person is there, or nowhere else. */

@@ -100,7 +100,7 @@ export function Thread({
             ) : (
               <SubtaskLoaderContext value={loadSubtask}>
                 <PlanScope decisionPending={decisionPending}>
-                  <Feed connectors={connectors} skills={skills} live={live} />
+                  <Feed connectors={connectors} skills={skills} live={live} readOnly={readOnly} />
                 </PlanScope>
               </SubtaskLoaderContext>
             )}

@@ -32,13 +32,16 @@ export function archiveThreads(cache: QueryClient, ids: Ids): void {
 function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, ThreadView>): void {
   const failure = restoreFailure(ids);
   const pinnedAt = (id: string) => rows.get(id)?.pinned_at ?? null;
+  const archived = { archived_at: Date.now(), pinned_at: null };
+  const inArchive = new Map([...rows].map(([id, row]) => [id, { ...row, ...archived }]));
   for (const id of ids.filter((id) => pinnedAt(id) !== null)) {
     const overlay = { archived_at: null, pinned_at: pinnedAt(id) };
-    void patchThreads(cache, { ids: [id], patch: { pinned: true }, overlay, failure, rows });
+    void patchThreads(cache, { ids: [id], patch: { pinned: true }, overlay, failure, rows: inArchive });
   }
   const others = ids.filter((id) => pinnedAt(id) === null);
   if (others.length === 0) return;
-  void patchThreads(cache, { ids: others, patch: { archived: false }, overlay: { archived_at: null }, failure, rows });
+  const overlay = { archived_at: null };
+  void patchThreads(cache, { ids: others, patch: { archived: false }, overlay, failure, rows: inArchive });
 }
 
 const restoreFailure = (ids: Ids) => ({

@@ -11,6 +11,7 @@ import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
 import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '../queries/server-threads.ts';
 import { inSection } from '../rows/thread-sections.ts';
+import { archiveThreads } from './archive-threads.ts';
 import { followEdits, patchThreads } from './patch-threads.ts';
 import { pendingEditsOf } from './pending-edits.ts';
 import { withPendingArrivals, withPendingEdits } from './pending-pages.ts';
@@ -124,6 +125,20 @@ test('what the server refuses is taken back, with one notice for all chats of an
   const states = await patched;
   expect([states.get('a'), states.get('other-246')]).toEqual(['refused', 'failed']);
   expect([shown(CHATS), told(), pending()]).toEqual(['abcdef', ['Нет'], 0]);
+});
+
+test('a chat that comes back from the archive is seen at once, also when the server can’t be reached', async () => {
+  change('e', { pinned: true });
+  await Promise.all([show(PINNED), show(CHATS)]);
+  for (const id of 'be') archiveThreads(cache, [id]);
+  await vi.waitFor(() => {
+    refreshServerThreads(cache, { whole: true });
+    expect(pending()).toBe(0);
+  });
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['', 'acdf']);
+  main.answers.chatPatchThread = () => success({ state: 'queued' });
+  for (const [notice] of vi.mocked(toast).mock.calls) notice.action?.onClick();
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['e', 'abcdf']);
 });
 
 test('a late answer to an edit leaves the newer edit of the same chat alone', async () => {

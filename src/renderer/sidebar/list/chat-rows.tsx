@@ -1,7 +1,9 @@
+import { type Query, useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useSelected } from '../../state/observable.ts';
 import { useTaskBoard } from '../../tasks/task-queries.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
+import { SERVER_THREADS_KEY } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
 import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { editableTitle } from '../rows/thread-titles.ts';
@@ -9,7 +11,7 @@ import { useChatChords } from './chat-chords.ts';
 import { ChatRowsContext, createChatRows } from './chat-rows-store.ts';
 import { DeleteChatDialog } from './delete-chat-dialog.tsx';
 import { RenameField } from './rename-field.tsx';
-import { useRowFocus } from './row-focus.ts';
+import { titleOf, useRowFocus } from './row-focus.ts';
 import { RowHint } from './row-hint.tsx';
 import { RowMenu } from './row-menu.tsx';
 import { foldedRows, type VisibleOrder, visibleRows } from './visible-order.ts';
@@ -57,6 +59,15 @@ export function ChatRowsScope({ activeId, order, onOpen, onNewChat, children }: 
   }, [rows, board]);
 
   useChatChords(shown, activeId, open);
+  const cache = useQueryClient();
+  // Keys and the search open chats that are out of sight, too.
+  useEffect(() => {
+    const title = activeId === null ? null : titleOf(area.current, activeId);
+    // At the start the rows still move.
+    const isFirst = ({ state }: Query) => state.data === undefined;
+    const arriving = cache.isFetching({ queryKey: SERVER_THREADS_KEY, type: 'active', predicate: isFirst });
+    if (arriving === 0) title?.scrollIntoView({ block: 'nearest' });
+  }, [cache, activeId]);
   const deleting = useSelected(rows, (current) => current.deleting);
   /** Another chat takes the place of the open one. */
   const leave = ({ id }: SidebarRow) => {

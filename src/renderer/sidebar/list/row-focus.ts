@@ -7,7 +7,7 @@ const TITLES = '[data-session-id]';
 /** A chat that goes from one list to another may be in neither for a moment. */
 const ROW_MOVE_SETTLE_MS = 50;
 
-function titleOf(area: Element | null, id: string): HTMLElement | null {
+export function titleOf(area: Element | null, id: string): HTMLElement | null {
   return area?.querySelector<HTMLElement>(`[data-session-id="${CSS.escape(id)}"]`) ?? null;
 }
 

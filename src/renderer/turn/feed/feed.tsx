@@ -1,6 +1,8 @@
-import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { focusComposer } from '../../composer/focus-composer.ts';
 import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { focusTaken } from '../../kit/focus-return.ts';
 import { NearView } from '../../kit/use-seen.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { MessageProvider, useThread } from '../../thread-runtime/use-thread.ts';
@@ -17,10 +19,11 @@ interface FeedProps {
   readonly connectors: readonly ConnectorView[];
   readonly skills: readonly ComposerSkill[];
   readonly live: LiveTurn;
+  readonly readOnly: boolean;
 }
 
 /** All messages of a chat. */
-export function Feed({ connectors, skills, live }: FeedProps) {
+export function Feed({ connectors, skills, live, readOnly }: FeedProps) {
   const messages = useThread((state) => state.messages);
   const running = useThread((state) => state.running);
   const [cut] = useState(createStretchCutter);
@@ -33,11 +36,14 @@ export function Feed({ connectors, skills, live }: FeedProps) {
   const feed = useRef<HTMLDivElement>(null);
   useFollowedEnd(feed);
   useNearChapters(feed);
+  useEffect(() => {
+    if (readOnly && !focusTaken()) focusComposer();
+  }, [readOnly]);
 
   return (
     <div
       ref={feed}
-      data-feed=""
+      data-feed={readOnly ? 'read-only' : ''}
       data-running={running || undefined}
       role="log"
       aria-label="Переписка"
@@ -46,9 +52,9 @@ export function Feed({ connectors, skills, live }: FeedProps) {
       // With the focus it stands above the fades, which would cover its ring. A `:has()` around all messages would cost
       // time with each streamed word.
       className="group/feed relative min-h-0 flex-1 scroll-py-6 overflow-y-auto px-4 -outline-offset-2 not-data-ringed:outline-none focus-visible:data-ringed:z-10"
-      // The browser would draw it for whoever presses a key to scroll after a click here, too.
-      onFocus={({ currentTarget }) =>
-        currentTarget.toggleAttribute('data-ringed', currentTarget.matches(':focus-visible'))
+      // The browser would draw it for whoever presses a key to scroll after a click here, too, and when the chat opens.
+      onFocus={({ currentTarget, relatedTarget }) =>
+        currentTarget.toggleAttribute('data-ringed', relatedTarget !== null && currentTarget.matches(':focus-visible'))
       }
     >
       <div className="mx-auto max-w-column py-6">

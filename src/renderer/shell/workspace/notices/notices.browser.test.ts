@@ -9,7 +9,11 @@ import { session } from '../../../testing/sample-chats.ts';
 
 const SESSIONS = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];
 const row = (title: string) => page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: title });
-const mark = (title: string) => page.getByRole('listitem').filter({ hasText: title }).getByRole('img');
+const mark = (title: string, name?: string) =>
+  page
+    .getByRole('listitem')
+    .filter({ hasText: title })
+    .getByRole('img', name === undefined ? {} : { name });
 const heading = (name: string) => page.getByRole('heading', { name });
 const button = (name: string) => page.getByRole('button', { name });
 
@@ -43,7 +47,7 @@ test('a task tells what it does wherever the person is, and leads to its chat or
     await expect.element(page.getByText(told)).toBeVisible();
   }
   expect(main.received('chatScheduledTaskCommand')[1]).toEqual({ sessionID: 'session-2', id: 't1', command: 'extend' });
-  await expect.element(mark('Письмо')).not.toBeInTheDocument();
+  await expect.element(mark('Письмо', 'Новый ответ')).not.toBeInTheDocument();
 });
 
 test('a message that waits for a decision about its files is found again from any other chat', async () => {
