@@ -17,7 +17,11 @@ afterAll(() => app.quit());
 const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const dialog = () => app.page.getByRole('alertdialog', { name: 'Файл вне рабочей папки' });
 const allow = () => dialog().getByRole('button', { name: 'Разрешить один раз' }).click();
-const chatRow = () => app.page.getByRole('navigation', { name: 'Чаты' }).getByRole('button').last();
+const waitingChat = () =>
+  app.page
+    .getByRole('navigation', { name: 'Чаты' })
+    .getByRole('img', { name: /разреш/i })
+    .locator('xpath=ancestor::li');
 const inHome = (name: string) => join(app.home, name);
 const textOf = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') : null);
 
@@ -64,10 +68,7 @@ test('a request that waits outlives a gap in the event stream, a new page and a 
   expect(await dialog().count()).toBe(1);
   await app.page.keyboard.press('Control+N');
   await dialog().waitFor({ state: 'detached' });
-  await chatRow()
-    .getByRole('img', { name: /разреш/i })
-    .waitFor();
-  await chatRow().click();
+  await waitingChat().click();
   await allow();
   await answered();
   expect(textOf(report)).toBe('раз');

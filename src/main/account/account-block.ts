@@ -243,7 +243,10 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     account: {
       async pendingPermissions() {
         const pending = await window.pendingPermissions();
-        return pending.ok ? { ...pending, value: [...pending.value, ...tasks.consentEvents()] } : pending;
+        if (!pending.ok) return pending;
+        // The scheduler has missed what the window has missed.
+        for (const event of pending.value) tasks.scheduler.observe({ id: null, project: null, ...event });
+        return { ...pending, value: [...pending.value, ...tasks.consentEvents()] };
       },
       lookAtBoxState: () => stateWatch.look(),
     },

@@ -47,8 +47,18 @@ export function createAccountTasks({ file, engine, chat, notices, clock, logger 
     abortTurn: (session) => chat().abortUntilIdle(session),
     logger,
   });
-  // Heard before the window: what it reads anew then is settled.
-  const onResumed = engine.onResumed(scheduler.streamGap);
+
+  /** A turn that goes on will tell of its end, maybe after the person's answer. */
+  async function endMissedTurns(): Promise<void> {
+    const held = scheduler.list().filter(({ id }) => scheduler.holdsTurn(id));
+    const resting = await Promise.all(
+      held.map(async ({ sessionID, directory }) => {
+        const status = await chat().sessionStatus({ sessionID, directory });
+        return status.ok && status.value === 'idle' ? [sessionID] : [];
+      }),
+    );
+    scheduler.streamGap(new Set(resting.flat()));
+  }
 
   return {
     scheduler,
@@ -57,7 +67,7 @@ export function createAccountTasks({ file, engine, chat, notices, clock, logger 
     stopNotes: () => notes.abort(),
     start() {
       const listening = [
-        onResumed,
+        engine.onResumed(() => void endMissedTurns()),
         engine.onStateChange(({ status }) => {
           if (status !== 'ready') scheduler.engineLost();
         }),

@@ -1,16 +1,23 @@
 export interface KnowledgeRefresher {
-  /** Settles once the knowledge is fresh, or can't be had. Never fails. */
+  /** Settles once the knowledge is fresh, or can't be had in time. Never fails. */
   ensureFresh(): Promise<void>;
 }
 
 interface RefresherOptions {
   readonly ttlMs: number;
+  /** So long is waited for newer knowledge where there is some already. */
+  readonly patienceMs: number;
   run(): Promise<unknown>;
   now?(): number;
 }
 
 /** Everybody who asks during a run shares it, and for a while after its end nothing is read. */
-export function createKnowledgeRefresher({ ttlMs, run, now = Date.now }: RefresherOptions): KnowledgeRefresher {
+export function createKnowledgeRefresher({
+  ttlMs,
+  patienceMs,
+  run,
+  now = Date.now,
+}: RefresherOptions): KnowledgeRefresher {
   let last = Number.NEGATIVE_INFINITY;
   let inflight: Promise<void> | null = null;
   const refresh = async () => {
@@ -22,7 +29,9 @@ export function createKnowledgeRefresher({ ttlMs, run, now = Date.now }: Refresh
     async ensureFresh() {
       if (!inflight && now() - last < ttlMs) return;
       inflight ??= refresh();
-      return inflight;
+      if (last === Number.NEGATIVE_INFINITY) return inflight;
+      const late = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));
+      return Promise.race([inflight, late]);
     },
   };
 }

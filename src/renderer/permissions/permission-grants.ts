@@ -49,8 +49,10 @@ export class AgentSiteGrants {
   /** Gives back what takes it back, for an answer that doesn't arrive. */
   grant(threadID: string, site: string): () => void {
     const before = this.sitesOf(threadID);
+    if (before.has(site)) return () => {};
     this.#sites.set(threadID, new Set([...before, site]));
-    return () => void this.#sites.set(threadID, before);
+    // The turn, and all that was granted for it, may have ended since.
+    return () => void this.#sites.set(threadID, new Set([...this.sitesOf(threadID)].filter((other) => other !== site)));
   }
 
   sitesOf(threadID: string): ReadonlySet<string> {

@@ -155,7 +155,8 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
       live.updateQuestions((queue) => queue.filter((request) => !leftQuestions.includes(request)));
     }
     intake.forgetAbsent((request) => !isGone(request, request.folder), mark);
-    if (events.length === 0) failures = 0;
+    if (unread.length > 0) catchUpLater();
+    else if (events.length === 0) failures = 0;
     for (const event of events) {
       takeEvent(event);
       if (event.type === TASK_CONSENT_EVENT) live.dispatch({ type: 'event', event, at: Date.now() });

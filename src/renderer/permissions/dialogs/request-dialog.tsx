@@ -15,7 +15,7 @@ export interface RequestDialogProps {
   readonly onStop: () => void;
 }
 
-interface FrameProps extends Pick<RequestDialogProps, 'busy' | 'onStop'> {
+interface FrameProps extends Pick<RequestDialogProps, 'busy'>, Partial<Pick<RequestDialogProps, 'onStop'>> {
   readonly icon: LucideIcon;
   readonly title: string;
   /** What a screen reader calls the dialog; unless given, by its title. */
@@ -64,9 +64,11 @@ export function RequestDialog({
         {children}
       </div>
       <div className="flex shrink-0 animate-settle flex-wrap justify-end gap-2 px-5 pt-3 pb-5">
-        <Button off={busy} onClick={onStop} className="mr-auto -ml-2 px-2 text-muted-foreground">
-          Остановить ход
-        </Button>
+        {onStop && (
+          <Button off={busy} onClick={onStop} className="mr-auto -ml-2 px-2 text-muted-foreground">
+            Остановить ход
+          </Button>
+        )}
         <Button look="outline" off={busy} onClick={onRefuse}>
           {refuseLabel}
         </Button>

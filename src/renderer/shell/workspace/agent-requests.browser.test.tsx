@@ -48,7 +48,8 @@ test('what is asked during a gap in the event stream waits for the person, each 
     main.resumeEngineStream();
     await expect.element(dialog).toHaveTextContent('/srv/отчёт.md');
   }
-  await expect.element(sidebar.getByRole('button', { name: 'session-2 Ассистент задал вопрос' })).toBeVisible();
+  const row = sidebar.getByRole('listitem').filter({ hasText: 'session-2' });
+  await expect.element(row.getByRole('img', { name: 'Ассистент задал вопрос' })).toBeVisible();
   await userEvent.click(dialog.getByRole('button', { name: 'Разрешить один раз' }));
   await expect.element(dialog).not.toBeInTheDocument();
   expect(main.received('chatReplyPermission')).toMatchObject([{ permissionID: 'per_1', response: 'once' }]);

@@ -42,7 +42,6 @@ function openWindow(answers: Answers = {}) {
   live.seedKinship([{ id: 'subtask', parentID: 'a' }]);
   open.show({ ...draftSession(), id: 'a', directory: '/chats/a', draft: false });
   const told: string[] = [];
-  const person = { agrees: false, asked: 0 };
   const requests = createAgentRequests({
     ...{ live, open },
     connectors: createConnectorList(),
@@ -55,10 +54,7 @@ function openWindow(answers: Answers = {}) {
       },
     },
     readSessions: async () => {},
-    async ask() {
-      person.asked += 1;
-      return person.agrees;
-    },
+    ask: async () => false,
     tellFailure: (title, reason) => told.push(`${title}: ${reason}`),
   });
   const ends = [requests.follow(), feedLiveStore(live)];
@@ -74,7 +70,7 @@ function openWindow(answers: Answers = {}) {
     await pass();
   };
   return {
-    ...{ answers: requests.answers, open, person, told, sessions, waiting, pass, tell },
+    ...{ answers: requests.answers, taskConsent: requests.taskConsent, open, told, sessions, waiting, pass, tell },
     setMode: (id: string, mode: string) => stored.set(`orvanta.permission-mode.${id}`, mode),
     /** The engine asks, and waits; `unheard` by anybody here. */
     async ask(id: string, kind: string, metadata: object = {}, sessionID = 'a', unheard = false) {
@@ -183,8 +179,7 @@ test('what waited while nobody listened is asked once, and what no longer waits 
   expect([queue(), questions()]).toEqual([['per_1', 'per_2'], ['que_1']]);
 
   pending = null;
-  main.resumeEngineStream();
-  await pass();
+  await pass(1000);
   expect([queue(), questions(), replies()]).toEqual([['per_1', 'per_3'], ['que_2'], ['per_4 once']]);
   expect(main.received('chatReplyQuestion')).toEqual([
     { sessionID: 'b', requestID: 'que_3', directory: '/chats/b', answers: [[], []] },
@@ -221,19 +216,28 @@ test('a site that is allowed for a chat answers all that waits for it there', as
 
 test('whoever opens a chat whose task waits for consent is asked for it, and asked again when they come back', async () => {
   const consent = { directory: '/chats/a', weakenings: ['свои навыки'], state: 'skills=1' };
-  const { open, pass, person, tell } = openWindow({ chatAllowFolderRules: () => success(null) });
+  let isReachable = false;
+  const { open, pass, taskConsent, tell, told } = openWindow({
+    chatAllowFolderRules: () => (isReachable ? success(null) : refusal('Нет связи')),
+  });
+  const asked = () => taskConsent.state.asked;
   const a = open.state.chat!;
   open.show({ ...a, id: 'b' });
   await tell('orvanta.task.consent-waiting', 'a', { waiting: true, consent });
-  expect(person.asked).toBe(0);
+  expect(asked()).toBeNull();
   open.show(a);
+  asked()!.answer(false);
   await tell('session.status', 'a', { status: { type: 'idle' } });
-  expect(person.asked).toBe(1);
-  person.agrees = true;
+  expect(asked()).toBeNull();
   open.stay();
+  asked()!.answer(true);
   await pass();
-  expect(person.asked).toBe(2);
-  expect(main.received('chatAllowFolderRules')).toEqual([{ directory: '/chats/a', state: 'skills=1' }]);
+  expect(told).toEqual(['Ответ не дошёл до ассистента: Нет связи']);
+  isReachable = true;
+  asked()!.answer(true);
+  await pass();
+  expect(asked()).toBeNull();
+  expect(main.received('chatAllowFolderRules').at(-1)).toEqual({ directory: '/chats/a', state: 'skills=1' });
 });
 
 test('a script runs without a question only with the very text that stands in the chat', async () => {

@@ -3,18 +3,19 @@ import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ConnectorList } from '../../connectors/connector-list.ts';
 import { createKnowledgeRefresher } from '../../connectors/knowledge-refresher.ts';
 import type { ToolDecisionList } from '../../connectors/tool-decisions.ts';
-import { threadOf } from '../../live/live-state.ts';
 import type { LiveStore } from '../../live/live-store.ts';
-import { bridge, refusalOf } from '../../page-bridge.ts';
 import { readStoredMode } from '../../permissions/permission-mode.ts';
-import { createPersonAnswers, type PersonAnswers, REPLY_FAILED } from '../../permissions/person-answers.ts';
+import { createPersonAnswers, type PersonAnswers } from '../../permissions/person-answers.ts';
 import { createRequestFeed } from '../../permissions/request-feed.ts';
 import type { RoutingChat } from '../../permissions/request-routing.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { sessionIdOf } from './active-chat.ts';
+import { createTaskConsent, folderConsentQuestion, type TaskConsent } from './folder-consent.ts';
 
 /** What is known of the connectors holds for so long when a call is judged by it. */
 const KNOWLEDGE_TTL_MS = 3000;
+/** A server that doesn't answer must not keep the agent's request from the person. */
+const KNOWLEDGE_PATIENCE_MS = 2000;
 
 export interface KnownSessions {
   /** The chats of this device, unless they haven't been read yet. */
@@ -35,6 +36,7 @@ export interface AgentRequests {
   readonly answers: PersonAnswers;
   /** Whether the agent may work in a folder whose own rules weaken ours. */
   askFolderConsent(consent: FolderConsentRequest): Promise<boolean>;
+  readonly taskConsent: TaskConsent;
   /** Listens until the returned function is called. */
   follow(): () => void;
 }
@@ -61,6 +63,7 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
 
   const knowledge = createKnowledgeRefresher({
     ttlMs: KNOWLEDGE_TTL_MS,
+    patienceMs: KNOWLEDGE_PATIENCE_MS,
     run: () => Promise.all([connectors.reread(), toolDecisions.reread()]),
   });
   const feed = createRequestFeed({
@@ -70,43 +73,18 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
     learnConnectors: knowledge.ensureFresh,
   });
 
-  const askFolderConsent = ({ weakenings }: FolderConsentRequest) =>
-    ask({
-      title: 'Папка меняет правила работы ассистента',
-      body: `В этой папке: ${weakenings.join('; ')}. Правила папки сильнее наших — согласие действует, пока они не изменятся, и не переживает перезапуск приложения.`,
-      confirmLabel: 'Работать с этими правилами',
-      cancelLabel: 'Отмена',
-    });
-
-  let isSameVisit = () => false;
-  let asked: FolderConsentRequest | null = null;
-  /** A task of the open chat waits for it. Who says no is asked again when they come back to the chat. */
-  function askTaskConsent(): void {
-    if (open.state.opening !== null) return;
-    if (!isSameVisit()) asked = null;
-    isSameVisit = open.watchWants();
-    const chat = openChat();
-    const consent = chat && threadOf(live.state.live, chat.sessionID).consent;
-    if (!consent || consent.state === asked?.state) return;
-    asked = consent;
-    const { directory, state } = consent;
-    void askFolderConsent(consent).then(async (agreed) => {
-      if (!agreed) return;
-      const allowed = await bridge().chat.allowFolderRules({ directory, state }).catch(refusalOf);
-      if (!allowed.ok) tellFailure(REPLY_FAILED, allowed.reason);
-    });
-  }
+  const taskConsent = createTaskConsent({ open, live, tellFailure });
 
   return {
-    askFolderConsent,
+    askFolderConsent: (consent) => ask(folderConsentQuestion(consent)),
+    taskConsent,
     answers: createPersonAnswers({ live, feed, chatOf, toolDecisions, tellFailure }),
     follow() {
       const ends = [
         feed.follow(),
         open.subscribe(feed.chatsChanged),
         sessions.subscribe(feed.chatsChanged),
-        open.subscribe(askTaskConsent),
-        live.subscribe(askTaskConsent),
+        taskConsent.follow(),
       ];
       return () => {
         for (const end of ends) end();

@@ -244,14 +244,14 @@ test('a temporary chat asks before it goes; Escape keeps it, with the focus wher
   await userEvent.click(messageField);
   await userEvent.keyboard('Секрет{Enter}');
   await expect.poll(() => main.received('chatCreateSession')).toMatchObject([{ temporary: true }]);
-  await userEvent.click(button(/^Новый чат/));
+  await userEvent.click(button(/^Новый чат/).first());
   const dialog = page.getByRole('dialog', { name: 'Покинуть временный чат?' });
   await expect.element(dialog).toHaveTextContent('Ответ прервётся, а чат исчезнет.');
   await userEvent.keyboard('{Escape}');
   await expect.element(messageField).toHaveFocus();
   await expect.element(page.getByText('Секрет')).toBeVisible();
 
-  await userEvent.click(button(/^Новый чат/));
+  await userEvent.click(button(/^Новый чат/).first());
   await userEvent.click(button('Уйти и удалить'));
   await expect.element(page.getByText('Секрет')).not.toBeInTheDocument();
   await expect.element(messageField).toHaveFocus();

@@ -29,12 +29,6 @@ export class PermissionWatch {
     this.#forgetRequests(root);
   }
 
-  reset(): void {
-    this.#watched.clear();
-    this.#raised.clear();
-    this.#pending.clear();
-  }
-
   waiting(root: string): boolean {
     return this.#pending.has(root);
   }

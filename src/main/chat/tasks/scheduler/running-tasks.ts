@@ -43,8 +43,8 @@ export interface RunningTasks {
 
   observe(event: EngineEvent): void;
   permissionShown(permissionID: string): void;
-  /** Nobody will hear how the runs under way end: the engine is gone, or its word of them was missed. */
-  loseTurns(how: 'lost' | 'idle'): void;
+  /** Nobody will hear how the runs of these chats end: the engine is gone, or its word of them was missed. */
+  loseTurns(how: 'lost' | 'idle', chats?: ReadonlySet<string>): void;
 }
 
 interface Hold {
@@ -175,10 +175,10 @@ export function createRunningTasks(deps: RunningTasksDeps): RunningTasks {
       follow(permissions.apply(event));
     },
     permissionShown: (permissionID) => follow(permissions.shown(permissionID)),
-    loseTurns(how) {
-      const lost = [...holds];
-      permissions.reset();
+    loseTurns(how, chats) {
+      const lost = [...holds].filter(([sessionID]) => chats?.has(sessionID) ?? true);
       for (const [sessionID, { taskId }] of lost) {
+        permissions.unwatch(sessionID);
         // The engine may be restarting for the very turn that is being started: that one is still to be followed.
         if (starts.has(taskId)) permissions.watch(sessionID);
         else holds.delete(sessionID);

@@ -86,8 +86,8 @@ export interface Scheduler {
   consentWaits(): readonly ConsentWait[];
   consentGiven(): void;
   engineLost(): void;
-  /** The engine's events of a while went unheard. */
-  streamGap(): void;
+  /** The engine's events of a while went unheard, and these chats are at rest now. */
+  streamGap(resting: ReadonlySet<string>): void;
 }
 
 export function createScheduler(deps: SchedulerDeps): Scheduler {
@@ -329,6 +329,6 @@ export function createScheduler(deps: SchedulerDeps): Scheduler {
     consentWaits: waiting.consentWaits,
     consentGiven: () => list.all().forEach(waiting.consentGiven),
     engineLost: () => running.loseTurns('lost'),
-    streamGap: () => running.loseTurns('idle'),
+    streamGap: (resting) => running.loseTurns('idle', resting),
   };
 }

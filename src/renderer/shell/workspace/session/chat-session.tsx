@@ -30,6 +30,7 @@ import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
 import { createChatView } from './chat-view.ts';
+import { TaskConsentDialog } from './task-consent-dialog.tsx';
 
 interface ChatSessionProps {
   readonly chat: ActiveChat;
@@ -131,7 +132,13 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
 function ChatDecision(place: { readonly sessionID: string | null; readonly directory: string }) {
   const { open, requests } = useWorkspace();
   const mode = useSelected(open, (state) => state.mode);
-  return <DecisionPlace {...place} mode={mode} answers={requests.answers} />;
+  const isDeciding = usePendingDecision(place.sessionID) !== null;
+  return (
+    <>
+      <DecisionPlace {...place} mode={mode} answers={requests.answers} />
+      {!isDeciding && <TaskConsentDialog consent={requests.taskConsent} />}
+    </>
+  );
 }
 
 function ChatModePicker() {
