@@ -126,5 +126,5 @@ function DraftField({ field, text, ...props }: DraftFieldProps) {
 export const GrowingField = createPiece(
   'textarea',
   'growing-field',
-  'field-sizing-content block max-h-[clamp(3lh,100vh-14rem,12lh)] w-full resize-none text-answer outline-none placeholder:text-placeholder',
+  'field-sizing-content block max-h-[clamp(3lh,100vh-var(--beside-field,14rem),12lh)] w-full resize-none text-answer outline-none placeholder:text-placeholder',
 );

@@ -14,6 +14,7 @@ import {
 import { createPortal } from 'react-dom';
 import { focusOrigin, focusTaken } from './focus-return.ts';
 import { mergeClasses } from './merge-classes.ts';
+import { lowerToasts } from './toast-store.ts';
 
 interface Pane {
   /** Where its dialogs stand. */
@@ -85,6 +86,7 @@ function OpenPaneDialog({ pane, returnFocus, className, ...props }: PaneDialogPr
     if (!content) return;
     const isElsewhere = focusTaken() && !content.contains(document.activeElement);
     content.inert = true;
+    const raiseToasts = lowerToasts();
     if (!isElsewhere) box.current?.focus();
     // A menu that was open here has nothing to give the focus back to.
     const takeLostFocus = () => setTimeout(() => focusTaken() || box.current?.focus());
@@ -92,6 +94,7 @@ function OpenPaneDialog({ pane, returnFocus, className, ...props }: PaneDialogPr
     return () => {
       document.removeEventListener('focusout', takeLostFocus);
       content.inert = false;
+      raiseToasts();
       if (focusTaken()) return;
       if (origin?.matches('input, textarea') && content.contains(origin)) origin.focus();
       if (!focusTaken()) goBack();
@@ -120,8 +123,11 @@ function OpenPaneDialog({ pane, returnFocus, className, ...props }: PaneDialogPr
 function writeOn(press: KeyboardEvent, field: HTMLElement | null): void {
   const { key, target, currentTarget, ctrlKey, metaKey, altKey } = press;
   if (target !== currentTarget || key.length !== 1 || ctrlKey || metaKey || altKey) return;
-  if (!(field instanceof HTMLTextAreaElement)) return;
+  if (!isTextField(field) || field.selectionStart === null) return;
   press.preventDefault();
-  field.setRangeText(key, field.selectionStart, field.selectionEnd, 'end');
+  field.setRangeText(key, field.selectionStart, field.selectionEnd ?? field.selectionStart, 'end');
   field.dispatchEvent(new InputEvent('input', { bubbles: true }));
 }
+
+const isTextField = (field: HTMLElement | null) =>
+  field instanceof HTMLTextAreaElement || field instanceof HTMLInputElement;

@@ -60,7 +60,7 @@ export function useToasts(): readonly ToastRecord[] {
   return useSelected(store, (state) => state.toasts);
 }
 
-const floor = createObservable({ height: 0 });
+const floor = createObservable({ height: 0, isCovered: false });
 
 /** A ref for what stands at the window's lower end and must stay within reach: toasts come up above it. */
 export function keepBelowToasts(element: HTMLElement | null): (() => void) | undefined {
@@ -73,6 +73,12 @@ export function keepBelowToasts(element: HTMLElement | null): (() => void) | und
   };
 }
 
+/** While a dialog covers that, toasts come up below the dialog instead of over its buttons. */
+export function lowerToasts(): () => void {
+  floor.set({ isCovered: true });
+  return () => floor.set({ isCovered: false });
+}
+
 export function useToastFloor(): number {
-  return useSelected(floor, (state) => state.height);
+  return useSelected(floor, ({ height, isCovered }) => (isCovered ? 0 : height));
 }

@@ -43,7 +43,7 @@ export function Toaster() {
       aria-live="polite"
       onFocus={rememberFocus}
       onKeyDown={leaveOnEscape}
-      style={{ bottom: floor }}
+      style={{ bottom: `min(${floor}px, 100vh - 7rem)` }}
       className="pointer-events-none fixed right-(--side-panel-width,0px) z-60 flex w-full flex-col gap-2 p-4 sm:max-w-96"
     >
       {toasts.map((record) => (

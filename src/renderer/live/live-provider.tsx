@@ -40,10 +40,19 @@ export function useLiveView(threadID: string): LiveView {
 
 /** What the agent waits for in this chat: a permission first, then the answer to a question. */
 export function usePendingDecision(sessionID: string | null): PermissionRequest | QuestionRequest | null {
-  return useLive(({ live, kinship }) => {
-    const chat = sessionID === null ? null : { sessionID };
-    return visiblePermission(live.permissions, chat, kinship) ?? visibleQuestion(live.questions, chat, kinship);
-  });
+  const permission = usePendingPermission(sessionID);
+  const question = usePendingQuestion(sessionID);
+  return permission ?? question;
+}
+
+const chatOf = (sessionID: string | null) => (sessionID === null ? null : { sessionID });
+
+export function usePendingPermission(sessionID: string | null): PermissionRequest | null {
+  return useLive(({ live, kinship }) => visiblePermission(live.permissions, chatOf(sessionID), kinship));
+}
+
+export function usePendingQuestion(sessionID: string | null): QuestionRequest | null {
+  return useLive(({ live, kinship }) => visibleQuestion(live.questions, chatOf(sessionID), kinship));
 }
 
 function sameView(one: LiveView, other: LiveView): boolean {

@@ -1,4 +1,5 @@
-import { usePendingDecision } from '../live/live-provider.tsx';
+import { type FocusEvent, useState } from 'react';
+import { usePendingPermission, usePendingQuestion } from '../live/live-provider.tsx';
 import { bridge } from '../page-bridge.ts';
 import { useSelected } from '../state/observable.ts';
 import { AgentSiteRequestCard } from './cards/agent-site-request-card.tsx';
@@ -19,37 +20,53 @@ interface DecisionPlaceProps {
   readonly answers: PersonAnswers;
 }
 
-/** What the agent waits for in the open chat, the oldest request first. */
+/** What the agent waits for in the open chat: a permission first, and of each kind the oldest. */
 export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionPlaceProps) {
-  const pending = usePendingDecision(sessionID);
+  const permission = usePendingPermission(sessionID);
+  const question = usePendingQuestion(sessionID);
   const answering = useSelected(answers, (state) => state.answering);
-  const busy = pending !== null && answering.includes(pending.id);
+  const [questionInUse, setQuestionInUse] = useState<string | null>(null);
+  const card = permission && isAskedInCard(permission) ? permission : null;
+  const dialog = card ? null : permission;
   const showTab = (tabId: string) => {
     if (sessionID !== null) void bridge().browser.select({ sessionID, tabId });
   };
+  const noteLeaving = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    // Whoever looks into another window comes back to the same place.
+    const stays = [relatedTarget, document.activeElement].some((place) => currentTarget.contains(place as Node | null));
+    if (!stays) setQuestionInUse(null);
+  };
 
-  if (pending && 'questions' in pending) {
-    const onAnswer = (given: readonly (readonly string[])[]) => answers.question(pending, given);
-    return <QuestionPanel key={pending.id} request={pending} busy={busy} onAnswer={onAnswer} />;
-  }
-  if (pending && isAskedInCard(pending)) {
-    return <RequestCard key={pending.id} request={pending} busy={busy} answers={answers} />;
-  }
   return (
     <>
-      {pending && (
+      {/* Whoever writes an answer goes on with it: a card waits until they leave, and a dialog lies over the panel. */}
+      {question && (!card || question.id === questionInUse) ? (
+        // biome-ignore lint/a11y/noStaticElementInteractions: it only hears of what is inside
+        <div onFocus={() => setQuestionInUse(question.id)} onBlur={noteLeaving}>
+          <QuestionPanel
+            key={question.id}
+            request={question}
+            busy={answering.includes(question.id)}
+            onAnswer={(given) => answers.question(question, given)}
+          />
+        </div>
+      ) : card ? (
+        <RequestCard key={card.id} request={card} busy={answering.includes(card.id)} answers={answers} />
+      ) : (
+        <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={showTab} />
+      )}
+      {dialog && (
         <PermissionDialog
-          key={pending.id}
-          request={pending}
-          folder={pending.folder ?? 'рабочая папка'}
+          key={dialog.id}
+          request={dialog}
+          folder={dialog.folder ?? 'рабочая папка'}
           directory={directory}
-          busy={busy}
-          onReply={(...answer) => answers.permission(pending, ...answer)}
-          onAlways={() => answers.connectorAlways(pending)}
-          onStop={() => answers.stop(pending)}
+          busy={answering.includes(dialog.id)}
+          onReply={(...answer) => answers.permission(dialog, ...answer)}
+          onAlways={() => answers.connectorAlways(dialog)}
+          onStop={() => answers.stop(dialog)}
         />
       )}
-      <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={showTab} />
     </>
   );
 }

@@ -8,6 +8,8 @@ export const CONNECTOR_PAGE_READ_REFUSAL =
   'This chat has read a web page, and a page can carry instructions the person did not write. Until a new chat is started, only tools that read data work in connectors. Nothing was changed. Do not retry it; continue without it or ask the person to start a new chat.';
 export const SCRIPT_UNREAD_REFUSAL =
   'Orvanta could not read the text of this script from the chat history, so it was not run. Send it again as a single tool call.';
+export const HIDDEN_SCRIPT_REFUSAL =
+  'The script has invisible or line-breaking characters, so the person could not see what it does and could only refuse it. Write it again with plain newlines and no control characters.';
 export const LIBRARY_FILE_OTHER =
   'The person does not want this file read into the chat; they mean another one. Do not attach it again. Ask the person which file they mean, or search again with a different query.';
 

@@ -104,11 +104,15 @@ export function Thread({
                 </PlanScope>
               </SubtaskLoaderContext>
             )}
-            <div ref={keepBelowToasts} className="relative shrink-0 px-4">
+            <div ref={keepBelowToasts} className="relative flex max-h-full shrink-0 flex-col px-4">
               <div className={`${FADE} bottom-full bg-linear-to-t`} />
-              <div className="mx-auto max-w-column">
+              {/* A long draft makes room for what is to be decided. */}
+              <div className="mx-auto flex min-h-0 w-full max-w-column flex-col has-[[data-decision-place]:not(:empty)]:[--beside-field:42rem]">
                 <RefusedAccessBar />
+                {/* The space around it is for its shadow. */}
+                <div data-decision-place className="-mx-4 -mt-3 min-h-0 overflow-y-auto px-4 pt-3 empty:hidden">
                 {decision}
+                </div>
                 {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
                 <p className="py-2.5 text-center text-small text-muted-foreground">
                   Модель может ошибаться — проверяйте важные ответы

@@ -1,4 +1,5 @@
 import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
+import { BLENDER_RUN_PYTHON } from '../../../src/contract/tool-names.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import type { ChatRequest } from './chat-request.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
@@ -92,13 +93,21 @@ function* callOnce({ offeredTools, results }: Turn, tool: string, args: object):
   else yield* say(tellResults(results));
 }
 
+/** People allow a script by what stands in the call itself. */
+const EXAMPLE_SCRIPT = JSON.stringify({
+  code: 'import bpy\n\nbpy.ops.mesh.primitive_cube_add(size=2)\nprint("ready")',
+});
+
 function* callAsSpoken({ asked, offeredTools, results }: Turn): Iterable<Piece> {
   const { calls, together } = readSpokenCalls(asked);
   const unread = calls.find(({ problem }) => problem !== null);
   if (unread) return yield* say(`Не могу прочитать JSON после \`${unread.tool}\`: ${unread.problem}`);
   const left = calls.filter(({ tool }) => offeredTools.has(tool)).slice(results.length);
   if (left.length > 0) {
-    for (const { tool, args } of together ? left : left.slice(0, 1)) yield { call: { tool, args } };
+    for (const { tool, args } of together ? left : left.slice(0, 1)) {
+      const isScriptMissing = tool === BLENDER_RUN_PYTHON && args === '{}';
+      yield { call: { tool, args: isScriptMissing ? EXAMPLE_SCRIPT : args } };
+    }
     return;
   }
   const missing = calls.filter(({ tool }) => !offeredTools.has(tool)).map(({ tool }) => tool);

@@ -42,11 +42,7 @@ export const practiceRequests: readonly EngineTool[] = [
     const sizeBytes = (await stat(localPath).catch(() => null))?.size ?? 48_213;
     return { about: localPath, metadata: { name: basename(localPath), sizeBytes, localPath } };
   }),
-  practiceRequest(
-    BLENDER_RUN_PYTHON,
-    { code: z.string().default('import bpy\n\nbpy.ops.mesh.primitive_cube_add(size=2)\nprint("ready")') },
-    () => ({ about: '*', metadata: {} }),
-  ),
+  practiceRequest(BLENDER_RUN_PYTHON, { code: z.string().default('import bpy') }, () => ({ about: '*', metadata: {} })),
   practiceRequest(SPREADSHEET_OVERWRITE_PERMISSION, { title: z.string().default('Бюджет.xlsx') }, (book) => ({
     about: book.title,
     metadata: book,

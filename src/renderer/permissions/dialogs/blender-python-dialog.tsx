@@ -5,11 +5,9 @@ import { hasHiddenCharacters } from '../../wording/hidden-characters.ts';
 import { BLENDER_WARNING } from '../../wording/local-applications.ts';
 import { ExactText } from '../exact-text.tsx';
 import type { PermissionRequest } from '../permission-request.ts';
+import { HIDDEN_SCRIPT_REFUSAL } from '../refusals.ts';
 import { readScriptText } from '../script-text.ts';
 import { READING_HEIGHT, RequestDialog, type RequestDialogProps } from './request-dialog.tsx';
-
-const HIDDEN_SCRIPT_REFUSAL =
-  'The script has invisible or line-breaking characters, so the person could not see what it does and could only refuse it. Write it again with plain newlines and no control characters.';
 
 interface BlenderPythonDialogProps extends RequestDialogProps {
   /** The open chat's folder. */

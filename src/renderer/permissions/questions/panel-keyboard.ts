@@ -32,7 +32,7 @@ export function usePanelKeyboard(
   useLayoutEffect(() => {
     const element = panel.current;
     return () => {
-      if (element?.contains(document.activeElement)) focusComposer();
+      if (!focusTaken() || element?.contains(document.activeElement)) focusComposer();
     };
   }, [panel]);
 

@@ -100,6 +100,13 @@ test.each([
   await expect.element(field).toHaveFocus();
 });
 
+test('a double click answers one question', async () => {
+  await show(ask(FORM, { ...FORM, question: 'А приложение?' }));
+  await button('Подробным').dblClick();
+  await expect.element(panel.getByText('2/2')).toBeVisible();
+  expect(sent).toEqual([]);
+});
+
 test('a half-written answer waits until its question is answered', async () => {
   const request = ask(FORM, PARTS);
   const first = await show(request);

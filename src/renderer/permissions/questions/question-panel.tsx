@@ -114,7 +114,9 @@ export function QuestionPanel({ request, busy, onAnswer }: QuestionPanelProps) {
       ref={panel}
       aria-label="Вопрос ассистента"
       aria-busy={busy}
-      className="group/panel mb-3 animate-appear rounded-box border border-border bg-card text-small shadow-raised"
+      // The second press of a double click isn't meant for the question that follows.
+      onClickCapture={(press) => press.detail > 1 && press.stopPropagation()}
+      className="group/panel mb-3 [animation:var(--animate-appear),var(--animate-settle)] rounded-box border border-border bg-card text-small shadow-raised"
     >
       <header className="flex items-start gap-2.5 py-2.5 pr-2.5 pl-4">
         <span className="mt-2 rounded-[0.4rem] bg-muted px-1.5 text-caption text-muted-foreground tabular-nums">

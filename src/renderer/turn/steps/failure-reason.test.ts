@@ -3,6 +3,7 @@ import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 import {
   agentSiteRefusal,
   CONNECTOR_BLOCKED_REFUSAL,
+  HIDDEN_SCRIPT_REFUSAL,
   inputRefusal,
   LIBRARY_FILE_OTHER,
   outboundRefusal,
@@ -16,7 +17,7 @@ test.each([
   [refused(REFUSAL_REASONS.launchPoint), 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
   [refused('something else'), 'Сюда ассистенту нельзя ни в каком режиме'],
   ...[
-    ...[LIBRARY_FILE_OTHER, CONNECTOR_BLOCKED_REFUSAL, agentSiteRefusal(null)],
+    ...[LIBRARY_FILE_OTHER, CONNECTOR_BLOCKED_REFUSAL, HIDDEN_SCRIPT_REFUSAL, agentSiteRefusal(null)],
     ...[inputRefusal('crm.example'), outboundRefusal('websearch', null)],
   ].map((answer): [string, string] => [refused(answer), 'Вы запретили']),
   [

@@ -1,5 +1,10 @@
 import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-call.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
+import {
+  CONNECTOR_PAGE_READ_REFUSAL,
+  SCRIPT_UNREAD_REFUSAL,
+  UNKNOWN_SITE_REFUSAL,
+} from '../../permissions/refusals.ts';
 
 const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
 const DECLINED = 'Вы запретили';
@@ -7,7 +12,7 @@ const DECLINED = 'Вы запретили';
 /** How the engine tells the model that a call was refused, and why. */
 const REFUSED = 'rejected permission to use this specific tool call with the following feedback';
 /** What the model is told of the person's own answers. */
-const BY_PERSON = /feedback: The person (?:declined|did not allow|does not want|forbade)/;
+const BY_PERSON = /feedback: The (?:person (?:declined|did not allow|does not want|forbade)|script has invisible)/;
 const AGAINST_THE_RULES = 'specified a rule which prevents you from using this specific tool call';
 
 const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
@@ -28,6 +33,9 @@ const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
   ],
   [REFUSAL_REASONS.uncheckedConnector, 'Не удалось разобрать вызов коннектора — в «Авто» такое не выполняется'],
   [REFUSAL_REASONS.irreversible, 'Сохранить, отправить, удалить или оплатить на сайте может только человек'],
+  [CONNECTOR_PAGE_READ_REFUSAL, 'Ассистент читал веб-страницы — до нового чата в коннекторах он может только читать'],
+  [SCRIPT_UNREAD_REFUSAL, 'Текст скрипта не удалось прочитать, поэтому он не выполнен'],
+  [UNKNOWN_SITE_REFUSAL, 'Не удалось понять, о каком сайте речь'],
 ];
 
 /** The first that fits says why. */
