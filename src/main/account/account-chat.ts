@@ -59,10 +59,11 @@ export function createAccountChat(deps: AccountChatDeps) {
       notices.filesLinked(threadId);
     },
     choices: deps.tableChoices,
-    boxThreads: boxThreadsReader(gate),
+    boxThreads: boxThreadsReader(gate, logger),
     recordFork: (sessionID, forkedFromThreadId, forkedFromMessageId) =>
       mirror.forks.record(sessionID, { forkedFromThreadId, forkedFromMessageId }),
     engineDeletions: mirror.engineDeletions,
+    deletedElsewhere: mirror.deletedElsewhere,
     deleteThread(sessionID) {
       deps.forgetChat(sessionID);
       void mirror.sync.deleteThread(sessionID);

@@ -38,6 +38,8 @@ export interface ChatMirror {
   readonly sidebar: ThreadSidebar;
   readonly forks: ForkStore;
   readonly engineDeletions: PendingDeletionsStore;
+  /** Chats deleted from other devices: the engine still holds them, and nobody is shown them again. */
+  readonly deletedElsewhere: PendingDeletionsStore;
   /** Sends what waits: the server may answer again. */
   drainEdits(): void;
   /** Writes what isn't on the disk yet, at once; edits wait for the next start from here on. */
@@ -52,6 +54,8 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
   const engineDeletions = new PendingDeletionsStore(paths.engineDeletions, logger);
   const tooLarge = new TooLargeMessages(paths.tooLargeMessages, logger);
   const ledger = new ThreadLedgerStore(paths.threadLedger, logger);
+  const deletedElsewhere = new PendingDeletionsStore(paths.deletedElsewhere, logger);
+  for (const threadId of deletedElsewhere.list()) ledger.noteDeleted(threadId);
   const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
   const engineThreads = createEngineThreads({
@@ -102,6 +106,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     }),
     sync.onThreadUnsyncable((threadId) => edits.abandon(threadId)),
     sync.onThreadDeletedElsewhere((threadId) => {
+      deletedElsewhere.remember(threadId);
       edits.forgetDeleted(threadId);
       deps.forgetChat(threadId);
       notices.threadDeletedElsewhere(threadId);
@@ -123,18 +128,20 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
   return {
     sync,
     sidebar: new ThreadSidebar({
-      reader: boxThreadsReader(gate),
+      reader: boxThreadsReader(gate, logger),
       writer: boxThreadWriter(gate),
       queue: edits,
       presence: ledger,
       pendingDeletions: { list: () => [...engineDeletions.list(), ...pendingDeletions.list()] },
+      logger,
     }),
     forks,
     engineDeletions,
+    deletedElsewhere,
     drainEdits: () => edits.drain(),
     saveNow() {
       edits.dispose();
-      for (const store of [ledger, pendingDeletions, engineDeletions, forks, tooLarge]) store.flush();
+      for (const store of [ledger, pendingDeletions, engineDeletions, deletedElsewhere, forks, tooLarge]) store.flush();
     },
     unsubscribe,
   };

@@ -24,7 +24,7 @@ import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './
 import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
 import { createTemporaryDiscard, type TemporaryDiscard } from './sessions/discard-temporary.ts';
 import { createForks, type Forks, type ForksDeps } from './sessions/forks.ts';
-import { createSessionList, type SessionList } from './sessions/session-list.ts';
+import { createSessionList, type SessionList, type SessionListDeps } from './sessions/session-list.ts';
 import { setWrittenTitle } from './sessions/session-titles.ts';
 import type { TemporaryChats } from './sessions/temporary-chats.ts';
 import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
@@ -41,7 +41,8 @@ type PassedOn = Pick<
 > &
   Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
-  Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'>;
+  Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'> &
+  Pick<SessionListDeps, 'deletedElsewhere'>;
 
 export interface ChatControllerDeps extends PassedOn {
   readonly engine: OpencodeSupervisor;

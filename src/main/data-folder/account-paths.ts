@@ -11,6 +11,7 @@ export interface AccountPaths {
   readonly forks: string;
   readonly pendingDeletions: string;
   readonly engineDeletions: string;
+  readonly deletedElsewhere: string;
   readonly tooLargeMessages: string;
   readonly tableChoices: string;
   readonly unsentTexts: string;
@@ -40,6 +41,7 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     forks: join(root, 'forks.json'),
     pendingDeletions: join(root, 'pending-deletions.json'),
     engineDeletions: join(root, 'engine-deletions.json'),
+    deletedElsewhere: join(root, 'deleted-elsewhere.json'),
     tooLargeMessages: join(root, 'too-large-messages.json'),
     tableChoices: join(root, 'table-choices.json'),
     unsentTexts: join(root, 'unsent-texts.json'),

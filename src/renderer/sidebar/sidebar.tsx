@@ -61,7 +61,7 @@ export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }:
   const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
   const { data: local = NONE, isLoadingError, refetch } = useRootChats(engine.status === 'ready');
   useReadOnOpen(activeId);
-  useDeletedElsewhere(order, activeId, onActiveGone);
+  useDeletedElsewhere(activeId, onActiveGone);
 
   return (
     <div className="flex h-full flex-col pt-12">

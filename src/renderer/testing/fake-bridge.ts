@@ -59,6 +59,7 @@ const everyday: FakeAnswers = {
     value: { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] },
   }),
   chatThreadGroups: () => ({ ok: true, value: [] }),
+  chatProbeThread: () => ({ ok: false, reason: 'unreachable' }),
   chatPatchThread: () => ({ ok: true, value: { state: 'applied' } }),
   chatDeviceId: () => 'this-device',
   chatCreateSession: () => ({

@@ -14,7 +14,8 @@ import { createWorkingFolders } from './working-folders.ts';
 async function openFolders() {
   const chats = await openEngineChats();
   const parts = { ...chats, grantedFolders: new GrantedFolders() };
-  const { knowChat } = createSessionList({ ...parts, engineDeletions: { list: () => [] } });
+  const none = { list: () => [] };
+  const { knowChat } = createSessionList({ ...parts, engineDeletions: none, deletedElsewhere: none });
   const metadataOf = async (sessionID: string) => {
     const sessions = await listEngineSessions(chats.requests);
     return sessions.ok && sessions.value.find(({ id }) => id === sessionID)?.metadata;

@@ -9,12 +9,13 @@ import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts
 import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
 
-interface SessionListDeps {
+export interface SessionListDeps {
   readonly requests: EngineRequests;
   readonly state: ChatState;
   readonly chatsRoot: string;
   readonly grantedFolders: GrantedFolders;
   readonly engineDeletions: { list(): readonly string[] };
+  readonly deletedElsewhere: { list(): readonly string[] };
 }
 
 export interface SessionList {
@@ -25,7 +26,7 @@ export interface SessionList {
 }
 
 export function createSessionList(deps: SessionListDeps): SessionList {
-  const { requests, state, chatsRoot, grantedFolders, engineDeletions } = deps;
+  const { requests, state, chatsRoot, grantedFolders, engineDeletions, deletedElsewhere } = deps;
 
   const learn = (rows: readonly JsonObject[]) => {
     state.temporary.noteListing(rows);
@@ -41,7 +42,7 @@ export function createSessionList(deps: SessionListDeps): SessionList {
     const listed = await listEngineSessions(requests);
     if (!listed.ok) return listed;
     learn(listed.value);
-    const deleted = new Set<unknown>(engineDeletions.list());
+    const deleted = new Set<unknown>([...engineDeletions.list(), ...deletedElsewhere.list()]);
     const shown = listed.value.filter((row) => !state.temporary.covers(row) && !deleted.has(row.id));
     const sessions = await readSessions(shown, chatsRoot);
     for (const { resolvedWorkingDirectory } of sessions) grantedFolders.add(resolvedWorkingDirectory);

@@ -10,7 +10,7 @@ import {
   type ThreadView,
   threadBulkPatchResultSchema,
   threadListViewSchema,
-  threadMessagesViewSchema,
+  threadMessageViewSchema,
   threadMutationRefusalCodes,
   threadMutationRefusalSchema,
   threadViewSchema,
@@ -19,10 +19,11 @@ import type { BoxReply } from '../../../shared/box-reply.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { Logger } from '../../log/logger.ts';
 import { askBox, type BoxAccess, type BoxRequest, isPassingRefusal, itemPath } from '../box-fetch.ts';
+import { readableRecords } from './readable-records.ts';
 
 const THREADS_PATH = '/v1/threads';
 
-type ReadFailure = 'no_session' | 'unreachable' | 'server_error' | 'not_found';
+type ReadFailure = 'no_session' | 'unreachable' | 'server_error' | 'not_found' | 'invalid_cursor';
 
 /** Reads the server's chats. No operation fails. */
 export interface ThreadsReader {
@@ -31,13 +32,17 @@ export interface ThreadsReader {
   messages(threadId: string): Promise<Result<ThreadMessagesView, ReadFailure>>;
 }
 
-export function boxThreadsReader(access: BoxAccess): ThreadsReader {
+export function boxThreadsReader(access: BoxAccess, logger: Logger): ThreadsReader {
+  const listSchema = threadListViewSchema.extend({ items: readableRecords(threadViewSchema, 'chat', logger) });
+  const messagesSchema = readableRecords(threadMessageViewSchema, 'message', logger);
   const read = async <Value>(path: string, shape: z.ZodType<Value>): Promise<Result<Value, ReadFailure>> => {
     const answer = await askBox(access, { path });
     if (answer.outcome !== 'response') return refusal(answer.outcome);
     const { error } = asJsonObject(answer.body);
     // The window closes a chat that isn't found: a bare 404 may come from anything on the way.
     if (answer.status === 404 && error === 'not_found') return refusal('not_found');
+    // The list has to be read from its beginning.
+    if (answer.status === 400 && error === 'invalid_cursor') return refusal('invalid_cursor');
     return acceptedBody(answer, 200, shape);
   };
   const readThread = async <Value>(threadId: string, rest: string, shape: z.ZodType<Value>) => {
@@ -45,9 +50,9 @@ export function boxThreadsReader(access: BoxAccess): ThreadsReader {
     return path === null ? refusal('not_found') : read(path + rest, shape);
   };
   return {
-    list: (query) => read(`${THREADS_PATH}?${threadListSearch(query)}`, threadListViewSchema),
+    list: (query) => read(`${THREADS_PATH}?${threadListSearch(query)}`, listSchema),
     thread: (threadId) => readThread(threadId, '', threadViewSchema),
-    messages: (threadId) => readThread(threadId, '/messages', threadMessagesViewSchema),
+    messages: (threadId) => readThread(threadId, '/messages', messagesSchema),
   };
 }
 

@@ -19,9 +19,9 @@ const refused = (code: string) => ({ state: 'refused', code });
 async function openWorld(mirrored: readonly string[] = []) {
   const { box, signIn } = await startTestBox();
   const access = await signIn();
-  const reader = boxThreadsReader(access);
   const file = join(mkdtempSync(join(tmpdir(), 'queue-')), 'thread-ledger.json');
   const { logger, lines } = createTestLog();
+  const reader = boxThreadsReader(access, logger);
   const notices: unknown[] = [];
   const lane = createLanes();
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { threadListQuerySchema } from '../../../contract/threads.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { startTestBox } from '../test-box.ts';
 import { createTestLog } from '../test-log.ts';
@@ -15,11 +16,11 @@ async function openSidebar(mirrored: readonly string[] = []) {
   const { box, signIn } = await startTestBox();
   const access = await signIn();
   await mirrorChats(access, mirrored);
-  const { logger } = createTestLog();
+  const { logger, lines } = createTestLog();
   const ledger = new ThreadLedgerStore('/nowhere/thread-ledger.json', logger);
   for (const id of mirrored) ledger.confirm(id);
   const writer = boxThreadWriter(access);
-  const reader = boxThreadsReader(access);
+  const reader = boxThreadsReader(access, logger);
   const deletions = ['deleted-here'];
   const queue = new ThreadPatchQueue({
     ledger,
@@ -37,9 +38,10 @@ async function openSidebar(mirrored: readonly string[] = []) {
     queue,
     presence: ledger,
     pendingDeletions: { list: () => [...deletions] },
+    logger,
   });
   const asked = () => box.requests().slice(mirrored.length + 1);
-  return { access, box, sidebar, reader, asked, deletions, ledger };
+  return { access, box, sidebar, reader, asked, deletions, ledger, lines };
 }
 
 test('a page of chats comes with what only this device knows of them', async () => {
@@ -65,6 +67,19 @@ test('a page of chats comes with what only this device knows of them', async () 
   expect(found).toMatchObject({ value: { items: [{ id: 'b' }] } });
   expect(asked().at(-1)?.path).toMatch(/\?limit=7&.*&archived=all&q=Chat\+b$/);
   expect(await sidebar.probeThread('a')).toMatchObject({ value: { id: 'a' } });
+});
+
+test('a chat that can’t be read keeps nobody from the others, nor does an end of page that the server has forgotten', async () => {
+  const { sidebar, box, reader, lines } = await openSidebar(['a', 'b']);
+  const page = await reader.list(threadListQuerySchema.parse({}));
+  const [one, other] = page.ok ? page.value.items : [];
+  const items = [{ ...one, updated_ms: 'today' }, other];
+  box.fail('GET /v1/threads', { status: 200, body: { items, next_cursor: null } }, 2);
+  for (let times = 0; times < 2; times += 1) {
+    expect(await sidebar.listThreads()).toMatchObject({ value: { items: [{ id: other?.id }] } });
+  }
+  expect(lines.filter((line) => line.includes(String(one?.id)))).toHaveLength(1);
+  expect(await sidebar.listThreads({ cursor: '?' })).toEqual(refused('invalid_cursor'));
 });
 
 test('a chat whose deletion goes through while the server is asked does not come back', async () => {

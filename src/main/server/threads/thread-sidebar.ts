@@ -5,11 +5,10 @@ import {
   type ThreadGroupView,
   threadGroupCreateResultSchema,
   threadGroupCreateSchema,
-  threadGroupListViewSchema,
-  threadGroupReorderResultSchema,
   threadGroupReorderSchema,
   threadGroupUpdateResultSchema,
   threadGroupUpdateSchema,
+  threadGroupViewSchema,
 } from '../../../contract/thread-groups.ts';
 import {
   type ThreadView,
@@ -19,14 +18,17 @@ import {
 } from '../../../contract/threads.ts';
 import {
   type TranscriptSearchView,
+  transcriptSearchHitSchema,
   transcriptSearchQuerySchema,
   transcriptSearchViewSchema,
 } from '../../../contract/transcript-search.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ThreadEditOutcome, ThreadEdits, ThreadListPage } from '../../../shared/thread-list.ts';
+import type { Logger } from '../../log/logger.ts';
 import { itemPath } from '../box-fetch.ts';
 import { acceptedBody, refusalCode, type ThreadsReader, type ThreadWriter } from './box-threads.ts';
+import { readableRecords } from './readable-records.ts';
 import type { ThreadPresence } from './thread-ledger-store.ts';
 import type { ThreadPatchQueue } from './thread-patch-queue.ts';
 
@@ -43,14 +45,20 @@ export interface ThreadSidebarDeps {
   readonly presence: Pick<ThreadPresence, 'list' | 'deleted'>;
   /** Deletions that have begun and that the server hasn't acknowledged. */
   readonly pendingDeletions: { list(): readonly string[] };
+  readonly logger: Logger;
 }
 
 /** What the window's list of chats asks for. Whatever the window sends is checked here; no operation fails. */
 export class ThreadSidebar {
   readonly #deps: ThreadSidebarDeps;
+  readonly #groupsSchema: z.ZodType<ThreadGroupListView>;
+  readonly #searchSchema: z.ZodType<TranscriptSearchView>;
 
   constructor(deps: ThreadSidebarDeps) {
     this.#deps = deps;
+    this.#groupsSchema = readableRecords(threadGroupViewSchema, 'group', deps.logger);
+    const items = readableRecords(transcriptSearchHitSchema, 'search hit', deps.logger);
+    this.#searchSchema = transcriptSearchViewSchema.extend({ items });
   }
 
   async listThreads(input?: unknown): Promise<Result<ThreadListPage>> {
@@ -86,7 +94,7 @@ export class ThreadSidebar {
 
   async groups(): Promise<Result<ThreadGroupListView>> {
     const answer = await this.#deps.writer.send({ method: 'GET', path: THREAD_GROUPS_PATH });
-    return readAnswer(answer, 200, threadGroupListViewSchema);
+    return readAnswer(answer, 200, this.#groupsSchema);
   }
 
   async createGroup(input: unknown): Promise<Result<ThreadGroupView>> {
@@ -110,7 +118,7 @@ export class ThreadSidebar {
     if (!order.success) return refusal('invalid_request');
     const path = `${THREAD_GROUPS_PATH}/order`;
     const answer = await this.#deps.writer.send({ method: 'PUT', path, json: order.data });
-    return readAnswer(answer, 200, threadGroupReorderResultSchema);
+    return readAnswer(answer, 200, this.#groupsSchema);
   }
 
   async deleteGroup(input: unknown): Promise<Result<null>> {
@@ -129,7 +137,7 @@ export class ThreadSidebar {
     const answer = await this.#deps.writer.send({ method: 'GET', path: `${TRANSCRIPT_SEARCH_PATH}?${search}` });
     // Older servers can't search.
     if (answer.outcome === 'response' && answer.status === 404) return refusal('unavailable');
-    return readAnswer(answer, 200, transcriptSearchViewSchema);
+    return readAnswer(answer, 200, this.#searchSchema);
   }
 }
 

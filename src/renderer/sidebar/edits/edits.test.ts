@@ -73,12 +73,12 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A section shows the list, all of it. */
-async function show(request: ThreadListRequest): Promise<void> {
+/** A section shows the list, all of it or its first page. */
+async function show(request: ThreadListRequest, isWhole = true): Promise<void> {
   const observer = new InfiniteQueryObserver(cache, serverThreadsQuery(request));
   observer.subscribe(() => {});
   await vi.waitFor(() => expect(observer.getCurrentResult().isSuccess).toBe(true), { interval: 1 });
-  while (observer.getCurrentResult().hasNextPage) await observer.fetchNextPage();
+  while (isWhole && observer.getCurrentResult().hasNextPage) await observer.fetchNextPage();
 }
 
 function shown(request: ThreadListRequest): string {
@@ -104,12 +104,23 @@ test('an edit is seen at once, and at no moment between the answer and the newer
   setPinned(cache, 'e', false);
   note();
   refreshServerThreads(cache);
-  await vi.waitFor(() => expect(pendingEditsOf(cache).awaitsLists()).toBe(true), { interval: 1 });
+  await vi.waitFor(() => expect(pendingEditsOf(cache).moved()).toEqual(['e']), { interval: 1 });
   refreshServerThreads(cache);
   await quiet();
   for (const end of ends) end();
   expect([...seen]).toEqual(['|abcdef']);
   expect(told()).toEqual([]);
+});
+
+test('a chat that moves to where its list hasn’t been read yet stays in the column', async () => {
+  for (const id of 'de') change(id, { pinned: true });
+  await Promise.all([show(PINNED), show(CHATS, false)]);
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['de', 'ab']);
+  setPinned(cache, 'd', false);
+  await vi.waitFor(() => expect(pendingEditsOf(cache).moved()).toEqual(['d']), { interval: 1 });
+  refreshServerThreads(cache);
+  await quiet();
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['e', 'abcd']);
 });
 
 test('what the server refuses is taken back, with one notice for all chats of an edit', async () => {

@@ -48,8 +48,8 @@ export interface PendingEdits extends Observable<{ readonly entries: PendingEntr
   release(ids: readonly string[], pick: (claim: Claim) => boolean): readonly Claim[];
   /** The server has made these edits, up to this one: they end once all lists on show are newer. */
   settle(ids: readonly string[], upTo?: number): void;
-  /** Some of what has settled waits for lists to be read whole: chats have moved in them. */
-  awaitsLists(): boolean;
+  /** The chats that the server has moved, and that wait for lists to be read whole. */
+  moved(): readonly string[];
 }
 
 interface Settled {
@@ -140,7 +140,7 @@ function createPendingEdits(cache: QueryClient): PendingEdits {
       stopWatching ??= cache.getQueryCache().subscribe(look);
       look();
     },
-    awaitsLists: () => settled.some(({ moved }) => moved),
+    moved: () => settled.flatMap(({ ids, moved }) => (moved ? ids : [])),
   });
 }
 

@@ -1,5 +1,5 @@
-import { useQueryClient } from '@tanstack/react-query';
-import { useMemo, useSyncExternalStore } from 'react';
+import { type QueryClient, useQueryClient } from '@tanstack/react-query';
+import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { useSelected } from '../../state/observable.ts';
@@ -8,7 +8,7 @@ import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from '
 import { compareRows, DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
 import { archivedAway, archiveShown, inSection } from '../rows/thread-sections.ts';
-import { type PendingEntries, pendingEditsOf } from './pending-edits.ts';
+import { type PendingEntries, type PendingEntry, pendingEditsOf } from './pending-edits.ts';
 
 type Pages = readonly ThreadListPage[];
 
@@ -47,10 +47,9 @@ export function withPendingArrivals(pages: Pages, entries: PendingEntries, reque
   const { sort = DEFAULT_ORDER.sort, dir = DEFAULT_ORDER.dir } = request;
   const compare = compareRows({ sort, dir });
   const arriving = [...entries]
-    .flatMap(([id, { row, overlay }]) => {
-      if (!row || listed.has(id) || belongs(row, request)) return [];
-      const thread = { ...row, ...overlay };
-      return belongs(thread, request) ? { thread, row: asRow(thread) } : [];
+    .flatMap(([id, entry]) => {
+      const thread = listed.has(id) ? null : arrivalOf(entry, request);
+      return thread ? { thread, row: asRow(thread) } : [];
     })
     .sort((one, other) => compare(one.row, other.row));
   if (arriving.length === 0) return pages;
@@ -67,7 +66,27 @@ export function withPendingArrivals(pages: Pages, entries: PendingEntries, reque
   });
 }
 
-const belongs = (thread: ThreadView, { section, archived }: ThreadListRequest) =>
+/** The chat as an edit brings it into the list; null where it doesn't. */
+function arrivalOf({ row, overlay }: PendingEntry, request: ThreadListRequest): ThreadView | null {
+  if (!row || belongs(row, request)) return null;
+  const thread = { ...row, ...overlay };
+  return belongs(thread, request) ? thread : null;
+}
+
+/** The chats that the server has moved into the list, where lists don't show them yet. */
+export function movedInto(cache: QueryClient, request: ThreadListRequest): readonly string[] {
+  const edits = pendingEditsOf(cache);
+  // What is found may not have the chat at all.
+  if (request.q !== undefined) return [];
+  return edits.moved().filter((id) => {
+    const entry = edits.state.entries.get(id);
+    return entry && arrivalOf(entry, request);
+  });
+}
+
+type Placed = Parameters<typeof inSection>[0] & Parameters<typeof archiveShown>[0];
+
+const belongs = (thread: Placed, { section, archived }: ThreadListRequest) =>
   inSection(thread, section) && archiveShown(thread, archived);
 
 const NO_PAGES: Pages = [];
@@ -83,6 +102,20 @@ export function usePendingPages(
     const edited = withPendingEdits(pages, entries, request);
     return arrivals ? withPendingArrivals(edited, entries, request) : edited;
   }, [pages, entries, request, arrivals]);
+}
+
+const NOWHERE: Placed = { pinned_at: null, archived_at: null, group_id: null };
+
+/** Tells of chats that the server didn't know when they were edited whether they stand in the list. */
+export function useNewChatPlaces(request: ThreadListRequest): (id: string) => boolean {
+  const entries = useSelected(pendingEditsOf(useQueryClient()), (state) => state.entries);
+  return useCallback(
+    (id) => {
+      const { row = null, overlay } = entries.get(id) ?? {};
+      return row === null && belongs({ ...NOWHERE, ...overlay }, request);
+    },
+    [entries, request],
+  );
 }
 
 /** Whether a chat that only this device lists waits for the server. */

@@ -2,6 +2,7 @@ import type { QueryClient } from '@tanstack/react-query';
 import { THREAD_SECTION_GROUP_PREFIX } from '../../../contract/thread-section-prefixes.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
+import { pendingEditsOf } from './pending-edits.ts';
 
 /** A chat, and where lists have it. */
 export interface PlacedThread {
@@ -12,8 +13,10 @@ export interface PlacedThread {
 
 type Move = Pick<ThreadPatchRequest, 'patch' | 'overlay'>;
 
-export function placedThread({ id, server }: SidebarRow): PlacedThread {
-  return { id, pinned: (server?.pinned_at ?? null) !== null, groupId: server?.group_id ?? null };
+export function placedThread(cache: QueryClient, { id, server }: SidebarRow): PlacedThread {
+  // The server may not know the chat yet.
+  const { pinned_at = null, group_id = null } = { ...server, ...pendingEditsOf(cache).state.entries.get(id)?.overlay };
+  return { id, pinned: pinned_at !== null, groupId: group_id };
 }
 
 /** What brings a chat into a section; null when it is there. Lists show what the server does besides: it unpins what joins a group. */

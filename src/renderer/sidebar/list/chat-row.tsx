@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query';
 import CloudOff from 'lucide-react/icons/cloud-off';
 import Eye from 'lucide-react/icons/eye';
 import Laptop from 'lucide-react/icons/laptop';
@@ -22,6 +23,7 @@ interface ChatRowProps {
 
 /** One chat of a list. Stands inside a `ChatRowsScope`, which has the menu and the hints of all rows. */
 export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: ChatRowProps) {
+  const cache = useQueryClient();
   const rows = useChatRows();
   const renaming = useChatRowsState((state) => state.renaming?.session.id === row.id);
   const menuOpen = useChatRowsState(({ menu }) => menu?.row.id === row.id);
@@ -46,7 +48,7 @@ export const ChatRow = memo(function ChatRow({ row, active, showMeta = true }: C
   const drag = ({ dataTransfer }: DragEvent) => {
     dataTransfer.setData(THREAD_DRAG_TYPE, row.id);
     dataTransfer.effectAllowed = 'move';
-    beginThreadDrag(placedThread(row));
+    beginThreadDrag(placedThread(cache, row));
   };
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the title is a button, whose clicks arrive here too

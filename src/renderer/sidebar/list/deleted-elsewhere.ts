@@ -1,54 +1,48 @@
-import { useQueryClient } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useEffectEvent } from 'react';
 import { toast } from '../../kit/toast-store.ts';
-import { bridge, refusalOf } from '../../page-bridge.ts';
-import { pendingEditsOf } from '../edits/pending-edits.ts';
+import { bridge } from '../../page-bridge.ts';
+import { cachedRow } from '../edits/pending-edits.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
-import { foldedRows, type VisibleOrder, visibleRows } from './visible-order.ts';
+import { OPEN_THREAD_KEY } from '../queries/server-threads.ts';
 
-/** Notices that the open chat was deleted on another device. */
-export function useDeletedElsewhere(order: VisibleOrder, openId: string | null, onGone: () => void): void {
+/** What the server has of the open chat. One of this device may not have reached it yet. */
+type AtServer = 'held' | 'deleted' | 'unknown';
+
+/**
+ * Notices that the open chat was deleted on another device. The server is asked for the chat itself: it may be in the
+ * archive, or further down than lists are read.
+ */
+export function useDeletedElsewhere(openId: string | null, onGone: () => void): void {
   const cache = useQueryClient();
   const leave = useEffectEvent(onGone);
 
-  useEffect(() => {
-    if (openId === null) return;
-    let isWatching = true;
-    /** The server had it when the lists last did. */
-    let wasServed = false;
+  const { data: atServer } = useQuery({
+    queryKey: [...OPEN_THREAD_KEY, openId],
+    async queryFn({ queryKey }): Promise<AtServer> {
+      if (openId === null) return 'unknown';
+      const isListed = cachedRow(cache, openId) !== null;
+      const answer = await bridge().chat.probeThread(openId);
+      if (answer.ok) return 'held';
+      if (answer.reason !== 'not_found') throw new Error(answer.reason);
+      const before = cache.getQueryData<AtServer>(queryKey) ?? 'unknown';
+      return isListed || before !== 'unknown' ? 'deleted' : 'unknown';
+    },
+    enabled: openId !== null,
+    refetchOnWindowFocus: false,
+  });
 
-    const tell = () => {
-      if (!isWatching || wasDeletedHere(cache, openId)) return;
-      isWatching = false;
-      toast({ title: 'Чат удалён на другом устройстве' });
-      leave();
-    };
-    const look = () => {
-      const row = [...visibleRows(order.state), ...foldedRows(order.state)].find(({ id }) => id === openId);
-      if (row) {
-        wasServed = row.server !== null;
-        return;
-      }
-      if (!wasServed || wasDeletedHere(cache, openId)) return;
-      wasServed = false;
-      if (!pendingEditsOf(cache).state.entries.has(openId)) void ask();
-    };
-    /** It may also be in the archive, or further down than lists were read. */
-    const ask = async () => {
-      const answer = await bridge().chat.probeThread(openId).catch(refusalOf);
-      if (!answer.ok && answer.reason === 'not_found') tell();
-    };
-
-    look();
-    const ends = [
-      order.subscribe(look),
+  useEffect(
+    () =>
       bridge().chat.onThreadRefused(({ threadId, code }) => {
-        if (threadId === openId && code === 'thread_deleted') tell();
+        if (code === 'thread_deleted') cache.setQueryData<AtServer>([...OPEN_THREAD_KEY, threadId], 'deleted');
       }),
-    ];
-    return () => {
-      isWatching = false;
-      for (const end of ends) end();
-    };
-  }, [cache, order, openId]);
+    [cache],
+  );
+
+  useEffect(() => {
+    if (openId === null || atServer !== 'deleted' || wasDeletedHere(cache, openId)) return;
+    toast({ title: 'Чат удалён на другом устройстве' });
+    leave();
+  }, [cache, openId, atServer]);
 }

@@ -44,7 +44,7 @@ export function useRowActions(row: SidebarRow, active: boolean): readonly RowAct
   const rows = useChatRows();
   const env = useContext(RowMenuEnvContext);
   const { id, local, serverUnread } = row;
-  const { pinned } = placedThread(row);
+  const { pinned } = placedThread(cache, row);
   const unread = serverUnread || view.localUnread;
   const { kind } = rowStatus({ live: local && view, serverUnread, open: active });
   const needsPerson = kind === 'awaiting' || kind === 'error';

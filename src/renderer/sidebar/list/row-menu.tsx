@@ -157,7 +157,7 @@ function ActionEntry({ action, row, choose, focus }: ActionEntryProps) {
 function GroupChoices({ row, choose, focus }: Omit<ActionEntryProps, 'action'>) {
   const cache = useQueryClient();
   const { groups } = useThreadGroups();
-  const thread = placedThread(row);
+  const thread = placedThread(cache, row);
   const idOf = (group: string) => THREAD_SECTION_GROUP_PREFIX + group;
   const moveTo = ({ id }: ThreadGroupView) => {
     moveThreadInto(cache, thread, idOf(id));

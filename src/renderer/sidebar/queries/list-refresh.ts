@@ -1,9 +1,12 @@
 import { focusManager, type Query, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
 import { pendingEditsOf } from '../edits/pending-edits.ts';
+import { movedInto } from '../edits/pending-pages.ts';
 import { THREAD_GROUPS_KEY } from './chat-groups.ts';
 import {
   fetchSectionPage,
+  OPEN_THREAD_KEY,
   SERVER_THREADS_KEY,
   type ServerThreads,
   serverThreadsQuery,
@@ -15,8 +18,8 @@ import {
  * to be read whole or the person has moved chats in it.
  */
 export function refreshServerThreads(cache: QueryClient, { whole = false }: { readonly whole?: boolean } = {}): void {
-  void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
-  const readsAll = whole || pendingEditsOf(cache).awaitsLists();
+  for (const queryKey of [THREAD_GROUPS_KEY, OPEN_THREAD_KEY]) void cache.invalidateQueries({ queryKey });
+  const readsAll = whole || pendingEditsOf(cache).moved().length > 0;
   for (const entry of cache.getQueryCache().findAll({ queryKey: SERVER_THREADS_KEY })) {
     const threads = cache.getQueryData<ServerThreads>(entry.queryKey);
     if (!threads || !entry.isActive()) void cache.invalidateQueries({ queryKey: entry.queryKey, exact: true });
@@ -25,15 +28,28 @@ export function refreshServerThreads(cache: QueryClient, { whole = false }: { re
   }
 }
 
-/** A list that was there to its end is there to its end again, also when it has grown. */
+/**
+ * A list that was there to its end is there to its end again, also when it has grown. Any other is read until it has the
+ * chats that have moved into it: they would be gone from the column.
+ */
 async function readWhole(cache: QueryClient, { queryKey }: Query, { pages }: ServerThreads): Promise<void> {
   const wasComplete = pages.at(-1)?.next_cursor === null;
   // One that is under way may have begun before the change.
   await cache.cancelQueries({ queryKey, exact: true }, { silent: true });
   const request = requestOf(queryKey);
-  const wanted = wasComplete ? Number.POSITIVE_INFINITY : pages.length;
+  const moved = movedInto(cache, request);
+  const isEnough = (read: readonly ThreadListPage[]) =>
+    !wasComplete &&
+    read.length >= pages.length &&
+    moved.every((id) => read.some(({ items }) => items.some((thread) => thread.id === id)));
+  const reading = {
+    ...serverThreadsQuery(request),
+    pages: Number.POSITIVE_INFINITY,
+    getNextPageParam: (page: ThreadListPage, read: readonly ThreadListPage[]) =>
+      isEnough(read) ? null : page.next_cursor,
+  };
   // A failure stands in the list's own state.
-  await cache.fetchInfiniteQuery({ ...serverThreadsQuery(request), pages: wanted }).catch(() => {});
+  await cache.fetchInfiniteQuery(reading).catch(() => {});
 }
 
 const requestOf = (queryKey: QueryKey) => (queryKey as [string, ThreadListRequest])[1];

@@ -17,6 +17,8 @@ export type ThreadListRequest = Omit<z.input<typeof threadListQuerySchema>, 'cur
 export type ServerThreads = InfiniteData<ThreadListPage, string | null>;
 
 export const SERVER_THREADS_KEY = ['server-threads'] as const;
+/** The open chat itself is read anew with the lists. */
+export const OPEN_THREAD_KEY = ['open-thread'] as const;
 export const CHATS_SECTION: ThreadListRequest = { section: 'all' };
 
 /** How long the answers to a search are kept that nobody looks at; all other lists stay. */

@@ -302,6 +302,23 @@ test('a chat is dropped on a section, which shows that it takes it', async () =>
   expect(main.received('chatPatchThread')).toEqual([{ id: 'a', patch: { pinned: true } }]);
 });
 
+test('a chat that the server doesn’t know yet stands where it was put, and stays there once the server has it', async () => {
+  main.answers.chatPatchThread = () => success({ state: 'queued' });
+  threads = [thread('other')];
+  await show([session('new', { updatedAt: 9 })]);
+  await expect.poll(shown).toEqual(['Чаты: new other']);
+  await userEvent.click(page.getByRole('navigation').getByText('new', { exact: true }), { button: 'right' });
+  await userEvent.click(page.getByRole('menuitem', { name: 'Закрепить' }));
+  await expect.poll(shown).toEqual(['Закреплённые: new', 'Чаты: other']);
+
+  threads = [thread('new'), thread('other'), thread('third')];
+  main.push('chatThreadSynced', { threadId: 'new', cause: 'checkpoint' });
+  await expect.poll(shown).toEqual(['Закреплённые: new', 'Чаты: other third']);
+  threads = [thread('new', { pinned_at: 1 }), thread('other')];
+  main.push('chatThreadSynced', { threadId: 'new', cause: 'patch' });
+  await expect.poll(shown).toEqual(['Закреплённые: new', 'Чаты: other']);
+});
+
 test('a new chat begins in a folder of this computer, and in its group', async () => {
   groups = [group('Работа', 0)];
   threads = ['/here', '/gone'].map((folder) => thread(folder, { group_id: 'Работа', working_directory: folder }));

@@ -1,7 +1,7 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
-import { usePendingPages } from '../edits/pending-pages.ts';
+import { useNewChatPlaces, usePendingPages } from '../edits/pending-pages.ts';
 import { useConnection } from '../queries/list-connection.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
@@ -32,19 +32,23 @@ function useSectionList(section: string, { sort, dir }: RowOrder) {
 export function useSectionRows(section: string, order: RowOrder, local: readonly LocalSession[]) {
   const { list, request, connection } = useSectionList(section, order);
   const pages = usePendingPages(list.data?.pages, request, { arrivals: true });
+  const standsHere = useNewChatPlaces(request);
   const { known: firstWords } = useFirstWords();
   const isComplete = !list.hasNextPage;
 
   const merged = useMemo(() => {
     const server = pages.flatMap(({ items }) => items);
     const listed = new Set(server.map(({ id }) => id));
+    const { onServer, deleting } = serverKnowledge(pages);
     return mergeThreadRows({
       ...{ server, firstWords, order: request },
-      ...serverKnowledge(pages),
+      deleting,
+      // An edit may have put a chat here before the server does.
+      ...(section === CHATS_SECTION_ID && { onServer }),
       serverComplete: isComplete,
-      local: section === CHATS_SECTION_ID ? local : local.filter(({ id }) => listed.has(id)),
+      local: local.filter(({ id }) => listed.has(id) || standsHere(id)),
     });
-  }, [section, request, pages, isComplete, local, firstWords]);
+  }, [section, request, pages, isComplete, local, firstWords, standsHere]);
 
   const [kept, setKept] = useState<Rows>(merged);
   const rows = keepSameRows(kept, merged);
