@@ -1,8 +1,8 @@
+import { useQuery } from '@tanstack/react-query';
 import ChevronDown from 'lucide-react/icons/chevron-down';
 import Keyboard from 'lucide-react/icons/keyboard';
 import LogOut from 'lucide-react/icons/log-out';
 import User from 'lucide-react/icons/user';
-import { useEffect, useState } from 'react';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { toast } from '../kit/toast-store.ts';
@@ -68,25 +68,20 @@ interface Person {
   readonly known: boolean;
 }
 
+const ASK_AGAIN_MS = 30_000;
+
 /** What the signed-in person is called; the server's address until it has told. */
 function usePerson(serverOrigin: string): Person {
-  const [answer, setAnswer] = useState<{ readonly from: string; readonly body: unknown } | null>(null);
-  useEffect(() => {
-    let gone = false;
-    bridge()
-      .api.request('me')
-      .then((reply) => {
-        if (!gone && reply.outcome === 'response' && reply.status === 200) {
-          setAnswer({ from: serverOrigin, body: reply.body });
-        }
-      })
-      // The address goes on standing for the name.
-      .catch(() => {});
-    return () => {
-      gone = true;
-    };
-  }, [serverOrigin]);
-  const known = answer?.from === serverOrigin;
-  const identity = readIdentity(known ? answer.body : null, serverOrigin);
-  return { label: resolveUserLabel(identity), initials: userInitials(identity), known };
+  const { data: body } = useQuery({
+    queryKey: ['person', serverOrigin],
+    async queryFn() {
+      const reply = await bridge().api.request('me');
+      if (reply.outcome !== 'response' || reply.status !== 200) throw new Error('The server did not tell who this is');
+      return reply.body ?? null;
+    },
+    staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: ({ state }) => (state.data === undefined ? ASK_AGAIN_MS : false),
+  });
+  const identity = readIdentity(body, serverOrigin);
+  return { label: resolveUserLabel(identity), initials: userInitials(identity), known: body !== undefined };
 }

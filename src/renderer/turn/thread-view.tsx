@@ -111,7 +111,7 @@ export function Thread({
                 <RefusedAccessBar />
                 {/* The space around it is for its shadow. */}
                 <div data-decision-place className="-mx-4 -mt-3 min-h-0 overflow-y-auto px-4 pt-3 empty:hidden">
-                {decision}
+                  {decision}
                 </div>
                 {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
                 <p className="py-2.5 text-center text-small text-muted-foreground">

@@ -31,7 +31,8 @@ export function WorkArea({
   useSidePanelWidthVariable(beside && !covered ? width : null);
 
   return (
-    <div className="relative flex min-w-0 flex-1">
+    // Beside a wide sidebar in a small window it goes on past the edge, rather than stand a letter wide.
+    <div className="relative flex min-w-80 flex-1">
       <div inert={covered} className={mergeClasses('flex min-w-0 flex-1', under && 'flex-col')}>
         <div id="main" className={mergeClasses('flex min-w-0 flex-col', !under && 'flex-1')}>
           {children}

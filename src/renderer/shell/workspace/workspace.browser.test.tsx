@@ -8,6 +8,8 @@ import { session } from '../../testing/sample-chats.ts';
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });
 const button = (name: string | RegExp) => page.getByRole('button', { name });
+/** A list without chats has another one. */
+const newChat = button('Новый чат').first();
 
 const SESSIONS = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];
 const chatListSessions = () => success(SESSIONS);
@@ -181,7 +183,7 @@ test('a message that can’t be sent after its chat was left is told of, and its
     sessionStatus: success('idle'),
     answers: { chatListSessions, chatCreateSession: refused },
   });
-  await userEvent.click(button(/^Новый чат/));
+  await userEvent.click(newChat);
   await expect.element(messageField).toHaveFocus();
   await userEvent.keyboard('Длинное письмо{Enter}');
   await expect.element(button('Временный')).not.toBeInTheDocument();
@@ -198,7 +200,7 @@ test('a message that can’t be sent after its chat was left is told of, and its
   await userEvent.keyboard(' Точнее{Enter}');
   await expect.poll(() => main.received('chatLoadMessages').length).toBe(opened + 1);
   delete main.answers.chatLoadMessages;
-  await userEvent.click(button(/^Новый чат/));
+  await userEvent.click(newChat);
   await expect.element(messageField).toHaveValue('Длинное письмо');
   refuse();
   await expect.element(told).toHaveTextContent('ждёт в своём чатеНе удалось перемотать историю: Нет места.');

@@ -14,8 +14,10 @@ export function chats(count: number): string {
 
 type Ids = readonly string[];
 
-export function archiveThreads(cache: QueryClient, ids: Ids): void {
-  const rows = cachedRows(cache, ids);
+export function archiveThreads(cache: QueryClient, wanted: Ids): void {
+  const rows = cachedRows(cache, wanted);
+  // Archived once more, a chat would forget that it was pinned.
+  const ids = wanted.filter((id) => (rows.get(id)?.archived_at ?? null) === null);
   void changeTold(cache, {
     ids,
     patch: { archived: true },

@@ -7,6 +7,7 @@ import { toast } from '../../kit/toast-store.ts';
 import { createSidebarQueryClient } from '../../state/query-client.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { thread } from '../../testing/sample-chats.ts';
+import { cachedGroups, threadGroupsQuery } from '../queries/chat-groups.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
 import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '../queries/server-threads.ts';
@@ -15,7 +16,7 @@ import { archiveThreads } from './archive-threads.ts';
 import { followEdits, patchThreads } from './patch-threads.ts';
 import { pendingEditsOf } from './pending-edits.ts';
 import { withPendingArrivals, withPendingEdits } from './pending-pages.ts';
-import { deleteGroup } from './thread-groups.ts';
+import { deleteGroup, shiftGroupBy } from './thread-groups.ts';
 import { setPinned } from './thread-moves.ts';
 
 vi.mock(import('../../kit/toast-store.ts'), { spy: true });
@@ -210,4 +211,43 @@ test('the chats of a deleted group stand among the others, and return to it when
   expect(shown(CHATS)).toBe('abcdef');
   await quiet();
   expect(shown(CHATS)).toBe('abcdef');
+});
+
+test('a group that is moved twice never jumps back, whichever list is read meanwhile', async () => {
+  let ids = [...'abc'];
+  const served = () => ids.map((id, position) => ({ id, name: id, color: 'gray', position, created_ms: 0 }) as const);
+  main.answers.chatThreadGroups = () => success(served());
+  const answers: (() => void)[] = [];
+  main.answers.chatReorderThreadGroups = ({ ids: order }) =>
+    new Promise((resolve) =>
+      answers.push(() => {
+        ids = [...order];
+        resolve(success(served()));
+      }),
+    );
+  await cache.fetchQuery(threadGroupsQuery);
+  const seen: string[] = [];
+  const end = cache.getQueryCache().subscribe(() => {
+    const order = cachedGroups(cache).map(({ id }) => id);
+    if (seen.at(-1) !== order.join('')) seen.push(order.join(''));
+  });
+  shiftGroupBy(cache, 'c', -1);
+  shiftGroupBy(cache, 'c', -1);
+  for (const answer of [() => {}, ...answers]) {
+    answer();
+    await cache.fetchQuery(threadGroupsQuery);
+  }
+  await quiet();
+  end();
+  expect(seen).toEqual(['cab']);
+});
+
+test('a chat that is archived twice is pinned again when it comes back', async () => {
+  change('e', { pinned: true });
+  await Promise.all([show(PINNED), show(CHATS)]);
+  archiveThreads(cache, ['e']);
+  archiveThreads(cache, ['e']);
+  expect(told()).toEqual(['Чат в архиве']);
+  vi.mocked(toast).mock.calls[0]?.[0].action?.onClick();
+  await vi.waitFor(() => expect(chats.find(({ id }) => id === 'e')).toMatchObject({ pinned_at: 1 }));
 });

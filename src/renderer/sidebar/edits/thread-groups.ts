@@ -10,18 +10,20 @@ import type { Result } from '../../../shared/result.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
-import { byPosition, THREAD_GROUPS_KEY, threadGroupsQuery } from '../queries/chat-groups.ts';
+import {
+  byPosition,
+  type ChangeGroups,
+  cachedGroups,
+  showGroupChange,
+  THREAD_GROUPS_KEY,
+  threadGroupsQuery,
+} from '../queries/chat-groups.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
 import { SERVER_THREADS_KEY, type ServerThreads } from '../queries/server-threads.ts';
 import { holdOverlay } from './patch-threads.ts';
+import { pendingEditsOf } from './pending-edits.ts';
 
 type Groups = readonly ThreadGroupView[];
-
-const NO_GROUPS: Groups = [];
-
-function cachedGroups(cache: QueryClient): Groups {
-  return cache.getQueryData<Groups>(THREAD_GROUPS_KEY) ?? NO_GROUPS;
-}
 
 /** Null for what can't be one. */
 export function groupName(text: string): string | null {
@@ -64,8 +66,9 @@ export async function createGroup(
   const made = (await madeBefore(cache, { name, color })) ?? (await requestGroup(cache, { name, color }));
   if (!made) return null;
   await cache.cancelQueries({ queryKey: THREAD_GROUPS_KEY });
-  const others = cachedGroups(cache).filter(({ id }) => id !== made.id);
-  cache.setQueryData<Groups>(THREAD_GROUPS_KEY, byPosition([...others, made]));
+  cache.setQueryData<Groups>(THREAD_GROUPS_KEY, (groups = []) =>
+    byPosition([...groups.filter(({ id }) => id !== made.id), made]),
+  );
   return made;
 }
 
@@ -121,40 +124,40 @@ export function shiftGroupBy(cache: QueryClient, id: string, places: number): vo
   const from = groups.findIndex((group) => group.id === id);
   const [moved, other] = [groups[from], groups[from + places]];
   if (!moved || !other) return;
-  const order = groups.with(from, other).with(from + places, moved);
+  const order = groups
+    .with(from, other)
+    .with(from + places, moved)
+    .map((group) => group.id);
+  const placeOf = (group: ThreadGroupView) => {
+    const place = order.indexOf(group.id);
+    return place === -1 ? order.length : place;
+  };
   void changeAtOnce(cache, {
-    change: () => order.map((group, position) => ({ ...group, position })),
-    call: () => bridge().chat.reorderThreadGroups(order.map((group) => group.id)),
-    answered: byPosition,
+    change: (known) => byPosition(known.map((group) => ({ ...group, position: placeOf(group) }))),
+    call: () => bridge().chat.reorderThreadGroups(order),
     failure: 'Не удалось изменить порядок групп',
   });
 }
 
-interface GroupChange<Answer> {
-  change(groups: Groups): Groups;
-  call(): Promise<Result<Answer>>;
-  /** The list that the server answers with. */
-  answered?(answer: Answer): Groups;
+interface GroupChange {
+  /** Done again to each list that is read meanwhile. */
+  readonly change: ChangeGroups;
+  call(): Promise<Result<unknown>>;
   readonly failure: string;
 }
 
 /** Shows a change of the groups before the server has answered. Tells whether it has agreed. */
-async function changeAtOnce<Answer>(cache: QueryClient, change: GroupChange<Answer>): Promise<boolean> {
-  const before = cache.getQueryData<Groups>(THREAD_GROUPS_KEY);
-  if (!before) return false;
-  await cache.cancelQueries({ queryKey: THREAD_GROUPS_KEY });
-  // The cache keeps a copy of its own.
-  const shown = cache.setQueryData<Groups>(THREAD_GROUPS_KEY, change.change(cachedGroups(cache)));
-  const answer = await change.call().catch(refusalOf);
-  // Whatever has changed the list meanwhile is newer than the answer.
-  const isNewest = cachedGroups(cache) === shown;
-  if (answer.ok && isNewest) {
-    if (change.answered) cache.setQueryData<Groups>(THREAD_GROUPS_KEY, change.answered(answer.value));
-    return true;
-  }
-  if (!answer.ok && isNewest) cache.setQueryData<Groups>(THREAD_GROUPS_KEY, before);
-  void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
-  if (!answer.ok) complain(answer.reason, change.failure);
+async function changeAtOnce(cache: QueryClient, { change, call, failure }: GroupChange): Promise<boolean> {
+  if (!cache.getQueryData(THREAD_GROUPS_KEY)) return false;
+  const end = showGroupChange(change);
+  const answer = await call().catch(refusalOf);
+  // It may have begun before the change.
+  const isBeingRead = cache.isFetching({ queryKey: THREAD_GROUPS_KEY }) > 0;
+  if (isBeingRead) await cache.cancelQueries({ queryKey: THREAD_GROUPS_KEY });
+  if (answer.ok) cache.setQueryData<Groups>(THREAD_GROUPS_KEY, (groups) => groups && change(groups));
+  end();
+  if (isBeingRead || !answer.ok) void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
+  if (!answer.ok) complain(answer.reason, failure);
   return answer.ok;
 }
 
@@ -183,10 +186,15 @@ export async function deleteGroup(cache: QueryClient, id: string): Promise<void>
   beingDeleted.set({ ids: new Set([...beingDeleted.state.ids].filter((other) => other !== id)) });
 }
 
+/** With those that are on their way there. */
 function threadsInGroup(cache: QueryClient, group: string): readonly string[] {
   const lists = cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY });
   const threads = lists.flatMap(([, list]) => list?.pages.flatMap(({ items }) => items) ?? []);
-  return [...new Set(threads.flatMap(({ id, group_id }) => (group_id === group ? id : [])))];
+  const listed = threads.flatMap(({ id, group_id }) => (group_id === group ? id : []));
+  const arriving = [...pendingEditsOf(cache).state.entries].flatMap(([id, { overlay }]) =>
+    overlay.group_id === group ? id : [],
+  );
+  return [...new Set([...listed, ...arriving])];
 }
 
 export interface NewGroupRequest {

@@ -11,12 +11,19 @@ export async function renameChat(cache: QueryClient, session: LocalSession, text
   const { id, directory } = session;
   // One under way would bring the old title back.
   await cache.cancelQueries({ queryKey: LOCAL_SESSIONS_KEY }, { silent: true });
-  cache.setQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY, (sessions) =>
-    sessions?.map((known) => (known.id === id ? { ...known, title } : known)),
-  );
+  const show = (shown: string | null, inPlaceOf?: string) =>
+    cache.setQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY, (sessions) =>
+      sessions?.map((known) => {
+        const isMeant = known.id === id && (inPlaceOf === undefined || known.title === inPlaceOf);
+        return isMeant ? { ...known, title: shown } : known;
+      }),
+    );
+  show(title);
   const named = await bridge()
     .chat.setTitle({ sessionID: id, title, directory: directory ?? '' })
     .catch(refusalOf);
+  // The engine may be away, and the list with it.
+  if (!named.ok) show(session.title, title);
   rereadLocalSessions(cache);
   if (named.ok) return;
   toast({

@@ -25,7 +25,7 @@ test('a new chat is called by its first words until somebody gives it a title', 
 });
 
 test('a chat of this device has its title from here and its times from the server', () => {
-  const listed = thread('chat', { info: { title: '' }, updated_ms: 5, last_turn_at: 3 });
+  const listed = thread('chat', { info: { title: ' \u200B' }, updated_ms: 5, last_turn_at: 3 });
   expect(fromServer(listed, session('chat', { title: 'Отчёт', updatedAt: 9 }), NO_WORDS)).toMatchObject({
     title: 'Отчёт',
     activityAt: 3,

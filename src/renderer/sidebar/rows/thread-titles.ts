@@ -28,10 +28,14 @@ export function editableTitle(session: Titled, known: KnownWords): string {
 
 function ownTitle({ id, title }: Titled, known: KnownWords): string | null {
   const first = known.get(id);
-  return first?.birth === title ? first.words : title;
+  return legible(first?.birth === title ? first.words : title);
 }
 
 /** What the server calls a chat. */
 export function serverTitle({ info }: Pick<ThreadView, 'info'>): string | null {
-  return firstText(info.title);
+  return legible(firstText(info.title));
 }
+
+/** A row of blanks alone would be one without a name. */
+const legible = (title: string | null) =>
+  title !== null && /[^\s\p{Default_Ignorable_Code_Point}]/u.test(title) ? title : null;

@@ -60,15 +60,13 @@ interface SectionMenuProps {
 
 export function SectionMenu({ section, title, view, place, onRename, onDelete }: SectionMenuProps) {
   const cache = useQueryClient();
-  /** What takes the focus has to wait until the menu has given it back. */
-  const held = useRef<(() => void) | null>(null);
-  const hold = (run: () => void) => () => {
-    held.current = run;
-  };
-  const runHeld = () => {
-    // The focus returns to the menu's button within this turn.
-    if (held.current) setTimeout(held.current);
-    held.current = null;
+  const button = useRef<HTMLButtonElement>(null);
+  /** For what takes the focus: at once, since people type on, and from the button, to which dialogs give it back. */
+  const leave = (run: () => void) => () => {
+    setTimeout(() => {
+      button.current?.focus();
+      run();
+    });
   };
   const store = sidebarView();
 
@@ -77,6 +75,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
     <DropdownMenu modal={false}>
       <DropdownMenuTrigger asChild>
         <Button
+          ref={button}
           aria-label={`${SECTION_MENU_LABEL}: ${title}`}
           title={SECTION_MENU_LABEL}
           size="icon"
@@ -85,15 +84,10 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
           <Ellipsis size={16} />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent
-        align="end"
-        aria-labelledby={undefined}
-        aria-label={SECTION_MENU_LABEL}
-        onCloseAutoFocus={runHeld}
-      >
+      <DropdownMenuContent align="end" aria-labelledby={undefined} aria-label={SECTION_MENU_LABEL}>
         {place && (
           <>
-            <DropdownMenuItem onSelect={hold(onRename)}>Переименовать</DropdownMenuItem>
+            <DropdownMenuItem onSelect={leave(onRename)}>Переименовать</DropdownMenuItem>
             <GroupColor group={place.group} />
             <DropdownMenuItem disabled={place.isFirst} onSelect={() => shiftGroupBy(cache, place.group.id, -1)}>
               Выше
@@ -101,7 +95,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
             <DropdownMenuItem disabled={place.isLast} onSelect={() => shiftGroupBy(cache, place.group.id, 1)}>
               Ниже
             </DropdownMenuItem>
-            <DropdownMenuItem onSelect={hold(onDelete)} className="text-destructive">
+            <DropdownMenuItem onSelect={leave(onDelete)} className="text-destructive">
               Удалить группу…
             </DropdownMenuItem>
             <DropdownMenuSeparator />
@@ -109,7 +103,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
         )}
         {section === CHATS_SECTION_ID && (
           <>
-            <DropdownMenuItem onSelect={hold(() => askNewGroup(cache))}>Новая группа…</DropdownMenuItem>
+            <DropdownMenuItem onSelect={leave(() => askNewGroup(cache))}>Новая группа…</DropdownMenuItem>
             <DropdownMenuSeparator />
           </>
         )}
