@@ -58,7 +58,8 @@ export function ComposerField({ field, skills, disabled, canSend, speaking, plac
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
     event.preventDefault();
     const { text: written, attachments } = composer.state;
-    if (speaking || !hasSomethingToSend(written, attachments)) return;
+    // A key that is held on has opened this chat: nobody has asked for the text to go.
+    if (event.repeat || speaking || !hasSomethingToSend(written, attachments)) return;
     if (canSend) return void composer.send();
     waitingToLeave.current = written;
     toast({ title: placeholder, description: 'Сообщение уйдёт само, как только это станет возможно.' });

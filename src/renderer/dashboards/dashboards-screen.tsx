@@ -69,7 +69,7 @@ export function DashboardsScreen({ activeId, onOpen, onClose }: DashboardsScreen
       >
         {isPending && <p className="animate-late text-muted-foreground [animation-delay:1s]">Загружаю дашборды…</p>}
         {data && shown.length === 0 && (
-          <p data-dashboards-empty="" className="text-muted-foreground">
+          <p data-dashboards-empty="" className="wrap-anywhere text-muted-foreground">
             {data.items.length === 0 ? DASHBOARDS_EMPTY : `Ничего не найдено по «${sought}»`}
           </p>
         )}

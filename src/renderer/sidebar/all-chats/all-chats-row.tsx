@@ -63,7 +63,8 @@ export const AllChatsRow = memo(function AllChatsRow(props: AllChatsRowProps) {
       <button
         type="button"
         aria-current={active || undefined}
-        onClick={({ shiftKey }) => onPick(row, shiftKey)}
+        // The second half of a double press may have been meant for a dialog that is gone.
+        onClick={({ shiftKey, detail }) => detail < 2 && onPick(row, shiftKey)}
         className="min-w-0 flex-1 truncate text-left outline-none after:absolute after:inset-0 after:rounded-control focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-primary aria-current:font-medium"
       >
         {title}

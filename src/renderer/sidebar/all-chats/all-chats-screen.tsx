@@ -12,7 +12,7 @@ import { CoverScreen } from '../../shell/cover/cover-screen.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { chats } from '../edits/archive-threads.ts';
 import { useThreadGroups } from '../queries/chat-groups.ts';
-import { OFFLINE_NOTICE, useConnection } from '../queries/list-connection.ts';
+import { OFFLINE_NOTICE } from '../queries/list-connection.ts';
 import { loadMore, useLoadMore } from '../queries/load-more.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
 import { DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
@@ -40,8 +40,7 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
   const [filter, setFilter] = useState<Filter>('active');
   const [order, setOrder] = useState(DEFAULT_ORDER);
   const [search, setSearch] = useState('');
-  const { rows, list, typed, settled, isLagging } = useListedChats({ filter, order, search, local });
-  const connection = useConnection(list);
+  const { rows, list, connection, typed, settled, isLagging } = useListedChats({ filter, order, search, local });
   const moreButton = useLoadMore(list);
   const { groups } = useThreadGroups();
   const ownDevice = useOwnDevice();
@@ -68,7 +67,8 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
     onActiveDeleted,
   });
   const offline = connection !== 'online';
-  const note = rows.length === 0 ? emptyNote({ filter, typed, offline, loading: list.isPending || isLagging }) : null;
+  const isWaiting = list.isPending || isLagging;
+  const note = rows.length === 0 && !isWaiting ? emptyNote({ filter, typed, offline }) : null;
 
   return (
     <CoverScreen
@@ -107,6 +107,11 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
         </>
       }
     >
+      {rows.length === 0 && isWaiting && (
+        <p className="animate-late text-muted-foreground [animation-delay:1s]">
+          {typed === '' ? 'Загружаю чаты…' : 'Ищу…'}
+        </p>
+      )}
       {note !== null && <p className="wrap-anywhere text-muted-foreground">{note}</p>}
       <ul
         aria-label="Список чатов"

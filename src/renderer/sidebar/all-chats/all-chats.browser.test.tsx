@@ -102,3 +102,21 @@ test('the screen stays when the open chat is deleted there, and Escape leaves it
   await expect.element(screen).not.toBeInTheDocument();
   expect(main.received('chatDeleteSession')).toHaveLength(1);
 });
+
+test('without the server, the chats that are known are searched, put in order and archived all the same', async () => {
+  const local = [session('Письмо'), session('План отпуска')];
+  await openScreen({
+    chatListSessions: () => success(local),
+    chatListThreads: () =>
+      success({ ...pageOf([thread('План'), thread('Смета')]), onServer: ['План', 'План отпуска'] }),
+    chatPatchThread: () => success({ state: 'queued' }),
+  });
+  await expect.poll(titles).toEqual(['План', 'Смета', 'Письмо']);
+  main.answers.chatListThreads = () => refusal('unreachable');
+  await userEvent.keyboard('план');
+  await expect.element(screen.getByText('Нет связи с сервером — список может быть неактуален')).toBeVisible();
+  await expect.poll(titles).toEqual(['План', 'План отпуска']);
+  await userEvent.click(box('План отпуска'));
+  await press('Архивировать');
+  await expect.poll(titles).toEqual(['План']);
+});

@@ -3,9 +3,10 @@ import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
 import { usePendingPages } from '../edits/pending-pages.ts';
+import { useConnection } from '../queries/list-connection.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import { compareRows, DEFAULT_ORDER, keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { serverQuery, titleMatcher } from '../search/title-search.ts';
 
@@ -35,8 +36,13 @@ export function useListedChats({ filter, order, search, local }: Wanted) {
     [filter, order, settled],
   );
   const list = useServerThreads(request, { keepPrevious: true });
+  const keptPages = useKeptPages(filter);
+  // Without an answer, what is known from before is searched and put in order here.
+  const isUnanswered = list.isError && list.data === undefined;
+  const knownPages = isUnanswered ? keptPages : list.data?.pages;
+  const connection = useConnection({ ...list, data: knownPages });
   // Nobody but the server knows whether a chat that joins the list is one that was sought.
-  const pages = usePendingPages(list.data?.pages, request, { arrivals: settled === '' });
+  const pages = usePendingPages(knownPages, request, { arrivals: isUnanswered || settled === '' });
   const isComplete = pages.length === 0 || !list.hasNextPage;
   const isLagging = serverQuery(typed, THREAD_LIST_QUERY_MAX) !== settled || list.isPlaceholderData;
 
@@ -44,7 +50,7 @@ export function useListedChats({ filter, order, search, local }: Wanted) {
   const merged = useMemo(() => {
     const server = pages.flatMap(({ items }) => items);
     const ids = new Set(server.map(({ id }) => id));
-    return mergeThreadRows({
+    const rows = mergeThreadRows({
       server,
       serverComplete: isComplete,
       // Those that the server hasn't listed are in no archive.
@@ -53,12 +59,21 @@ export function useListedChats({ filter, order, search, local }: Wanted) {
       order,
       ...serverKnowledge(pages),
     });
-  }, [pages, isComplete, filter, local, firstWords, order]);
+    return isUnanswered ? rows.sort(compareRows(order)) : rows;
+  }, [pages, isComplete, isUnanswered, filter, local, firstWords, order]);
   const rows = useMemo(() => {
     const isMatch = titleMatcher(typed);
-    return merged.filter(({ title, server }) => typed === '' || (server !== null && !isLagging) || isMatch(title));
-  }, [merged, typed, isLagging]);
-  return { rows: useSameRows(rows), list, typed, settled, isLagging };
+    const isSearched = !isLagging && !isUnanswered;
+    return merged.filter(({ title, server }) => typed === '' || (server !== null && isSearched) || isMatch(title));
+  }, [merged, typed, isLagging, isUnanswered]);
+  return { rows: useSameRows(rows), list, connection, typed, settled, isLagging };
+}
+
+/** What the server has told of these chats before. In place of those further down there are the chats of this device. */
+function useKeptPages(filter: Filter) {
+  const request = useMemo(() => ({ section: 'all', archived: ARCHIVED[filter], ...DEFAULT_ORDER }) as const, [filter]);
+  const { data } = useServerThreads(request, { enabled: false });
+  return useMemo(() => data?.pages.map((page) => ({ ...page, onServer: [] })), [data]);
 }
 
 /** What says the same as before isn't drawn anew. */
@@ -73,11 +88,9 @@ interface EmptyList {
   readonly filter: Filter;
   readonly typed: string;
   readonly offline: boolean;
-  readonly loading: boolean;
 }
 
-export function emptyNote({ filter, typed, offline, loading }: EmptyList): string | null {
-  if (loading) return null;
+export function emptyNote({ filter, typed, offline }: EmptyList): string {
   if (typed !== '') return `Ничего не найдено по «${typed}»`;
   if (offline) return filter === 'archived' ? 'Архив недоступен без связи' : 'На этом компьютере чатов нет';
   return filter === 'archived' ? 'Архив пуст' : 'Чатов пока нет';

@@ -14,8 +14,7 @@ type Pages = readonly ThreadListPage[];
 
 /** A list as it will be once the server has made the edits under way: changed, and without those that leave it. */
 export function withPendingEdits(pages: Pages, entries: PendingEntries, request: ThreadListRequest): Pages {
-  const [first] = pages;
-  if (!first || entries.size === 0) return pages;
+  if (entries.size === 0) return pages;
   const left = new Set(
     [...entries].flatMap(([id, { overlay }]) => (archivedAway(overlay, request.archived) ? id : [])),
   );
@@ -33,8 +32,8 @@ export function withPendingEdits(pages: Pages, entries: PendingEntries, request:
   });
   if (left.size === 0) return edited;
   // Otherwise they would come back as chats that only this device knows.
-  const [head = first] = edited;
-  return edited.with(0, copied(head, { ...head, onServer: [...new Set([...head.onServer, ...left])] }));
+  const [head = NO_PAGE, ...others] = edited;
+  return [copied(head, { ...head, onServer: [...new Set([...head.onServer, ...left])] }), ...others];
 }
 
 const NO_PAGE: ThreadListPage = { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] };

@@ -50,7 +50,8 @@ test('a chat is found by words of its title and by what was said in it, and open
     chatSearchTranscripts: () => success({ items: [hit], next_cursor: null }),
   });
   await expect.poll(() => items('Недавние')).toHaveLength(2);
-  await userEvent.keyboard('январь отчет');
+  // Without a pause, however busy the computer is.
+  for (const letter of 'январь отчет') document.execCommand('insertText', false, letter);
   await expect.poll(() => items('Чаты')).toEqual(['Отчёт за январь', 'ЯнварьВ архиве']);
   await expect.poll(() => items('Найдено в переписке')).toEqual(['ПисьмоВы: считай январь закрытым']);
   expect(palette.getByText('январь', { exact: true }).element().tagName).toBe('MARK');
@@ -94,7 +95,7 @@ test('Escape empties the field first; a new chat with the query keeps what was w
   await userEvent.keyboard('смета');
   await expect.element(palette.getByText('Ничего не найдено по «смета»')).toBeVisible();
   await expect.element(palette.getByText('Не удалось выполнить поиск по переписке')).toBeVisible();
-  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Enter>20/}');
   await expect.element(messageField).toHaveFocus();
   await expect.element(messageField).toHaveValue('Половина\n\nсмета');
 });

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { returnToComposer } from '../../composer/focus-composer.ts';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from '../../kit/command.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../../kit/dialog.tsx';
+import { focusTaken } from '../../kit/focus-return.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { CHORDS } from '../../shortcuts/chords.ts';
 import { useShortcut } from '../../shortcuts/use-shortcut.ts';
@@ -46,6 +47,7 @@ export function SearchPalette(props: SearchPaletteProps) {
 function OpenPalette({ onOpen, onNewChat, ...props }: SearchPaletteProps) {
   const [query, setQuery] = useState('');
   const wasChosen = useRef(false);
+  const [fromNowhere] = useState(() => !focusTaken());
   const choosing =
     <Choice,>(act: (choice: Choice) => void) =>
     (choice: Choice) => {
@@ -64,7 +66,7 @@ function OpenPalette({ onOpen, onNewChat, ...props }: SearchPaletteProps) {
           setQuery('');
         }}
         onCloseAutoFocus={(event) => {
-          if (wasChosen.current) returnToComposer(event);
+          if (wasChosen.current || fromNowhere) returnToComposer(event);
         }}
         // What is found changes its height: its upper end stays where it is.
         className="mt-[10vh] max-w-160 gap-0 p-0"

@@ -32,6 +32,7 @@ test('a text is found, gone through in a circle, and left without a trace', asyn
   await userEvent.click(message);
   await find('отчёт');
   await expect.poll(counter).toBe('1 из 3');
+  await expect.poll(expectInView).toBeUndefined();
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
   await expect.poll(counter).toBe('3 из 3');
   await userEvent.click(page.getByRole('button', { name: 'Следующее совпадение' }));
@@ -103,8 +104,9 @@ test('in a long chat that is still being read, all is found, and shown wherever 
       answered([text(`\`\`\`\n${'Строка\n'.repeat(150)}`)]),
     ]).flat();
   let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
   const read = async () => {
-    await new Promise<void>((resolve) => (arrive = resolve));
+    await arrival;
     return success({ messages: turns(0, 100), earlier: null });
   };
   await openThread(turns(100, 150), { earlier: { count: 200, read } });

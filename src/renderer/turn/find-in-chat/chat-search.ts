@@ -1,6 +1,6 @@
-import { heldIndex, liveRange, startingIndex } from './current-match.ts';
+import { heldIndex, isPart, liveRange, startingIndex } from './current-match.ts';
 import { createChatText, type FindMatch } from './find-matches.ts';
-import { clearMatches, paintMatches, revealCurrent } from './show-match.ts';
+import { clearMatches, paintMatches, revealCurrent, takeRoomBack } from './show-match.ts';
 
 /** While the chat changes, it is searched anew no more often than this. */
 const RESCAN_MS = 120;
@@ -90,12 +90,10 @@ export function createChatSearch(feed: HTMLElement, onFound: (total: number, ind
       if (frame !== null) cancelAnimationFrame(frame);
       if (timer !== null) clearTimeout(timer);
       clearMatches();
+      takeRoomBack(feed);
     },
   };
 }
-
-/** Whether some of its messages haven't been read or drawn yet. */
-const isPart = (feed: Element) => feed.querySelector('[data-missing-messages], article:empty') !== null;
 
 /** Whether the text of a match has changed, whose mark would be in a wrong place. */
 function touchesMatch(records: readonly MutationRecord[], matches: readonly FindMatch[]): boolean {

@@ -5,8 +5,13 @@ export function startingIndex(matches: readonly FindMatch[], from: Range | null,
   if (matches.length === 0) return -1;
   if (from === null) return firstBelowTop(matches, feed);
   const next = lowestIndex(matches, ({ range }) => from.comparePoint(range.startContainer, range.startOffset) >= 0);
-  return next === matches.length ? 0 : next;
+  if (next < matches.length) return next;
+  // Which is the first of all is known only once the whole chat is there.
+  return isPart(feed) ? matches.length - 1 : 0;
 }
+
+/** Whether some of its messages haven't been read or drawn yet. */
+export const isPart = (feed: Element) => feed.querySelector('[data-missing-messages], article:empty') !== null;
 
 /** Where the current match is once the chat has changed. */
 export function heldIndex(

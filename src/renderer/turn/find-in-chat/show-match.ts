@@ -28,9 +28,27 @@ export function revealCurrent(feed: HTMLElement, current: () => Range | null): (
     const range = current();
     if (!range || range.collapsed) return 0;
     revealSideways(range, feed);
+    makeRoom(range, feed);
     return wayToMatch(range, feed);
   });
 }
+
+/** The first lines of a chat can't be scrolled out from under the bar. */
+function makeRoom(range: Range, feed: HTMLElement): void {
+  const covered = feed.getBoundingClientRect().top + TOP_CLEARANCE_PX - range.getBoundingClientRect().top;
+  if (feed.scrollTop < 1 && covered > 0) feed.style.paddingTop = `${roomOf(feed) + covered}px`;
+}
+
+/** What is read stays where it is, as far as that goes. */
+export function takeRoomBack(feed: HTMLElement): void {
+  const room = roomOf(feed);
+  if (room === 0) return;
+  const top = feed.scrollTop - room;
+  feed.style.paddingTop = '';
+  feed.scrollTop = top;
+}
+
+const roomOf = (feed: HTMLElement) => parseFloat(feed.style.paddingTop) || 0;
 
 const SCROLLS_SIDEWAYS = /auto|scroll/;
 
