@@ -10,6 +10,7 @@ import { benchLongChats } from './long-chats.ts';
 import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
+import { benchSpecRepair } from './repair-spec.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
@@ -25,6 +26,7 @@ export async function printFigures(): Promise<void> {
     benchLargeDraft,
     benchFoldedEvents,
     benchCanonicalJson,
+    benchSpecRepair,
     benchChatEdits,
     benchChatRows,
     benchEngineEvents,

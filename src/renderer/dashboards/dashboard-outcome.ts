@@ -5,8 +5,8 @@ import {
   readArtifactAttempts,
   readArtifactReceipt,
   shownSpecOf,
-} from '../../shared/artifact-receipt.ts';
-import { writtenSpec } from '../../shared/dashboard-of-call.ts';
+} from '../../dashboard-spec/artifact-receipt.ts';
+import { writtenSpec } from '../../dashboard-spec/read-spec-input.ts';
 import type { MessagePart } from '../thread-runtime/thread-message.ts';
 
 /** One version of a dashboard, as a call in the chat has shown it. */

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
-import { readArtifactReceipt, shownSpecOf } from '../../../shared/artifact-receipt.ts';
+import { readArtifactReceipt, shownSpecOf } from '../../../dashboard-spec/artifact-receipt.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
+import { completedCalls } from '../../../shared/completed-calls.ts';
 import { passportSliceOf, sliceKey, suggestedTypes } from './passport-hints.ts';
 
 // A chart type may have a card: a file among the skills that the model should read before it draws such a chart.
@@ -99,16 +100,6 @@ function typesOfDashboard(
     return chartsOf(read.ok ? read.value : shown).map(({ type }) => type);
   });
   return new Set(types);
-}
-
-/** The engine's records of the tool's calls that came to a good end. */
-function completedCalls(history: readonly EngineMessage[], name: string): readonly JsonObject[] {
-  return history.flatMap(({ parts }) =>
-    parts.flatMap(({ type, tool, state }) => {
-      const call = asJsonObject(state);
-      return type === 'tool' && tool === name && call.status === 'completed' ? [call] : [];
-    }),
-  );
 }
 
 /** The place of the first message that the model still sees: a summary stands for those before it. */

@@ -1,5 +1,5 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
-import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../shared/dashboard-of-call.ts';
+import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../dashboard-spec/dashboard-of-call.ts';
 import { personReasons, shownVersion, unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
 import { readOnce, sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';

@@ -4,6 +4,7 @@ import { dashboardOfCall } from './dashboard-of-call.ts';
 test.each([
   [{ artifactId: 'abc', spec: { title: 'Sales' } }, 'id:abc'],
   [{ artifactId: '', spec: '{"title":" Sales "}' }, 'new:Sales'],
+  [{ spec: '{"title":" Sales ","blocks":[{"id"' }, 'new:Sales'],
   [{ spec: { title: 3 } }, 'new:'],
   [{ spec: '{"title"' }, 'new:'],
   [{}, 'new:'],
