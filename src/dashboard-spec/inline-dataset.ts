@@ -5,16 +5,17 @@ import {
   INLINE_DATASET_MAX_COLUMNS,
   INLINE_DATASET_MAX_ROWS,
   INLINE_DATASET_ORIGINS,
+  RECORD_ROW_COLUMN,
   RESERVED_NAMES,
 } from './vocabulary.ts';
 
 const isFree = (name: string) =>
-  !name.startsWith('_') && name.toLowerCase() !== 'file_row_number' && !RESERVED_NAMES.has(name);
+  !name.startsWith('_') && name.toLowerCase() !== RECORD_ROW_COLUMN && !RESERVED_NAMES.has(name);
 
 const columnName = textField
   .refine(isFree, {
     error: ({ input }) =>
-      `${JSON.stringify(input)} is reserved: a column name cannot start with "_" or be "file_row_number"; pick another`,
+      `${JSON.stringify(input)} is reserved: a column name cannot start with "_" or be "${RECORD_ROW_COLUMN}"; pick another`,
   })
   .refine((name) => !name.includes('\0'), 'a column name cannot hold a NUL character');
 

@@ -88,6 +88,11 @@ export const CORRELATION_OUTPUTS = { groups: ['x', 'y'], measures: ['rho', 'n'] 
 export const INLINE_DATASET_MAX_ROWS = 5000;
 export const INLINE_DATASET_MAX_COLUMNS = 100;
 export const INLINE_DATASET_MAX_TABLES = 10;
+/** Of a call that shows a dashboard, with all its tables. */
+export const MAX_ARTIFACT_BODY_BYTES = 2 * 1024 * 1024;
+
+/** The server's own column of row numbers. */
+export const RECORD_ROW_COLUMN = 'file_row_number';
 
 /** Names that mean something else to every object. */
 export const RESERVED_NAMES: ReadonlySet<string> = new Set(['__proto__', 'constructor', 'prototype']);

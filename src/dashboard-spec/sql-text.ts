@@ -1,0 +1,3 @@
+export const sqlLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`;
+
+export const sqlIdentifier = (name: string) => `"${name.replaceAll('"', '""')}"`;
