@@ -1,4 +1,5 @@
 import type { ZodError, ZodType, z } from 'zod';
+import { issuePath } from './spec-errors.ts';
 
 const ROUNDS = 3;
 
@@ -19,7 +20,7 @@ export function numbersFromText<Schema extends ZodType>(schema: Schema, input: u
       if (!holder || number === null) continue;
       holder[key] = number;
       repaired.push(
-        `${formatted(path)}: the number was written as text ${JSON.stringify(written)}; read it as ${number}`,
+        `${issuePath(path)}: the number was written as text ${JSON.stringify(written)}; read it as ${number}`,
       );
     }
     if (repaired.length === before) break;
@@ -63,9 +64,3 @@ function numberOf(text: string): number | null {
   const number = Number(digits.replace(',', '.'));
   return Number.isFinite(number) ? number : null;
 }
-
-const formatted = (path: Path) =>
-  path.reduce<string>((told, key) => {
-    if (typeof key === 'number') return `${told}[${key}]`;
-    return told === '' ? String(key) : `${told}.${String(key)}`;
-  }, '');

@@ -2,14 +2,9 @@ import { isJsonObject } from '../contract/json-object.ts';
 import { blockErrors } from './block-errors.ts';
 import { numbersFromText } from './numbers-from-text.ts';
 import { readJsonField, readSpecInput } from './read-spec-input.ts';
+import { MAX_REPORTED_ERRORS, type SpecError } from './spec-errors.ts';
 import { type ArtifactSpecV2, artifactSpecV2Schema } from './spec-v2.ts';
 
-/** Tells the author what to change, and where. */
-export interface SpecError {
-  readonly message: string;
-  readonly block?: string;
-  readonly slice?: string;
-}
 interface SpecRefusal {
   readonly ok: false;
   readonly errors: readonly SpecError[];
@@ -33,8 +28,6 @@ export interface SpecCheck {
 }
 /** For dashboards that are only shown: nobody is there to mend their texts. */
 export const READ_OPTIONS_V2: SpecCheck = { strictText: false };
-
-const MAX_REPORTED_ERRORS = 30;
 
 /** Whatever may arrive as the text of its JSON. */
 const JSON_FIELDS_V2 = ['datasets', 'slices', 'blocks', 'rows', 'sources'];

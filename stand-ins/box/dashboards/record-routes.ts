@@ -6,13 +6,18 @@ import {
 } from '../../../src/contract/artifacts.ts';
 import type { ExportEvent } from '../../../src/contract/data-policy.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
+import {
+  type RecordsArrangement,
+  recordsArrangementSchema,
+  recordsQuerySchema,
+} from '../../../src/dashboard-spec/record-requests.ts';
 import type { Routes } from '../../local-server.ts';
 import { noteExport, readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, ReadyReply, sendBytes } from '../checked-routes.ts';
 import { blockRecipe } from './block-recipe.ts';
 import { readComputedSpec, sliceBehind } from './read-spec.ts';
-import { type Arrangement, recordsArrangementSchema, recordsBehind, recordsPageSchema } from './records.ts';
+import { recordsBehind } from './records.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
 import { DATASET_VERSION, type Dataset, datasetsOf } from './stored-datasets.ts';
@@ -41,7 +46,7 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
     const dataset = datasetsOf(database, asked.person.id, version.spec).kept.find(({ id }) => id === slice.dataset);
     return dataset ? { slice, dataset } : refuseDashboard('records_unavailable');
   };
-  const recordsOf = (asked: VersionRequest, arrangement: Arrangement) => {
+  const recordsOf = (asked: VersionRequest, arrangement: RecordsArrangement) => {
     const source = sourceOf(asked, arrangement.block);
     if (source instanceof ReadyReply) return source;
     const { slice, dataset } = source;
@@ -63,7 +68,7 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
 
   return {
     [`POST ${VERSION}/records`]: routes.forPeople(
-      { body: recordsPageSchema, answer: artifactRecordsViewSchema },
+      { body: recordsQuerySchema, answer: artifactRecordsViewSchema },
       (asked) => {
         const records = recordsOf(asked, asked.body);
         if (records instanceof ReadyReply) return records;

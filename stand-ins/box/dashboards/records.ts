@@ -1,44 +1,8 @@
-import { z } from 'zod';
 import type { ArtifactRecordsView } from '../../../src/contract/artifacts.ts';
-import { dictionary } from '../../../src/contract/dictionary.ts';
-import { countSchema } from '../../../src/contract/fields.ts';
+import type { RecordFilter, RecordsArrangement } from '../../../src/dashboard-spec/record-requests.ts';
 import { computeSlice, readSlice } from './compute-slice.ts';
 import { groupId, type Slice } from './slice.ts';
 import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
-
-const POINTS_MAX = 100;
-const FILTERS_MAX = 50;
-const PAGE_MAX = 200;
-
-const nullableText = z.string().nullable();
-const filterSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('text'), column: z.string(), query: z.string() }),
-  z.object({ kind: z.literal('category'), column: z.string(), values: z.array(z.string()) }),
-  z.object({ kind: z.literal('number'), column: z.string(), min: z.number().nullable(), max: z.number().nullable() }),
-  z.object({ kind: z.literal('date'), column: z.string(), from: nullableText, to: nullableText }),
-]);
-type Filter = z.output<typeof filterSchema>;
-
-/** Which records behind a block are wanted, and in which order. */
-export const recordsArrangementSchema = z.object({
-  block: z.string().min(1).max(256),
-  /** Rows of the chart, by their groups' cells; without any, the whole block is meant. */
-  points: z
-    .array(dictionary(z.union([z.string(), z.number()]).nullable()))
-    .max(POINTS_MAX)
-    .default([]),
-  where: z.array(filterSchema).max(FILTERS_MAX).default([]),
-  order: z
-    .object({ column: z.string(), direction: z.enum(['asc', 'desc']) })
-    .nullable()
-    .default(null),
-});
-export const recordsPageSchema = recordsArrangementSchema.extend({
-  offset: countSchema.default(0),
-  limit: z.int().min(1).max(PAGE_MAX).default(50),
-});
-
-export type Arrangement = z.output<typeof recordsArrangementSchema>;
 
 interface Records {
   readonly rows: Row[];
@@ -46,7 +10,7 @@ interface Records {
   readonly point: ArtifactRecordsView['point'];
 }
 
-export function recordsBehind(slice: Slice, table: Table, { points, where, order }: Arrangement): Records {
+export function recordsBehind(slice: Slice, table: Table, { points, where, order }: RecordsArrangement): Records {
   const { rows, groupCell, measure } = readSlice(slice, table);
   const groups = slice.group_by.map(groupId);
   const chosen = computeSlice(slice, table).rows.filter(
@@ -82,7 +46,7 @@ function sumOrNull(cells: readonly Cell[]): number | null {
   return numbers.length === cells.length && cells.length > 0 ? numbers.reduce((sum, number) => sum + number) : null;
 }
 
-function passes(filter: Filter, cell: Cell): boolean {
+function passes(filter: RecordFilter, cell: Cell): boolean {
   if (cell === null) return false;
   switch (filter.kind) {
     case 'text':

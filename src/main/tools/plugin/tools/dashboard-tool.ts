@@ -1,12 +1,14 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../../contract/tool-names.ts';
+import {
+  INLINE_DATASET_MAX_ROWS,
+  INLINE_DATASET_MAX_TABLES,
+  MAX_ARTIFACT_BODY_BYTES,
+} from '../../../../dashboard-spec/vocabulary.ts';
 import { callRoute, outputAndMetadata, type ToolHost } from '../calls/ask-application.ts';
 import { chatOf, modelOf } from '../engine-conversations.ts';
 import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine-interface.ts';
 
-const MAX_ARTIFACT_BODY_BYTES = 2 * 1024 * 1024;
-const INLINE_DATASET_MAX_ROWS = 5000;
-const INLINE_DATASET_MAX_TABLES = 10;
 const MEGABYTES = MAX_ARTIFACT_BODY_BYTES / 1024 / 1024;
 
 const DESCRIPTION = [
