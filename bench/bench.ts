@@ -11,6 +11,7 @@ import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
 import { benchSpecRepair } from './repair-spec.ts';
+import { benchShownSpec } from './show-spec.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
@@ -27,6 +28,7 @@ export async function printFigures(): Promise<void> {
     benchFoldedEvents,
     benchCanonicalJson,
     benchSpecRepair,
+    benchShownSpec,
     benchChatEdits,
     benchChatRows,
     benchEngineEvents,

@@ -1,5 +1,5 @@
 import { ownEntry } from './own-entry.ts';
-import { type Slice, sliceOutputIds } from './slice.ts';
+import { addsUp, isSum, type Slice, sliceOutputIds } from './slice.ts';
 import { exprRefs, parseCondition } from './slice-condition.ts';
 import { parseSliceRef, type SliceRef, textParts } from './slice-references.ts';
 import type { ArtifactSpecV2, BlockV2 } from './spec-v2.ts';
@@ -112,9 +112,6 @@ function correlogramErrors(enc: EncodingV2, slice: Slice, name: string): readonl
   return errors;
 }
 
-const ADDITIVE_AGGREGATES: readonly string[] = ['sum', 'count'];
-const PARTS_OF_WHOLE: readonly unknown[] = ['percent', 'pp'];
-
 /** These charts pile values up, which says nothing unless the values add up. */
 function additiveMeasureErrors(type: string, enc: EncodingV2, slice: Slice): readonly string[] {
   const groups = slice.group_by.length > 0 ? sliceOutputIds(slice).groups : [];
@@ -124,8 +121,7 @@ function additiveMeasureErrors(type: string, enc: EncodingV2, slice: Slice): rea
     ];
     const measure = slice.measures.find((candidate) => candidate.id === id);
     if (!measure) return groups.includes(id) ? refused('a group of the slice') : [];
-    if (!ADDITIVE_AGGREGATES.includes(measure.agg)) return refused(measure.agg);
-    const isPart = !measure.share && PARTS_OF_WHOLE.includes(measure.semantic?.t);
-    return isPart ? refused('a sum of percentages', 'a share of a sum') : [];
+    if (addsUp(measure)) return [];
+    return isSum(measure) ? refused('a sum of percentages', 'a share of a sum') : refused(measure.agg);
   });
 }

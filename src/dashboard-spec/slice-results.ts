@@ -12,6 +12,7 @@ const resultColumnSchema = z.object({
   role: z.enum(['group', 'measure']),
   semantic: semanticSchema,
 });
+export type ResultColumn = z.infer<typeof resultColumnSchema>;
 
 /** Whether the texts of a column are amounts such as «1,5 млн ₽». */
 export const amountProfileSchema = z.object({

@@ -1,8 +1,7 @@
 import { sliceCaption } from './describe-slice.ts';
 import { ownEntry } from './own-entry.ts';
 import { parseSliceRef, type SliceRef } from './slice-references.ts';
-import type { Cell, SliceResults } from './slice-results.ts';
-import type { Semantic } from './spec-fields.ts';
+import type { Cell, ResultColumn, SliceResult, SliceResults } from './slice-results.ts';
 import type { ArtifactSpecV2, BlockV2 } from './spec-v2.ts';
 
 type SliceTarget =
@@ -30,7 +29,14 @@ function drawnFrom(block: BlockV2): { readonly slice: string; readonly title: st
 }
 
 type SliceValue =
-  | { readonly ok: true; readonly value: Cell; readonly semantic: Semantic }
+  | {
+      readonly ok: true;
+      readonly value: Cell;
+      readonly column: ResultColumn;
+      readonly result: SliceResult;
+      /** The row in which it stands. */
+      readonly cells: readonly Cell[];
+    }
   | { readonly ok: false; readonly error: string };
 
 /** The value that a reference names, among what the server has computed. */
@@ -54,5 +60,5 @@ export function resolveSliceRef(
   }
   const cells = rows.at(row ?? 0);
   if (!cells) return failed(`"${text}": slice "${name}" has no row ${row}`);
-  return { ok: true, value: cells[columns.indexOf(found)] ?? null, semantic: found.semantic };
+  return { ok: true, value: cells[columns.indexOf(found)] ?? null, column: found, result, cells };
 }

@@ -77,6 +77,17 @@ export const sliceSchema = z
   });
 export type Slice = z.infer<typeof sliceSchema>;
 
+type Measure = Slice['measures'][number];
+
+const ADDITIVE_AGGREGATES: ReadonlySet<string> = new Set(['sum', 'count']);
+const PARTS_OF_WHOLE: ReadonlySet<string | undefined> = new Set(['percent', 'pp']);
+
+export const isSum = ({ agg }: Pick<Measure, 'agg'>) => ADDITIVE_AGGREGATES.has(agg);
+
+/** Whether the values of a measure mean something when they are added up: a sum of percentages doesn't, a share does. */
+export const addsUp = (measure: Pick<Measure, 'agg' | 'share' | 'semantic'>) =>
+  isSum(measure) && (measure.share === true || !PARTS_OF_WHOLE.has(measure.semantic?.t));
+
 export interface SliceOutputs {
   readonly groups: readonly string[];
   readonly measures: readonly string[];

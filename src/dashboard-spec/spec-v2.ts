@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { dictionary } from '../contract/dictionary.ts';
-import { isJsonObject } from '../contract/json-object.ts';
+import { isJsonObject, type JsonObject } from '../contract/json-object.ts';
 import { CHART_INTENTS, COLOR_ROLES, LABEL_MODES } from './chart-types.ts';
 import { sliceSchema } from './slice.ts';
 import {
@@ -95,4 +95,4 @@ export const artifactSpecV2Schema = z.object({
 export type ArtifactSpecV2 = z.infer<typeof artifactSpecV2Schema>;
 
 /** Anything else is read as a dashboard of the first version. */
-export const isArtifactSpecV2 = (value: unknown) => isJsonObject(value) && value.version === 2;
+export const isArtifactSpecV2 = (value: unknown): value is JsonObject => isJsonObject(value) && value.version === 2;
