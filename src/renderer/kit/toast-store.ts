@@ -21,26 +21,12 @@ export interface ToastRecord extends ToastOptions {
 const store = createObservable<{ readonly toasts: readonly ToastRecord[] }>({ toasts: [] });
 let made = 0;
 
-interface ShownToast {
-  readonly id: string;
-  dismiss(): void;
-  /** Says something else in its place; nothing once it has gone. */
-  correct(options: ToastOptions): void;
-}
-
 /** Shows a short message over whatever is on the screen. */
-export function toast(options: ToastOptions): ShownToast {
+export function toast(options: ToastOptions): { readonly id: string; dismiss(): void } {
   made += 1;
   const id = `toast-${made}`;
   store.set({ toasts: [{ ...options, id, open: true }, ...store.state.toasts].slice(0, TOAST_LIMIT) });
-  return {
-    id,
-    dismiss: () => dismissToast(id),
-    correct(corrected) {
-      const { toasts } = store.state;
-      store.set({ toasts: toasts.map((record) => (record.id === id ? { ...record, ...corrected } : record)) });
-    },
-  };
+  return { id, dismiss: () => dismissToast(id) };
 }
 
 export function dismissToast(id: string): void {

@@ -8,29 +8,32 @@ interface BindingOptions {
   readonly enabled?: boolean;
   /** Attributes of the modal layers over which it acts all the same. */
   readonly over?: readonly string[];
-  /** It acts on the open chat, which a dialog may cover alone. */
-  readonly inChat?: boolean;
 }
 
 /** `run` gets the index of the chord that was pressed. */
 export function useShortcut(
   chords: readonly Chord[],
   run: (index: number) => void,
-  { enabled = true, over, inChat = false }: BindingOptions = {},
+  { enabled = true, over }: BindingOptions = {},
 ): void {
   useKeyPress((event) => {
     const index = chords.findIndex((chord) => matchesChord(event, chord));
-    if (index === -1 || event.defaultPrevented || modalOpen(over) || (inChat && chatCovered())) return;
+    if (index === -1 || event.defaultPrevented || modalOpen(over)) return;
     event.preventDefault();
     if (!event.repeat) run(index);
   }, enabled);
+}
+
+interface CommandOptions extends BindingOptions {
+  /** It acts on the open chat, which a dialog may cover alone. */
+  readonly inChat?: boolean;
 }
 
 /** Acts on an item of the application menu. */
 export function useMenuCommand(
   command: MenuCommand,
   run: () => void,
-  { enabled = true, over, inChat = false }: BindingOptions = {},
+  { enabled = true, over, inChat = false }: CommandOptions = {},
 ): void {
   const take = useEffectEvent((chosen: MenuCommand) => {
     if (chosen === command && !modalOpen(over) && !(inChat && chatCovered())) run();

@@ -17,7 +17,7 @@ import { useDeletedElsewhere } from './list/deleted-elsewhere.ts';
 import { useReadOnOpen } from './list/read-on-open.ts';
 import { createVisibleOrder, foldedRows, visibleRows } from './list/visible-order.ts';
 import { keepListsFresh } from './queries/list-refresh.ts';
-import { keepSessionsFresh, localSessionsQuery } from './queries/local-sessions.ts';
+import { keepSessionsFresh, localSessionsQuery, rootSessions } from './queries/local-sessions.ts';
 import type { OpenTarget } from './rows/sidebar-row.ts';
 import { SidebarSections } from './sections/sidebar-sections.tsx';
 
@@ -59,7 +59,13 @@ export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }:
   const { onOpen, onNewChat, onNewChatIn } = actions;
   const [order] = useState(createVisibleOrder);
   const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
-  const { data: local = NONE, isLoadingError, refetch } = useRootChats(engine.status === 'ready');
+  const { data, isLoadingError, refetch } = useQuery({
+    ...localSessionsQuery(useLiveStore()),
+    select: rootSessions,
+    // Those known from before stay while the engine is away.
+    enabled: engine.status === 'ready',
+  });
+  const local = data ?? NONE;
   useReadOnOpen(activeId);
   useDeletedElsewhere(activeId, onActiveGone);
 
@@ -98,10 +104,3 @@ export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }:
 }
 
 const NONE: readonly LocalSession[] = [];
-
-const rootChats = (sessions: readonly LocalSession[]) => sessions.filter(({ parentID }) => parentID === null);
-
-/** The chats of this device. Those known from before stay while the engine is away. */
-function useRootChats(engineReady: boolean) {
-  return useQuery({ ...localSessionsQuery(useLiveStore()), enabled: engineReady, select: rootChats });
-}

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { success } from '../../../shared/result.ts';
@@ -56,6 +56,21 @@ test('a screen lies over the chat until it is left by key, by its button or for 
   await expect.element(files.getByRole('searchbox')).toHaveValue('Продажи');
   await userEvent.click(button('Назад'));
   await expect.element(messageField).toHaveFocus();
+});
+
+test('the sidebar of a narrow window makes room for the chat that is chosen in it', async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  onTestFinished(() => page.viewport(width, height));
+  await page.viewport(700, 800);
+  await openApp({ signedIn: true, answers: { chatListSessions }, sessionStatus: success('idle') });
+  await expect.element(messageField).toHaveFocus();
+  for (const chat of ['Письмо', 'Письмо', 'Отчёт']) {
+    await userEvent.click(button('Показать боковую панель'));
+    await userEvent.click(sidebar.getByRole('button', { name: chat }));
+    await expect.element(sidebar).not.toBeInTheDocument();
+    await expect.element(page.getByRole('heading', { name: chat })).toBeVisible();
+    await expect.element(messageField).toHaveFocus();
+  }
 });
 
 test('who has just sent the first message of a chat stays on the screen that they went to', async () => {

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
-import { type ReactNode, useMemo } from 'react';
+import type { ReactNode } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { DashboardsScreen } from '../../dashboards/dashboards-screen.tsx';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
-import { localSessionsQuery } from '../../sidebar/queries/local-sessions.ts';
+import { localSessionsQuery, rootSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
@@ -43,8 +43,7 @@ const NO_SESSIONS: readonly LocalSession[] = [];
 
 /** The chats of this device; nothing while they aren't known. */
 function useRootSessions(): readonly LocalSession[] | undefined {
-  const { data } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
-  return useMemo(() => data?.filter(({ parentID }) => parentID === null), [data]);
+  return useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false, select: rootSessions }).data;
 }
 
 function AllTasks({ activeId }: { readonly activeId: string | null }) {

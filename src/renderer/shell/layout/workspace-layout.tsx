@@ -7,6 +7,7 @@ import { closeShortcutsDialog, SHORTCUTS_DIALOG_MARK } from '../../shortcuts/sho
 import { useMenuCommand, useShortcut } from '../../shortcuts/use-shortcut.ts';
 import { closeSearchPalette, SEARCH_PALETTE_MARK } from '../../sidebar/search/search-palette.tsx';
 import { sidebarView, useSidebarView } from '../../sidebar/view/sidebar-view-store.ts';
+import { createObservable, useSelected } from '../../state/observable.ts';
 import { AppMenuButton, SidebarToggle } from '../corner-buttons.tsx';
 import { SIDEBAR_WIDTH, sidebarWidth } from './panel-widths.ts';
 import { ResizableHandle } from './resizable-handle.tsx';
@@ -90,6 +91,11 @@ const NARROW_WINDOW = '(max-width: 767.98px)';
 /** In a narrower window the sidebar makes room for a side panel that opens. */
 const SIDEBAR_YIELDS_BELOW = 1200;
 
+const visits = createObservable({ count: 0 });
+
+/** The person goes on to a chat: the sidebar of a narrow window makes room for it. */
+export const leaveNarrowSidebar = () => visits.set({ count: visits.state.count + 1 });
+
 /** Whether the sidebar is shown. What a small window forces on it is not remembered. */
 function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void } {
   const preferred = useSidebarView(({ panel }) => panel.open);
@@ -97,10 +103,11 @@ function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void
   const [openInNarrow, setOpenInNarrow] = useState(false);
   const [yielded, setYielded] = useState(false);
 
-  const [before, setBefore] = useState({ narrow, asideOpen: false });
-  if (before.narrow !== narrow || before.asideOpen !== asideOpen) {
-    setBefore({ narrow, asideOpen });
-    if (before.narrow !== narrow) setOpenInNarrow(false);
+  const visit = useSelected(visits, ({ count }) => count);
+  const [before, setBefore] = useState({ narrow, visit, asideOpen: false });
+  if (before.narrow !== narrow || before.visit !== visit || before.asideOpen !== asideOpen) {
+    setBefore({ narrow, visit, asideOpen });
+    if (before.narrow !== narrow || before.visit !== visit) setOpenInNarrow(false);
     if (before.asideOpen !== asideOpen) {
       setYielded(asideOpen && !narrow && preferred && innerWidth < SIDEBAR_YIELDS_BELOW);
     }

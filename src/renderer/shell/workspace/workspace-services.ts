@@ -10,6 +10,7 @@ import { toast } from '../../kit/toast-store.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
 import { closeAllChats } from '../cover/cover-store.ts';
+import { leaveNarrowSidebar } from '../layout/workspace-layout.tsx';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
 import { draftSession } from './active-chat.ts';
@@ -76,8 +77,11 @@ export function createWorkspaceServices({
     addToNewChat: (text) => unsent.add(draftSession(), text),
     ask: questions.ask,
     focusComposer,
-    // At once: what lies under a screen can't take the focus.
-    liftCover: () => flushSync(closeAllChats),
+    liftCover() {
+      // At once: what lies under a screen can't take the focus.
+      flushSync(closeAllChats);
+      leaveNarrowSidebar();
+    },
     tellFailure,
   });
   const requests = createAgentRequests({

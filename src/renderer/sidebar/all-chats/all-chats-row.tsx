@@ -1,11 +1,10 @@
-import Eye from 'lucide-react/icons/eye';
-import Laptop from 'lucide-react/icons/laptop';
 import { memo, useSyncExternalStore } from 'react';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { useLiveView } from '../../live/live-provider.tsx';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
 import { useSelected } from '../../state/observable.ts';
 import { shortRelativeTime } from '../../turn/feed/relative-time.ts';
+import { BADGE_ICONS } from '../list/chat-row.tsx';
 import { rowStatus, statusLabel } from '../list/row-status.ts';
 import { StatusGlyph } from '../list/status-glyph.tsx';
 import { badgeLabel, type RowBadge, rowBadge } from '../rows/row-badge.ts';
@@ -30,10 +29,10 @@ interface AllChatsRowProps {
 
 export const AllChatsRow = memo(function AllChatsRow(props: AllChatsRowProps) {
   const { row, active, selecting, choosing, ownDevice, at, group, onPick, onToggle } = props;
-  const { id, title, server, serverUnread } = row;
+  const { id, title, local, server, serverUnread } = row;
   const selected = useSelected(choosing, ({ selection }) => selection.ids.has(id));
   const live = useLiveView(id);
-  const status = rowStatus({ live, serverUnread, open: active });
+  const status = rowStatus({ live: local && live, serverUnread, open: active });
   const badge = rowBadge(row, ownDevice);
   return (
     <li
@@ -83,7 +82,7 @@ export const AllChatsRow = memo(function AllChatsRow(props: AllChatsRowProps) {
 
 function Badge({ badge }: { readonly badge: RowBadge }) {
   const label = badgeLabel(badge);
-  const Icon = badge.kind === 'device' ? Laptop : Eye;
+  const Icon = BADGE_ICONS[badge.kind];
   return (
     <span role="img" aria-label={label} title={label} className="relative shrink-0 text-muted-foreground">
       <Icon aria-hidden="true" size={14} />

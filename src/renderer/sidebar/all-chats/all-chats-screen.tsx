@@ -51,7 +51,7 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
   const { selecting, selection } = useSelected(choosing, (state) => state);
   const chosen = rows.filter(({ id }) => selection.ids.has(id));
   const isChoosing = selecting || chosen.length > 0;
-  const rowActions = useRowActions({ choosing, rows, isChoosing, onOpen });
+  const rowPresses = useRowPresses({ choosing, rows, isChoosing, onOpen });
   const stopChoosing = () => choosing.set({ selecting: false, selection: NO_SELECTION });
   const leaveChoosing = () => {
     stopChoosing();
@@ -128,7 +128,7 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
             ownDevice={ownDevice}
             at={(order.sort === 'created' && row.createdAt) || row.activityAt}
             group={groups.find(({ id }) => id === row.server?.group_id)?.name ?? null}
-            {...rowActions}
+            {...rowPresses}
           />
         ))}
       </ul>
@@ -160,14 +160,14 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
   );
 }
 
-interface RowActionDeps extends Pick<AllChatsScreenProps, 'onOpen'> {
+interface RowPressDeps extends Pick<AllChatsScreenProps, 'onOpen'> {
   readonly choosing: Choosing;
   readonly rows: readonly SidebarRow[];
   readonly isChoosing: boolean;
 }
 
 /** They stay the same, so that a change redraws the rows that it touches and no others. */
-function useRowActions({ choosing, ...deps }: RowActionDeps) {
+function useRowPresses({ choosing, ...deps }: RowPressDeps) {
   const latest = useRef(deps);
   useLayoutEffect(() => {
     latest.current = deps;

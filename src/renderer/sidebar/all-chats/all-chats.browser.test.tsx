@@ -77,6 +77,24 @@ test('250 chats whose archiving is refused all come back, with one notice', asyn
   expect(page.getByText('Не удалось архивировать чаты').elements()).toHaveLength(1);
 });
 
+test('when only some of the chats could be archived, one notice says both', async () => {
+  await openScreen({
+    chatListThreads: () => success(pageOf(threads(3))),
+    chatPatchThreads: ({ ids: [refused, ...applied] }) =>
+      success({
+        results: [
+          { id: refused!, state: 'refused', code: 'not_found' },
+          ...applied.map((id) => ({ id, state: 'applied' as const })),
+        ],
+      }),
+  });
+  await expect.poll(titles).toHaveLength(3);
+  await press('Выбрать все');
+  await press('Архивировать');
+  const notices = page.getByRole('region', { name: /^Уведомления/ });
+  await expect.element(notices).toHaveTextContent(/^В архиве: 2 чатаНе удалось архивировать чаты: 1 из 3Вернуть$/);
+});
+
 test('the screen stays when the open chat is deleted there, and Escape leaves it step by step', async () => {
   const local = [session('Отчёт', { updatedAt: 2 }), session('Письмо', { updatedAt: 1 })];
   await openScreen({ chatListSessions: () => success(local), chatListThreads: () => refusal('unreachable') });

@@ -1,7 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import FolderInput from 'lucide-react/icons/folder-input';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
-import type { ThreadGroupColor } from '../../../contract/thread-limits.ts';
 import { Button } from '../../kit/button.tsx';
 import {
   DropdownMenu,
@@ -10,8 +9,8 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
-import { mergeClasses } from '../../kit/merge-classes.ts';
 import { askNewGroup } from '../edits/thread-groups.ts';
+import { ColorSwatch } from '../groups/group-colors.ts';
 
 const TITLE = 'Переместить в группу';
 
@@ -37,7 +36,7 @@ export function MoveMenu({ disabled, groups, grouped, onMove }: MoveMenuProps) {
       <DropdownMenuContent aria-label={TITLE} className="max-w-72">
         {groups.map((group) => (
           <DropdownMenuItem key={group.id} onSelect={() => onMove()(group)}>
-            <span aria-hidden="true" className={mergeClasses('size-2 shrink-0 rounded-full', DOTS[group.color])} />
+            <ColorSwatch color={group.color} />
             <span className="truncate">{group.name}</span>
           </DropdownMenuItem>
         ))}
@@ -50,12 +49,3 @@ export function MoveMenu({ disabled, groups, grouped, onMove }: MoveMenuProps) {
     </DropdownMenu>
   );
 }
-
-const DOTS: Readonly<Record<ThreadGroupColor, string>> = {
-  gray: 'bg-muted-foreground',
-  red: 'bg-destructive',
-  orange: 'bg-attention',
-  green: 'bg-positive',
-  blue: 'bg-news',
-  purple: 'bg-temporary',
-};

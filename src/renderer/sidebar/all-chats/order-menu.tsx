@@ -1,23 +1,8 @@
 import ArrowDownUp from 'lucide-react/icons/arrow-down-up';
-import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import { Button } from '../../kit/button.tsx';
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuRadioGroup,
-  DropdownMenuRadioItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
 import type { RowOrder } from '../rows/merge-thread-rows.ts';
-
-const SORTS = {
-  last_turn: 'Последняя активность',
-  created: 'Дата создания',
-  title: 'Название',
-} satisfies Readonly<Record<ThreadListSort, string>>;
-
-const DIRECTIONS = { desc: 'По убыванию', asc: 'По возрастанию' } satisfies Readonly<Record<SortDirection, string>>;
+import { OrderChoices, SORTS } from '../sections/section-menu.tsx';
 
 interface OrderMenuProps {
   readonly order: RowOrder;
@@ -25,39 +10,17 @@ interface OrderMenuProps {
 }
 
 export function OrderMenu({ order, onChange }: OrderMenuProps) {
-  const { sort, dir } = order;
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <Button look="outline" aria-label={`Сортировка: ${SORTS[sort]}`} className="px-3 text-small font-normal">
+        <Button look="outline" aria-label={`Сортировка: ${SORTS[order.sort]}`} className="px-3 text-small font-normal">
           <ArrowDownUp aria-hidden="true" size={14} className="text-muted-foreground max-[60rem]:hidden" />
-          {SORTS[sort]}
+          {SORTS[order.sort]}
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent aria-label="Сортировка" align="end">
-        <Choices label="Сортировка" names={SORTS} value={sort} onChange={(sort) => onChange({ sort, dir })} />
-        <DropdownMenuSeparator />
-        <Choices label="Направление" names={DIRECTIONS} value={dir} onChange={(dir) => onChange({ sort, dir })} />
+        <OrderChoices order={order} onChange={(change) => onChange({ ...order, ...change })} />
       </DropdownMenuContent>
     </DropdownMenu>
-  );
-}
-
-interface ChoicesProps<Value extends string> {
-  readonly label: string;
-  readonly names: Readonly<Record<Value, string>>;
-  readonly value: Value;
-  readonly onChange: (value: Value) => void;
-}
-
-function Choices<Value extends string>({ label, names, value, onChange }: ChoicesProps<Value>) {
-  return (
-    <DropdownMenuRadioGroup aria-label={label} value={value} onValueChange={(chosen) => onChange(chosen as Value)}>
-      {Object.entries<string>(names).map(([choice, name]) => (
-        <DropdownMenuRadioItem key={choice} value={choice}>
-          {name}
-        </DropdownMenuRadioItem>
-      ))}
-    </DropdownMenuRadioGroup>
   );
 }

@@ -83,10 +83,13 @@ async function changeTold(cache: QueryClient, { told, ...request }: ToldChange):
   const { ids } = request;
   if (ids.length === 0) return;
   const notice = toast(told(ids));
-  const states = await patchThreads(cache, request);
-  const done = ids.filter((id) => isDone(states.get(id)));
-  if (done.length === 0) notice.dismiss();
-  else if (done.length < ids.length) notice.correct(told(done));
+  const tellPart: ToldChange['tellPart'] = (done, { title }) => {
+    notice.dismiss();
+    const description = `${title}: ${ids.length - done.length} из ${ids.length}`;
+    toast({ ...told(done), variant: 'destructive', description });
+  };
+  const states = await patchThreads(cache, { ...request, tellPart });
+  if (!ids.some((id) => isDone(states.get(id)))) notice.dismiss();
 }
 
 const isDone = (state: EditState | undefined) => state === 'applied' || state === 'queued';

@@ -21,6 +21,8 @@ export interface ThreadPatchRequest {
   readonly failure: EditFailure | null;
   /** Chats that may be on no list any more, as they were. */
   readonly rows?: ReadonlyMap<string, ThreadView>;
+  /** Tells in place of `failure` that only these could be changed. */
+  readonly tellPart?: (done: readonly string[], failure: EditFailure) => void;
 }
 
 /** A queued edit is shown until the server can be reached and has answered. */
@@ -29,7 +31,7 @@ export type EditState = 'applied' | 'queued' | 'refused' | 'failed';
 /** Changes chats: in the lists at once, at the server as soon as possible. What it refuses is taken back and told. */
 export async function patchThreads(
   cache: QueryClient,
-  { ids, patch, overlay, failure, rows }: ThreadPatchRequest,
+  { ids, patch, overlay, failure, rows, tellPart }: ThreadPatchRequest,
 ): Promise<ReadonlyMap<string, EditState>> {
   const edits = pendingEditsOf(cache);
   const patched = Object.keys(patch) as (keyof ThreadPatch)[];
@@ -37,7 +39,9 @@ export async function patchThreads(
   const states = await send(ids, patch);
   const idsIn = (wanted: readonly EditState[]) => ids.filter((id) => wanted.includes(states.get(id) ?? 'failed'));
   edits.settle(idsIn(['applied']), edit);
-  takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit);
+  const done = idsIn(['applied', 'queued']);
+  const tell = tellPart && done.length > 0 ? (failure: EditFailure) => tellPart(done, failure) : tellFailure;
+  takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit, tell);
   return states;
 }
 
@@ -58,8 +62,17 @@ async function send(ids: readonly string[], patch: ThreadPatch): Promise<Readonl
 
 const told = new WeakSet<EditFailure>();
 
+const tellFailure = ({ title }: EditFailure): void => {
+  toast({ variant: 'destructive', title });
+};
+
 /** Lists show again what the server has. */
-function takeBack(cache: QueryClient, ids: readonly string[], pick: Parameters<PendingEdits['release']>[1]): void {
+function takeBack(
+  cache: QueryClient,
+  ids: readonly string[],
+  pick: Parameters<PendingEdits['release']>[1],
+  tell = tellFailure,
+): void {
   const stillThere = ids.filter((id) => !wasDeletedHere(cache, id));
   pendingEditsOf(cache).release(
     ids.filter((id) => !stillThere.includes(id)),
@@ -68,7 +81,7 @@ function takeBack(cache: QueryClient, ids: readonly string[], pick: Parameters<P
   for (const { failure } of pendingEditsOf(cache).release(stillThere, pick)) {
     if (!failure || told.has(failure)) continue;
     told.add(failure);
-    toast({ variant: 'destructive', title: failure.title });
+    tell(failure);
   }
 }
 

@@ -1,4 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
+import type { LucideIcon } from 'lucide-react';
 import CloudOff from 'lucide-react/icons/cloud-off';
 import Eye from 'lucide-react/icons/eye';
 import Laptop from 'lucide-react/icons/laptop';
@@ -122,7 +123,11 @@ function useBadge(row: SidebarRow): RowBadge | null {
   return rowBadge(row, ownDevice) ?? (waits ? UNSYNCED : null);
 }
 
-const BADGE_ICONS = { device: Laptop, 'read-only': Eye, unsynced: CloudOff };
+export const BADGE_ICONS: Readonly<Record<RowBadge['kind'], LucideIcon>> = {
+  device: Laptop,
+  'read-only': Eye,
+  unsynced: CloudOff,
+};
 
 function Badge({ badge }: { badge: RowBadge }) {
   const Icon = BADGE_ICONS[badge.kind];

@@ -159,6 +159,21 @@ test('a chat moves into a group by keyboard alone, and the focus goes with it', 
   await expect.element(row('b')).toHaveFocus();
 });
 
+test('the focus stays in sight with a chat that is unpinned by keyboard, wherever its place is', async () => {
+  const newer = Array.from({ length: 60 }, (_, index) => thread(`Новее ${index}`, { last_turn_at: OLD }));
+  threads = [...threads.filter(({ id }) => id !== 'b'), ...newer, thread('b', { last_turn_at: 1, pinned_at: 1 })];
+  refresh();
+  await expect.element(row('Новее 59')).toBeInTheDocument();
+  await expect.element(row('b')).toBeInViewport();
+  row('b').element().focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.element(menu).toBeVisible();
+  press('KeyP');
+  await expect.poll(titles).toMatch(/^a\|\|.*b$/);
+  await expect.element(row('b')).toHaveFocus();
+  await expect.element(row('b')).toBeInViewport();
+});
+
 test('a title is written on while its row moves, and kept by whoever leaves the field', async () => {
   await choose('c', 'KeyR');
   await expect.element(field).toHaveFocus();
@@ -248,10 +263,18 @@ test('only a title that is cut off is shown whole, to whoever rests on it', asyn
     chat.id === 'c' ? { ...chat, title: 'Очень длинное название '.repeat(20) } : chat,
   );
   main.push('chatEngineEvent', { type: 'session.updated', sessionID: 'c', directory: null, properties: {} });
-  await row('d').hover();
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  expect(hint.elements()).toHaveLength(0);
-  await page.getByRole('button', { name: /^Очень/ }).hover();
+  const long = page.getByRole('button', { name: /^Очень/ });
+  await expect.element(long).toBeVisible();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    await row('d').hover();
+    await vi.advanceTimersByTimeAsync(600);
+    expect(hint.elements()).toHaveLength(0);
+    await long.hover();
+    await vi.advanceTimersByTimeAsync(600);
+  } finally {
+    vi.useRealTimers();
+  }
   await expect.element(hint).toHaveTextContent(/^Очень длинное/);
 });
 

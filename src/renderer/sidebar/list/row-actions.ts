@@ -19,9 +19,10 @@ import { archiveThreads } from '../edits/archive-threads.ts';
 import { placedThread, setPinned } from '../edits/thread-moves.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { useChatRows } from './chat-rows-store.ts';
+import { markUnread } from './mark-unread.ts';
+import type { RowFocus } from './row-focus.ts';
 import { RowMenuEnvContext } from './row-menu-env.ts';
 import { rowStatus } from './row-status.ts';
-import { markUnread } from './toggle-read.ts';
 
 export interface RowAction {
   readonly id: string;
@@ -37,7 +38,7 @@ export interface RowAction {
 }
 
 /** What can be done with a chat from its row. */
-export function useRowActions(row: SidebarRow, active: boolean): readonly RowAction[] {
+export function useRowActions(row: SidebarRow, active: boolean, focus: RowFocus): readonly RowAction[] {
   const cache = useQueryClient();
   const live = useLiveStore();
   const view = useLiveView(row.id);
@@ -49,10 +50,17 @@ export function useRowActions(row: SidebarRow, active: boolean): readonly RowAct
   const { kind } = rowStatus({ live: local && view, serverUnread, open: active });
   const needsPerson = kind === 'awaiting' || kind === 'error';
 
+  const pin = () => {
+    // Whoever uses the mouse goes on where they are.
+    const isByKeyboard = document.activeElement?.matches(':focus-visible');
+    setPinned(cache, id, !pinned);
+    if (isByKeyboard) focus.follow(id);
+  };
+
   const actions: (RowAction | false | null)[] = [
     pinned
-      ? { id: 'unpin', label: 'Открепить', icon: PinOff, letter: 'P', run: () => setPinned(cache, id, false) }
-      : { id: 'pin', label: 'Закрепить', icon: Pin, letter: 'P', run: () => setPinned(cache, id, true) },
+      ? { id: 'unpin', label: 'Открепить', icon: PinOff, letter: 'P', run: pin }
+      : { id: 'pin', label: 'Закрепить', icon: Pin, letter: 'P', run: pin },
     !active && {
       ...(unread
         ? { id: 'read', label: 'Отметить прочитанным', icon: MailOpen }

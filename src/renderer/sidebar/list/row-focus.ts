@@ -75,7 +75,7 @@ export function useRowFocus(area: RefObject<HTMLElement | null>, ids: readonly s
           if (id !== null) setReached(id);
         },
         onBlur({ currentTarget, relatedTarget }) {
-          // Not heard of an element that goes.
+          // An element that is removed doesn't tell.
           latest.current = null;
           if (!currentTarget.contains(relatedTarget)) setReached(null);
         },

@@ -60,7 +60,7 @@ function OpenRowMenu({ menu, area, activeId, focus }: OpenRowMenuProps) {
     const { left = 0, top = 0 } = area.current?.getBoundingClientRect() ?? {};
     return { ...at, left: at.left - left, top: at.top - top };
   });
-  const actions = useRowActions(row, row.id === activeId);
+  const actions = useRowActions(row, row.id === activeId, focus);
 
   /** It runs from the row, which dialogs give the focus back to. */
   const choose = (run: () => void) => {

@@ -24,6 +24,9 @@ export function localSessionsQuery(live: Pick<LiveStore, 'seedKinship'>) {
   });
 }
 
+/** The chats alone, for the `select` of this query. */
+export const rootSessions = (sessions: readonly LocalSession[]) => sessions.filter(({ parentID }) => parentID === null);
+
 /** They are read only while `enabled`, which is when the engine is ready; those known from before stay. */
 export function useLocalSessions(live: LiveStore, enabled: boolean): readonly LocalSession[] {
   return useQuery({ ...localSessionsQuery(live), enabled }).data ?? NO_SESSIONS;

@@ -1,5 +1,7 @@
+import { useQuery } from '@tanstack/react-query';
 import Plus from 'lucide-react/icons/plus';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import type { LocalSession } from '../../../shared/chat-session.ts';
 import { returnToComposer } from '../../composer/focus-composer.ts';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from '../../kit/command.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../../kit/dialog.tsx';
@@ -9,7 +11,7 @@ import { CHORDS } from '../../shortcuts/chords.ts';
 import { useShortcut } from '../../shortcuts/use-shortcut.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
-import { useLocalSessions } from '../queries/local-sessions.ts';
+import { localSessionsQuery, rootSessions } from '../queries/local-sessions.ts';
 import { useFirstWords } from '../rows/first-words.ts';
 import { type OpenTarget, openTargetOf } from '../rows/sidebar-row.ts';
 import { REMOTE_UNTITLED, threadTitle } from '../rows/thread-titles.ts';
@@ -100,10 +102,12 @@ function PaletteBody({ query, onQueryChange, ...props }: PaletteBodyProps) {
   );
 }
 
+const NO_SESSIONS: readonly LocalSession[] = [];
+
 function PaletteList({ typed, engineReady, onOpen, onNewChat }: SearchPaletteProps & { readonly typed: string }) {
   const settled = useDelayed(typed, SEARCH_DELAY_MS);
-  const sessions = useLocalSessions(useLiveStore(), engineReady);
-  const local = useMemo(() => sessions.filter(({ parentID }) => parentID === null), [sessions]);
+  const sessions = { ...localSessionsQuery(useLiveStore()), select: rootSessions };
+  const { data: local = NO_SESSIONS } = useQuery({ ...sessions, enabled: engineReady });
   const { known: firstWords } = useFirstWords();
   const titles = useServerTitles(settled, local);
   const transcripts = useTranscripts(settled);

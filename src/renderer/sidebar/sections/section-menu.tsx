@@ -21,6 +21,7 @@ import {
 } from '../../kit/dropdown-menu.tsx';
 import { askNewGroup, recolorGroup, shiftGroupBy } from '../edits/thread-groups.ts';
 import { ColorSwatch, GROUP_COLOR_LABEL } from '../groups/group-colors.ts';
+import type { RowOrder } from '../rows/merge-thread-rows.ts';
 import { type Grouping, groupingsOf, type SectionView } from '../view/sidebar-view.ts';
 import { sidebarView } from '../view/sidebar-view-store.ts';
 import { CHATS_SECTION_ID } from './use-section-rows.ts';
@@ -34,7 +35,7 @@ const GROUPING_LABEL: Readonly<Record<Grouping, string>> = {
   device: 'По устройству',
   folder: 'По папке',
 };
-const SORTS: Readonly<Record<ThreadListSort, string>> = {
+export const SORTS: Readonly<Record<ThreadListSort, string>> = {
   last_turn: 'Последняя активность',
   created: 'Дата создания',
   title: 'Название',
@@ -116,19 +117,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
         />
         <DropdownMenuSeparator />
         <DropdownMenuLabel>Сортировка</DropdownMenuLabel>
-        <Choices
-          label="Сортировка"
-          value={view.sort}
-          choices={entriesOf(SORTS)}
-          onChoose={(sort) => store.setView(section, { sort })}
-        />
-        <DropdownMenuSeparator />
-        <Choices
-          label="Направление"
-          value={view.dir}
-          choices={entriesOf(DIRECTIONS)}
-          onChoose={(dir) => store.setView(section, { dir })}
-        />
+        <OrderChoices order={view} onChange={(order) => store.setView(section, order)} />
         <DropdownMenuSeparator />
         <DropdownMenuLabel>Показывать</DropdownMenuLabel>
         <DropdownMenuCheckboxItem
@@ -141,6 +130,31 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
         <DropdownMenuItem onSelect={() => store.resetView(section)}>Сбросить</DropdownMenuItem>
       </DropdownMenuContent>
     </DropdownMenu>
+  );
+}
+
+interface OrderChoicesProps {
+  readonly order: RowOrder;
+  readonly onChange: (change: Partial<RowOrder>) => void;
+}
+
+export function OrderChoices({ order, onChange }: OrderChoicesProps) {
+  return (
+    <>
+      <Choices
+        label="Сортировка"
+        value={order.sort}
+        choices={entriesOf(SORTS)}
+        onChoose={(sort) => onChange({ sort })}
+      />
+      <DropdownMenuSeparator />
+      <Choices
+        label="Направление"
+        value={order.dir}
+        choices={entriesOf(DIRECTIONS)}
+        onChoose={(dir) => onChange({ dir })}
+      />
+    </>
   );
 }
 
