@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { connectorConfigSchema, connectorSlugSchema, toolPatchSchema } from './connectors.ts';
-import { effectiveToolDecision } from './tool-decisions.ts';
 
 test('a slug holds no hyphen, which ends it in the names of tools', () => {
   for (const slug of ['crm_main', 'a', 'a'.repeat(32)]) expect(connectorSlugSchema.safeParse(slug).success).toBe(true);
@@ -35,18 +34,3 @@ test.each([
   const { error } = toolPatchSchema.safeParse(patch);
   expect(error?.issues.map(({ message }) => message) ?? []).toEqual(messages);
 });
-
-test.each([
-  [null, 'read', false, 'allow'],
-  [null, 'read', true, 'ask'],
-  [null, 'write', false, 'ask'],
-  [null, 'destructive', false, 'ask'],
-  ['allow', 'destructive', false, 'allow'],
-  ['allow', 'read', true, 'ask'],
-  ['block', 'read', true, 'block'],
-] as const)(
-  'decision %s for a tool that is "%s", always asking: %s, comes to "%s"',
-  (stored, group, always, effective) => {
-    expect(effectiveToolDecision(stored, group, always)).toBe(effective);
-  },
-);

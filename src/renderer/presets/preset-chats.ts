@@ -1,8 +1,8 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query';
 import { THREAD_SECTION_PRESET_PREFIX } from '../../contract/thread-section-prefixes.ts';
 import type { LocalSession } from '../../shared/chat-session.ts';
-import { cachedRow } from '../sidebar/edits/pending-edits.ts';
 import { LOCAL_SESSIONS_KEY } from '../sidebar/queries/local-sessions.ts';
+import { cachedRow } from '../sidebar/queries/pending-edits.ts';
 import { fetchSectionPage } from '../sidebar/queries/server-threads.ts';
 import { createObservable, useSelected } from '../state/observable.ts';
 

@@ -310,6 +310,17 @@ test('an edit made while an earlier one is out goes after it, and each has its o
     ['/a', { pinned: true }],
     ['/a', { pinned: false }],
   ]);
+  // The window takes back what is refused: the later edit isn't.
+  expect(world.notices).toEqual([
+    ['a', 'not_found', []],
+    ['a', 'applied'],
+  ]);
+});
+
+test('a chat is told to be up to date once nothing of it waits', async () => {
+  const world = await openWorld(['a']);
+  expect(await world.twoEdits({ pinned: true }, { pinned: false })).toEqual([APPLIED, APPLIED]);
+  expect(world.notices).toEqual([['a', 'applied']]);
 });
 
 test('a chat deleted on another device loses its edits; a later one is refused by the server', async () => {

@@ -36,6 +36,7 @@ export interface ThreadPatchQueueDeps {
   isTemporary?(threadId: string): boolean;
   /** The chats that the engine holds on this device. Rejects when the engine can't tell. */
   localThreads(): Promise<ReadonlySet<string>>;
+  /** The server has made what was changed about the chat, and nothing of it waits. */
   onApplied(threadId: string): void;
   onRefused(threadId: string, code: ThreadMutationRefusalCode, fields: readonly string[]): void;
   readonly logger: Logger;
@@ -210,7 +211,8 @@ export class ThreadPatchQueue {
     this.#deps.presence.confirm(threadId);
     this.#backOff.succeeded();
     this.#answers.give(threadId, APPLIED, ({ number }) => number <= sent.upTo);
-    this.#deps.onApplied(threadId);
+    // Lists keep to what the person has done since, until the last of it is there.
+    if (!this.#edits.of(threadId)) this.#deps.onApplied(threadId);
   }
 
   #refused(threadId: string, sent: SentEdit, code: ThreadMutationRefusalCode): void {
@@ -223,8 +225,11 @@ export class ThreadPatchQueue {
     const isRefused = (edit: AskedEdit) =>
       edit.fields.some((field) => refused.includes(field)) || !edit.fields.some((field) => fields.includes(field));
     this.#answers.give(threadId, { state: 'refused', code }, (edit) => edit.number <= sent.upTo && isRefused(edit));
-    this.#deps.onRefused(threadId, code, refused);
-    if (this.#edits.of(threadId)) this.#deliver(threadId);
+    const waiting = this.#edits.of(threadId);
+    // What has been set anew since then isn't taken back.
+    const lost = refused.filter((field) => !(waiting && field in waiting));
+    this.#deps.onRefused(threadId, code, lost);
+    if (waiting) this.#deliver(threadId);
   }
 
   /** Leaves the edit for the next try. A delivery that was asked for meanwhile is dropped: it would fail as well. */

@@ -3,8 +3,8 @@ import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { toast } from '../../kit/toast-store.ts';
+import { cachedRows } from '../queries/pending-edits.ts';
 import { type EditState, patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
-import { cachedRows } from './pending-edits.ts';
 import { groupMove } from './thread-moves.ts';
 
 /** «5 чатов» */

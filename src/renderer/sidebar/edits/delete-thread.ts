@@ -14,11 +14,13 @@ const DELETED_HERE_MEMORY_MS = 60_000;
 type DeletedRow = Pick<SidebarRow, 'id' | 'local'>;
 
 /** The chat leaves all lists at once, and comes back when it can't be deleted. */
-export function deleteThread(cache: QueryClient, live: LiveStore, row: DeletedRow): Promise<ChatResult<null>> {
-  return finishDelete(cache, live, row, hideThread(cache, row.id));
+export async function deleteThread(cache: QueryClient, live: LiveStore, row: DeletedRow): Promise<ChatResult<null>> {
+  const deleted = await finishDelete(cache, live, row, hideThread(cache, row.id));
+  refreshServerThreads(cache);
+  return deleted;
 }
 
-/** Deletes a chat that is hidden already. */
+/** Deletes a chat that is hidden already. The lists are to be read anew then. */
 export async function finishDelete(
   cache: QueryClient,
   live: LiveStore,
@@ -34,7 +36,6 @@ export async function finishDelete(
     setTimeout(() => forgetDeletedHere(cache, id), DELETED_HERE_MEMORY_MS);
   } else {
     restore();
-    refreshServerThreads(cache);
   }
   return deleted;
 }

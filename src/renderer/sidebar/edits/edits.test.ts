@@ -10,12 +10,12 @@ import { thread } from '../../testing/sample-chats.ts';
 import { cachedGroups, threadGroupsQuery } from '../queries/chat-groups.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
+import { pendingEditsOf } from '../queries/pending-edits.ts';
+import { withPendingArrivals, withPendingEdits } from '../queries/pending-pages.ts';
 import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '../queries/server-threads.ts';
-import { inSection } from '../rows/thread-sections.ts';
+import { inSection } from '../queries/thread-sections.ts';
 import { archiveThreads } from './archive-threads.ts';
 import { followEdits, patchThreads } from './patch-threads.ts';
-import { pendingEditsOf } from './pending-edits.ts';
-import { withPendingArrivals, withPendingEdits } from './pending-pages.ts';
 import { deleteGroup, shiftGroupBy } from './thread-groups.ts';
 import { setPinned } from './thread-moves.ts';
 
@@ -173,6 +173,7 @@ test('an edit that waits for the server is shown until the main process tells wh
   await Promise.all([show(PINNED), show(CHATS)]);
   main.answers.chatPatchThread = () => success({ state: 'queued' });
   for (const id of 'bcd') setPinned(cache, id, true);
+  void patchThreads(cache, { ids: ['c'], patch: { read: true }, overlay: { unread: false }, failure: null });
   hideThread(cache, 'd');
   await new Promise((resolve) => setTimeout(resolve));
   refreshServerThreads(cache, { whole: true });
@@ -185,6 +186,7 @@ test('an edit that waits for the server is shown until the main process tells wh
   main.push('chatThreadRefused', { threadId: 'c', ...refused });
   // Somebody who has deleted a chat isn't told that it couldn't be pinned.
   main.push('chatThreadRefused', { threadId: 'd', ...refused });
+  await vi.waitFor(() => expect(told()).toHaveLength(1));
   refreshServerThreads(cache);
   await quiet();
   expect([shown(PINNED), shown(CHATS), told()]).toEqual(['b', 'acef', ['Не удалось закрепить чат']]);

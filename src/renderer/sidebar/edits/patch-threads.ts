@@ -1,15 +1,13 @@
 import type { QueryClient } from '@tanstack/react-query';
+import { THREAD_BULK_PATCH_MAX } from '../../../contract/thread-limits.ts';
 import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
 import type { ThreadRefused, ThreadSynced } from '../../../shared/thread-list.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
+import { whenQuiet } from '../../state/when-quiet.ts';
 import { THREAD_GROUPS_KEY } from '../queries/chat-groups.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
-import { settled } from '../queries/list-refresh.ts';
-import { type EditFailure, type PendingEdits, pendingEditsOf, type ThreadOverlay } from './pending-edits.ts';
-
-/** So many chats the server changes at once. */
-const BULK_MAX = 200;
+import { type EditFailure, type PendingEdits, pendingEditsOf, type ThreadOverlay } from '../queries/pending-edits.ts';
 
 export interface ThreadPatchRequest {
   readonly ids: readonly string[];
@@ -53,8 +51,10 @@ async function send(ids: readonly string[], patch: ThreadPatch): Promise<Readonl
     return new Map([[id, answer.ok ? answer.value.state : 'failed']]);
   }
   const states = new Map<string, EditState>(ids.map((id) => [id, 'failed']));
-  for (let start = 0; start < ids.length; start += BULK_MAX) {
-    const answer = await chat.patchThreads({ ids: ids.slice(start, start + BULK_MAX), ...patch }).catch(refusalOf);
+  for (let start = 0; start < ids.length; start += THREAD_BULK_PATCH_MAX) {
+    const answer = await chat
+      .patchThreads({ ids: ids.slice(start, start + THREAD_BULK_PATCH_MAX), ...patch })
+      .catch(refusalOf);
     if (answer.ok) for (const { id, state } of answer.value.results) states.set(id, state);
   }
   return states;
@@ -114,8 +114,10 @@ export function followEdits(cache: QueryClient): () => void {
     if (code === 'thread_deleted') return void edits.release([threadId], () => true);
     if (code === 'group_not_found') void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
     takeBack(cache, [threadId], ({ patched }) => patched.some((field) => fields.includes(field)));
+    // The server has made all else, unless a later edit has taken the place of the refused one and is on its way.
+    if (fields.length > 0) edits.settle([threadId]);
   };
-  const takeSoon = settled(() => refusals.splice(0).forEach(takeRefusal), REFUSALS_SETTLE_MS);
+  const takeSoon = whenQuiet(() => refusals.splice(0).forEach(takeRefusal), REFUSALS_SETTLE_MS);
   const refused = (refusal: ThreadRefused) => {
     refusals.push(refusal);
     takeSoon();

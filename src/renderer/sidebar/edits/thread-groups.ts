@@ -19,9 +19,9 @@ import {
   threadGroupsQuery,
 } from '../queries/chat-groups.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
+import { pendingEditsOf } from '../queries/pending-edits.ts';
 import { SERVER_THREADS_KEY, type ServerThreads } from '../queries/server-threads.ts';
 import { holdOverlay } from './patch-threads.ts';
-import { pendingEditsOf } from './pending-edits.ts';
 
 type Groups = readonly ThreadGroupView[];
 

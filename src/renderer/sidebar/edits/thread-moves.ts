@@ -1,8 +1,8 @@
 import type { QueryClient } from '@tanstack/react-query';
 import { THREAD_SECTION_GROUP_PREFIX } from '../../../contract/thread-section-prefixes.ts';
+import { pendingEditsOf } from '../queries/pending-edits.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
-import { pendingEditsOf } from './pending-edits.ts';
 
 /** A chat, and where lists have it. */
 export interface PlacedThread {
@@ -20,9 +20,9 @@ export function placedThread(cache: QueryClient, { id, server }: SidebarRow): Pl
 }
 
 /** What brings a chat into a section; null when it is there. Lists show what the server does besides: it unpins what joins a group. */
-export function moveInto({ pinned, groupId }: PlacedThread, section: string, now = Date.now()): Move | null {
+export function moveInto({ pinned, groupId }: PlacedThread, section: string): Move | null {
   if (section === 'pinned') {
-    return pinned ? null : { patch: { pinned: true }, overlay: { pinned_at: now, archived_at: null } };
+    return pinned ? null : { patch: { pinned: true }, overlay: { pinned_at: Date.now(), archived_at: null } };
   }
   if (section === 'ungrouped') {
     if (!pinned && groupId === null) return null;

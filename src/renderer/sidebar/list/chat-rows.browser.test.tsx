@@ -13,7 +13,7 @@ import { main } from '../../testing/fake-bridge.ts';
 import { session, thread } from '../../testing/sample-chats.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
 import { useLocalSessions } from '../queries/local-sessions.ts';
-import { inSection } from '../rows/thread-sections.ts';
+import { inSection } from '../queries/thread-sections.ts';
 import { SidebarSections } from '../sections/sidebar-sections.tsx';
 import { SidebarScope } from '../sidebar.tsx';
 import { olderOnServer, useArchiveManyDialog } from './archive-many-dialog.tsx';
@@ -86,7 +86,12 @@ function Lists() {
         onOpen={(target) => setActiveId(target.kind === 'local' ? target.session.id : target.id)}
         onNewChat={startNew}
       >
-        <SidebarSections {...{ activeId, order }} local={useLocalSessions(useLiveStore(), true)} onNewChat={startNew} />
+        <SidebarSections
+          {...{ activeId, order }}
+          local={useLocalSessions(useLiveStore(), true)}
+          onNewChat={startNew}
+          onNewChatIn={startNew}
+        />
       </ChatRowsScope>
       <button type="button" onClick={() => archiveMany.open(() => olderOnServer({ section: 'ungrouped' }, OLD - 2))}>
         Старые

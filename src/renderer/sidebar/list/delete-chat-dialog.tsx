@@ -5,7 +5,6 @@ import { focusTaken } from '../../kit/focus-return.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { deleteThread } from '../edits/delete-thread.ts';
-import { refreshServerThreads } from '../queries/list-refresh.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { useChatRows } from './chat-rows-store.ts';
 import type { RowFocus } from './row-focus.ts';
@@ -28,8 +27,7 @@ export function DeleteChatDialog({ row, focus, onDelete }: DeleteChatDialogProps
     const deleting = deleteThread(cache, live, row);
     onDelete(row);
     const deleted = await deleting;
-    if (deleted.ok) refreshServerThreads(cache);
-    else toast({ variant: 'destructive', title: 'Не удалось удалить чат', description: deleted.reason });
+    if (!deleted.ok) toast({ variant: 'destructive', title: 'Не удалось удалить чат', description: deleted.reason });
   };
   return (
     <ConfirmDialog

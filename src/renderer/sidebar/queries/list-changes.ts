@@ -3,11 +3,11 @@ import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { sameItems } from '../../state/unchanged.ts';
-import { archiveShown, inSection } from '../rows/thread-sections.ts';
 import { forgetDeletedHere, markDeletedHere } from './deleted-here.ts';
 import { copied, pageMark } from './fetch-marks.ts';
 import { LOCAL_SESSIONS_KEY } from './local-sessions.ts';
 import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from './server-threads.ts';
+import { archiveShown, inSection } from './thread-sections.ts';
 
 /** The chats with these ids, each as the first list that has it tells. */
 export function findThreads(cache: QueryClient, ids: ReadonlySet<string>): ReadonlyMap<string, ThreadView> {

@@ -1,9 +1,10 @@
 import { focusManager, type Query, type QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
-import { pendingEditsOf } from '../edits/pending-edits.ts';
-import { movedInto } from '../edits/pending-pages.ts';
+import { whenQuiet } from '../../state/when-quiet.ts';
 import { THREAD_GROUPS_KEY } from './chat-groups.ts';
+import { pendingEditsOf } from './pending-edits.ts';
+import { movedInto } from './pending-pages.ts';
 import {
   fetchSectionPage,
   OPEN_THREAD_KEY,
@@ -80,7 +81,7 @@ const SYNC_SETTLE_MS = 150;
 
 /** Has the server's lists read anew whenever they may have changed, until the returned function is called. */
 export function keepListsFresh(cache: QueryClient): () => void {
-  const refreshSoon = settled(() => refreshServerThreads(cache), SYNC_SETTLE_MS);
+  const refreshSoon = whenQuiet(() => refreshServerThreads(cache), SYNC_SETTLE_MS);
   const refreshWhole = () => refreshServerThreads(cache, { whole: true });
   const timer = setInterval(() => {
     if (focusManager.isFocused()) refreshServerThreads(cache);
@@ -98,15 +99,4 @@ export function keepListsFresh(cache: QueryClient): () => void {
     clearInterval(timer);
     for (const end of ends) end();
   };
-}
-
-/** Runs once the calls have been quiet for a while. */
-export function settled(run: () => void, quietMs: number): (() => void) & { cancel(): void } {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const cancel = () => clearTimeout(timer);
-  const call = () => {
-    cancel();
-    timer = setTimeout(run, quietMs);
-  };
-  return Object.assign(call, { cancel });
 }

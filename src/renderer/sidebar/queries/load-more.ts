@@ -4,6 +4,7 @@ import { ThreadListUnavailable } from './server-threads.ts';
 const RETRY_MS = 5000;
 
 interface PagedList {
+  readonly data: unknown;
   readonly hasNextPage: boolean;
   readonly isFetching: boolean;
   readonly isFetchNextPageError: boolean;
@@ -22,9 +23,10 @@ export function loadMore({ error, fetchNextPage, refetch }: PagedList): void {
 /** Loads a list's next page as soon as the button for it, which gets the ref, comes into view. */
 export function useLoadMore(list: PagedList): RefObject<HTMLButtonElement | null> {
   const button = useRef<HTMLButtonElement>(null);
-  const { hasNextPage, isFetching, isFetchNextPageError } = list;
+  const { data, hasNextPage, isFetching, isFetchNextPageError } = list;
   const load = useEffectEvent(() => loadMore(list));
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new page may leave the button in view
   useEffect(() => {
     const element = button.current;
     if (!element || !hasNextPage || isFetching) return;
@@ -36,6 +38,6 @@ export function useLoadMore(list: PagedList): RefObject<HTMLButtonElement | null
       clearTimeout(timer);
       observer.disconnect();
     };
-  }, [hasNextPage, isFetching, isFetchNextPageError]);
+  }, [data, hasNextPage, isFetching, isFetchNextPageError]);
   return button;
 }

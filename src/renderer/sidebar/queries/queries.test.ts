@@ -10,7 +10,7 @@ import { session, thread } from '../../testing/sample-chats.ts';
 import { wasDeletedHere } from './deleted-here.ts';
 import { lastFetchMark, pageMark } from './fetch-marks.ts';
 import { hideThread } from './list-changes.ts';
-import { refreshServerThreads, settled } from './list-refresh.ts';
+import { refreshServerThreads } from './list-refresh.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from './local-sessions.ts';
 import {
   CHATS_SECTION,
@@ -174,22 +174,4 @@ test('the chats of this device are read when the engine is ready, and anew whene
   for (const answer of answers) answer();
   await soon(() => expect(observer.getCurrentResult().data?.map(({ id }) => id)).toEqual(['new', 'chat', 'part']));
   expect(live.state.kinship.rootOf('part')).toBe('chat');
-});
-
-test('a burst of calls ends in one run', () => {
-  vi.useFakeTimers();
-  const run = vi.fn();
-  const call = settled(run, 150);
-  for (const _ of 'abc') {
-    call();
-    vi.advanceTimersByTime(100);
-  }
-  expect(run).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(50);
-  expect(run).toHaveBeenCalledOnce();
-  call();
-  call.cancel();
-  vi.runAllTimers();
-  expect(run).toHaveBeenCalledOnce();
-  vi.useRealTimers();
 });

@@ -9,6 +9,7 @@ import type { z } from 'zod';
 import type { threadListQuerySchema } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
+import { createObservable, type Observable } from '../../state/observable.ts';
 import { withoutDeletedThreads } from './deleted-here.ts';
 import { beginFetch, markPage } from './fetch-marks.ts';
 
@@ -27,6 +28,16 @@ const SEARCH_MEMORY_MS = 300_000;
 /** The server's list can't be had; the message is the main process's reason. */
 export class ThreadListUnavailable extends Error {}
 
+const parked = createObservable<{ readonly ids: ReadonlySet<string> }>({ ids: new Set() });
+
+/** The chats whose edits wait until the server knows the chat, as the latest list told. */
+export const parkedThreads: Observable<{ readonly ids: ReadonlySet<string> }> = parked;
+
+function noteParked(ids: readonly string[]): void {
+  const { ids: known } = parked.state;
+  if (ids.length !== known.size || !ids.every((id) => known.has(id))) parked.set({ ids: new Set(ids) });
+}
+
 /** `cursor` is null for the first page. */
 export async function fetchSectionPage(
   request: ThreadListRequest,
@@ -36,6 +47,7 @@ export async function fetchSectionPage(
   const mark = beginFetch();
   const listed = await bridge().chat.listThreads(cursor === null ? request : { ...request, cursor });
   if (!listed.ok) throw new ThreadListUnavailable(listed.reason);
+  noteParked(listed.value.parked);
   return markPage(cache ? withoutDeletedThreads(cache, listed.value) : listed.value, mark);
 }
 

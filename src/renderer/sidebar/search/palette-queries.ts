@@ -5,9 +5,9 @@ import type { TranscriptSearchHit } from '../../../contract/transcript-search.ts
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
-import { usePendingPages } from '../edits/pending-pages.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
 import { OFFLINE_REASONS } from '../queries/list-connection.ts';
+import { usePendingPages } from '../queries/pending-pages.ts';
 import { CHATS_SECTION, serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
 import { mergeThreadRows } from '../rows/merge-thread-rows.ts';

@@ -2,7 +2,7 @@ import type { RowStatus } from '../list/row-status.ts';
 import type { RowOrder } from '../rows/merge-thread-rows.ts';
 import { deviceLabel } from '../rows/row-badge.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
-import type { Grouping } from '../view/sidebar-view.ts';
+import { FOLDER_BUCKET_PREFIX, type Grouping } from '../view/sidebar-view.ts';
 import { folderLabels, folderOf } from './folder-labels.ts';
 
 type Rows = readonly SidebarRow[];
@@ -129,7 +129,6 @@ function byDevice(rows: Rows, { ownDevice }: BucketInput): Buckets {
 
 const originOf = ([first]: Rows) => deviceLabel(first?.server?.origin_device);
 
-const FOLDER_BUCKET_PREFIX = 'folder:';
 const NO_FOLDER_BUCKET = `${FOLDER_BUCKET_PREFIX}none`;
 
 function byFolder(rows: Rows, { ownDevice }: BucketInput): Buckets {

@@ -23,7 +23,6 @@ export function useStatusKinds(rows: readonly SidebarRow[], activeId: string | n
 
 function kindOf(row: SidebarRow, { live, kinship }: LiveStoreState, activeId: string | null): StatusKind {
   const { id, local, serverUnread } = row;
-  const open = id === activeId;
-  if (!local) return serverUnread && !open ? 'ready' : 'idle';
-  return rowStatus({ live: liveViewOf(live, id, (session) => kinship.rootOf(session)), serverUnread, open }).kind;
+  const view = local && liveViewOf(live, id, (session) => kinship.rootOf(session));
+  return rowStatus({ live: view, serverUnread, open: id === activeId }).kind;
 }

@@ -13,7 +13,7 @@ import { sidebarView } from '../view/sidebar-view-store.ts';
 import { GroupNameInput } from './group-name-input.tsx';
 import { type GroupPlace, SectionMenu } from './section-menu.tsx';
 import { useDropTarget } from './use-drop-target.ts';
-import { CHATS_SECTION_ID } from './use-section-rows.ts';
+import { UNGROUPED_SECTION } from './use-section-rows.ts';
 
 /** Begins a new chat in a folder, in a group, in both or in neither. */
 export type NewChatIn = (folder: string | null, groupId: string | null) => void;
@@ -24,7 +24,7 @@ interface SectionHeaderProps {
   readonly place: GroupPlace | null;
   readonly view: SectionView;
   readonly collapsed: boolean;
-  readonly onNewChatIn?: NewChatIn | undefined;
+  readonly onNewChatIn: NewChatIn;
   /** What there is to know of a folded section. */
   readonly children: ReactNode;
 }
@@ -60,7 +60,7 @@ export function SectionHeader({ section, title, place, view, collapsed, onNewCha
         <SectionTitle section={section} title={title} place={place} collapsed={collapsed} />
       )}
       {children}
-      {group && !isRenaming && onNewChatIn && (
+      {group && !isRenaming && (
         <HeaderButton
           label={`Новый чат в группе ${title}`}
           hint="Новый чат в этой группе"
@@ -89,7 +89,7 @@ function SectionTitle({
   place,
   collapsed,
 }: Pick<SectionHeaderProps, 'section' | 'title' | 'place' | 'collapsed'>) {
-  if (section === CHATS_SECTION_ID) {
+  if (section === UNGROUPED_SECTION) {
     return (
       <h2 data-section-header={section} tabIndex={-1} className={TITLE}>
         {title}
@@ -155,7 +155,7 @@ function DeleteGroup({ section, group, onClose }: DeleteGroupProps) {
   /** Where the keyboard goes on. */
   const next = useRef(section);
   const confirm = () => {
-    next.current = CHATS_SECTION_ID;
+    next.current = UNGROUPED_SECTION;
     onClose();
     void deleteGroup(cache, group.id);
   };

@@ -24,7 +24,7 @@ import { ColorSwatch, GROUP_COLOR_LABEL } from '../groups/group-colors.ts';
 import type { RowOrder } from '../rows/merge-thread-rows.ts';
 import { type Grouping, groupingsOf, type SectionView } from '../view/sidebar-view.ts';
 import { sidebarView } from '../view/sidebar-view-store.ts';
-import { CHATS_SECTION_ID } from './use-section-rows.ts';
+import { UNGROUPED_SECTION } from './use-section-rows.ts';
 
 const SECTION_MENU_LABEL = 'Группировка и сортировка';
 
@@ -102,7 +102,7 @@ export function SectionMenu({ section, title, view, place, onRename, onDelete }:
             <DropdownMenuSeparator />
           </>
         )}
-        {section === CHATS_SECTION_ID && (
+        {section === UNGROUPED_SECTION && (
           <>
             <DropdownMenuItem onSelect={leave(() => askNewGroup(cache))}>Новая группа…</DropdownMenuItem>
             <DropdownMenuSeparator />

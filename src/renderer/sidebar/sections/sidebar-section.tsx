@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { memo, useEffect, useLayoutEffect } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { Button } from '../../kit/button.tsx';
@@ -20,7 +20,7 @@ import { RolledUpStatus } from './rolled-up-status.tsx';
 import { focusSectionHeader, HeaderButton, type NewChatIn, SectionHeader } from './section-header.tsx';
 import type { GroupPlace } from './section-menu.tsx';
 import { useDropTarget } from './use-drop-target.ts';
-import { CHATS_SECTION_ID, useBuckets, useSectionRows } from './use-section-rows.ts';
+import { UNGROUPED_SECTION, useBuckets, useSectionRows } from './use-section-rows.ts';
 
 export interface SectionSpec {
   /** As the server names it. */
@@ -36,7 +36,7 @@ export interface SectionInputs {
   /** The root chats of this device. */
   readonly local: readonly LocalSession[];
   readonly onNewChat: () => void;
-  readonly onNewChatIn?: NewChatIn | undefined;
+  readonly onNewChatIn: NewChatIn;
 }
 
 interface SidebarSectionProps extends SectionInputs {
@@ -49,7 +49,7 @@ interface SidebarSectionProps extends SectionInputs {
 export const SidebarSection = memo(function SidebarSection(props: SidebarSectionProps) {
   const { spec, activeId, order, local, isAllEmpty, onConnection, onNewChat, onNewChatIn } = props;
   const { id, title, place } = spec;
-  const isChats = id === CHATS_SECTION_ID;
+  const isChats = id === UNGROUPED_SECTION;
   const view = sectionView({ sections: useSidebarView(({ sections }) => sections) }, id);
   const { rows, list, request, connection } = useSectionRows(id, view, local);
   const buckets = useBuckets(rows, { ...request, grouping: view.grouping }, activeId);
@@ -97,7 +97,7 @@ export const SidebarSection = memo(function SidebarSection(props: SidebarSection
               {view.grouping === 'date' && bucket.key === OLDER_BUCKET && (
                 <ArchiveOlder section={id} rows={bucket.rows} isMore={list.hasNextPage} request={request} />
               )}
-              {bucket.folder !== undefined && foldersHere.has(bucket.folder) && onNewChatIn && (
+              {bucket.folder !== undefined && foldersHere.has(bucket.folder) && (
                 <HeaderButton
                   label={`Новый чат в папке ${bucket.label}`}
                   hint="Новый чат в этой папке"
@@ -176,6 +176,8 @@ function useFoldersHere(buckets: Buckets): ReadonlySet<string> {
     queryFn: () => bridge().chat.existingFolders(paths),
     enabled: paths.length > 0,
     staleTime: FOLDERS_FRESH_MS,
+    gcTime: FOLDERS_FRESH_MS,
+    placeholderData: keepPreviousData,
     refetchOnWindowFocus: false,
   });
   return new Set(data);

@@ -12,7 +12,7 @@ import { main } from '../../testing/fake-bridge.ts';
 import { session, thread } from '../../testing/sample-chats.ts';
 import { ChatRowsScope } from '../list/chat-rows.tsx';
 import { createVisibleOrder, foldedRows, visibleRows } from '../list/visible-order.ts';
-import { inSection } from '../rows/thread-sections.ts';
+import { inSection } from '../queries/thread-sections.ts';
 import { SidebarScope } from '../sidebar.tsx';
 import { sidebarView } from '../view/sidebar-view-store.ts';
 import { SidebarSections } from './sidebar-sections.tsx';
@@ -194,8 +194,9 @@ test('who scrolls to the end of a section gets the rest of it, also after it was
   groups = [group('Работа', 0)];
   main.answers.chatListThreads = (query) => {
     const from = Number(query?.cursor ?? 0);
-    const isLast = query?.section !== 'group:Работа' || from === 100;
-    const items = isLast ? [] : Array.from({ length: 50 }, (_, index) => thread(`${from + index}`));
+    const isLast = query?.section !== 'group:Работа' || from === 150;
+    // The second page has nothing to show.
+    const items = isLast || from === 50 ? [] : Array.from({ length: 50 }, (_, index) => thread(`${from + index}`));
     return success({ items, next_cursor: isLast ? null : `${from + 50}`, onServer: [], deleting: [], parked: [] });
   };
   await show();
@@ -317,6 +318,17 @@ test('a chat that the server doesn’t know yet stands where it was put, and sta
   threads = [thread('new', { pinned_at: 1 }), thread('other')];
   main.push('chatThreadSynced', { threadId: 'new', cause: 'patch' });
   await expect.poll(shown).toEqual(['Закреплённые: new', 'Чаты: other']);
+});
+
+test('a chat whose edits wait until the server knows it says so, also after a restart', async () => {
+  let parked = ['new'];
+  main.answers.chatListThreads = () => success({ items: [], next_cursor: null, onServer: [], deleting: [], parked });
+  await show([session('new')]);
+  const badge = page.getByRole('img', { name: 'Ждёт синхронизации с сервером' });
+  await expect.element(badge).toBeVisible();
+  parked = [];
+  refresh();
+  await expect.element(badge).not.toBeInTheDocument();
 });
 
 test('a new chat begins in a folder of this computer, and in its group', async () => {

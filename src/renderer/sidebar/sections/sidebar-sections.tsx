@@ -9,7 +9,7 @@ import { type ListConnection, OFFLINE_NOTICE } from '../queries/list-connection.
 import { SERVER_THREADS_KEY } from '../queries/server-threads.ts';
 import { sidebarView } from '../view/sidebar-view-store.ts';
 import { type SectionInputs, type SectionSpec, SidebarSection } from './sidebar-section.tsx';
-import { CHATS_SECTION_ID } from './use-section-rows.ts';
+import { UNGROUPED_SECTION } from './use-section-rows.ts';
 
 /** All chats: the pinned ones, group by group, and the others. */
 export function SidebarSections(inputs: SectionInputs) {
@@ -52,7 +52,7 @@ function sectionsOf(groups: readonly ThreadGroupView[]): readonly SectionSpec[] 
       title: group.name,
       place: { group, isFirst: index === 0, isLast: index === groups.length - 1 },
     })),
-    { id: CHATS_SECTION_ID, title: 'Чаты', place: null },
+    { id: UNGROUPED_SECTION, title: 'Чаты', place: null },
   ];
 }
 

@@ -1,9 +1,9 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
-import { useNewChatPlaces, usePendingPages } from '../edits/pending-pages.ts';
 import { useConnection } from '../queries/list-connection.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
+import { useNewChatPlaces, usePendingPages } from '../queries/pending-pages.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
 import { keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
@@ -15,7 +15,7 @@ import { useStatusKinds } from './row-kinds.ts';
 type Rows = readonly SidebarRow[];
 
 /** The chats of this device that the server doesn't have stand here. */
-export const CHATS_SECTION_ID = 'ungrouped';
+export const UNGROUPED_SECTION = 'ungrouped';
 
 /** What the server lists in a section. In a new order it shows once it is there; until then the old one stays. */
 function useSectionList(section: string, { sort, dir }: RowOrder) {
@@ -44,7 +44,7 @@ export function useSectionRows(section: string, order: RowOrder, local: readonly
       ...{ server, firstWords, order: request },
       deleting,
       // An edit may have put a chat here before the server does.
-      ...(section === CHATS_SECTION_ID && { onServer }),
+      ...(section === UNGROUPED_SECTION && { onServer }),
       serverComplete: isComplete,
       local: local.filter(({ id }) => listed.has(id) || standsHere(id)),
     });

@@ -1,10 +1,10 @@
+import { THREAD_SECTION_GROUP_PREFIX } from '../../../contract/thread-section-prefixes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { createObservable, type Observable, useSelected } from '../../state/observable.ts';
 import { newestFolders, readPersistedView, readWidth, type SectionView, type SidebarView } from './sidebar-view.ts';
 
 const VIEW_KEY = 'orvanta.sidebar.view';
 const VIEW_VERSION = 2;
-const GROUP_PREFIX = 'group:';
 
 /** Read once, and gone then. */
 const LEGACY_OPEN_KEY = 'orvanta.sidebar.open';
@@ -63,7 +63,9 @@ export function createSidebarViewStore(storage: ViewStorage = localStorage): Sid
     setPanelWidth: (width: number) => change({ panel: { ...store.state.panel, width } }),
     forgetGroups(known: readonly string[]) {
       const sections = Object.entries(store.state.sections);
-      const kept = sections.filter(([section]) => !section.startsWith(GROUP_PREFIX) || known.includes(section));
+      const kept = sections.filter(
+        ([section]) => !section.startsWith(THREAD_SECTION_GROUP_PREFIX) || known.includes(section),
+      );
       if (kept.length < sections.length) change({ sections: Object.fromEntries(kept) });
     },
   });

@@ -63,6 +63,8 @@ const kindOf = (section: string) => KINDS[section] ?? GROUP;
 export const groupingsOf = (section: string): readonly Grouping[] => kindOf(section).offered;
 
 const DAY_BUCKET_TTL_MS = 8 * 24 * 60 * 60 * 1000;
+/** Of the keys of folders' buckets. */
+export const FOLDER_BUCKET_PREFIX = 'folder:';
 const FOLDER_BUCKETS_KEPT = 50;
 
 const isBoolean = (value: unknown) => typeof value === 'boolean';
@@ -118,7 +120,7 @@ export function newestFolders(buckets: readonly string[]): readonly string[] {
   });
 }
 
-const isFolder = (bucket: string) => bucket.startsWith('folder:');
+const isFolder = (bucket: string) => bucket.startsWith(FOLDER_BUCKET_PREFIX);
 
 /** A number of pixels above 0; anything else counts as not remembered. */
 export function readWidth(value: unknown): number | null {

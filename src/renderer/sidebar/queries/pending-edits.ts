@@ -1,9 +1,9 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
-import { lastFetchMark, pageMark } from '../queries/fetch-marks.ts';
-import { findThreads, overwriteOlderPages } from '../queries/list-changes.ts';
-import { SERVER_THREADS_KEY, type ServerThreads } from '../queries/server-threads.ts';
+import { lastFetchMark, pageMark } from './fetch-marks.ts';
+import { findThreads, overwriteOlderPages } from './list-changes.ts';
+import { SERVER_THREADS_KEY, type ServerThreads } from './server-threads.ts';
 
 /** What lists show of an edit before the server's own lists do. */
 export type ThreadOverlay = Partial<Pick<ThreadView, 'pinned_at' | 'archived_at' | 'group_id' | 'unread'>>;

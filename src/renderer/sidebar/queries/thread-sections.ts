@@ -3,7 +3,7 @@ import {
   THREAD_SECTION_PRESET_PREFIX,
 } from '../../../contract/thread-section-prefixes.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { ThreadListRequest } from '../queries/server-threads.ts';
+import type { ThreadListRequest } from './server-threads.ts';
 
 type Placed = Pick<ThreadView, 'pinned_at' | 'group_id' | 'preset_id'>;
 type Archived = ThreadListRequest['archived'];

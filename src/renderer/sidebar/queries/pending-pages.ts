@@ -3,37 +3,33 @@ import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { useSelected } from '../../state/observable.ts';
-import { copied } from '../queries/fetch-marks.ts';
-import { SERVER_THREADS_KEY, type ServerThreads, type ThreadListRequest } from '../queries/server-threads.ts';
 import { compareRows, DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
-import { archivedAway, archiveShown, inSection } from '../rows/thread-sections.ts';
+import { copied } from './fetch-marks.ts';
 import { type PendingEntries, type PendingEntry, pendingEditsOf } from './pending-edits.ts';
+import { parkedThreads, type ThreadListRequest } from './server-threads.ts';
+import { archivedAway, archiveShown, inSection } from './thread-sections.ts';
 
 type Pages = readonly ThreadListPage[];
 
 /** A list as it will be once the server has made the edits under way: changed, and without those that leave it. */
 export function withPendingEdits(pages: Pages, entries: PendingEntries, request: ThreadListRequest): Pages {
   if (entries.size === 0) return pages;
-  const left = new Set(
-    [...entries].flatMap(([id, { overlay }]) => (archivedAway(overlay, request.archived) ? id : [])),
-  );
   const edited = pages.map((page) => {
     if (!page.items.some(({ id }) => entries.has(id))) return page;
     const items = page.items.flatMap((thread) => {
       const entry = entries.get(thread.id);
       if (!entry) return thread;
       const changed = { ...thread, ...entry.overlay };
-      if (belongs(changed, request)) return changed;
-      left.add(thread.id);
-      return [];
+      return belongs(changed, request) ? changed : [];
     });
     return copied(page, { ...page, items });
   });
-  if (left.size === 0) return edited;
+  const archived = [...entries].flatMap(([id, { overlay }]) => (archivedAway(overlay, request.archived) ? id : []));
+  if (archived.length === 0) return edited;
   // Otherwise they would come back as chats that only this device knows.
   const [head = NO_PAGE, ...others] = edited;
-  return [copied(head, { ...head, onServer: [...new Set([...head.onServer, ...left])] }), ...others];
+  return [copied(head, { ...head, onServer: [...new Set([...head.onServer, ...archived])] }), ...others];
 }
 
 const NO_PAGE: ThreadListPage = { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] };
@@ -119,21 +115,18 @@ export function useNewChatPlaces(request: ThreadListRequest): (id: string) => bo
 
 /** Whether a chat that only this device lists waits for the server. */
 export function useWaitingForServer(id: string, localOnly: boolean): boolean {
-  const cache = useQueryClient();
-  const edits = pendingEditsOf(cache);
+  const edits = pendingEditsOf(useQueryClient());
   const subscribe = useMemo(() => {
     if (!localOnly) return () => () => {};
     return (listener: () => void) => {
-      const ends = [edits.subscribe(listener), cache.getQueryCache().subscribe(listener)];
+      const ends = [edits.subscribe(listener), parkedThreads.subscribe(listener)];
       return () => {
         for (const end of ends) end();
       };
     };
-  }, [cache, edits, localOnly]);
-  return useSyncExternalStore(subscribe, () => localOnly && (edits.state.entries.has(id) || isParked()));
-
-  function isParked(): boolean {
-    const lists = cache.getQueriesData<ServerThreads>({ queryKey: SERVER_THREADS_KEY });
-    return lists.some(([, threads]) => threads?.pages[0]?.parked.includes(id));
-  }
+  }, [edits, localOnly]);
+  return useSyncExternalStore(
+    subscribe,
+    () => localOnly && (edits.state.entries.has(id) || parkedThreads.state.ids.has(id)),
+  );
 }
