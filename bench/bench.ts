@@ -2,6 +2,7 @@ import { benchBridge } from './bridge-round-trip.ts';
 import { benchChatEdits } from './chat-edits.ts';
 import { benchChatRows } from './chat-rows.ts';
 import { benchCanonicalJson } from './check-json.ts';
+import { benchShares } from './count-shares.ts';
 import { benchFindInChat } from './find-in-chat.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
@@ -29,6 +30,7 @@ export async function printFigures(): Promise<void> {
     benchCanonicalJson,
     benchSpecRepair,
     benchShownSpec,
+    benchShares,
     benchChatEdits,
     benchChatRows,
     benchEngineEvents,

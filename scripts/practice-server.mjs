@@ -19,7 +19,9 @@ export async function startPracticeServer(say, ...options) {
     ? join(env.ORVANTA_DATA_DIR, 'stand-in-server')
     : join(userData, 'orvanta-stand-in');
   const chats = env.STAND_CHAT_LIST ? ['--chats', env.STAND_CHAT_LIST] : [];
-  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), '--data', data, ...chats, ...options], {
+  const sales = env.STAND_ROWS ? ['--sales', env.STAND_ROWS] : [];
+  const args = ['--data', data, ...chats, ...sales, ...options];
+  const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), ...args], {
     stdio: ['pipe', 'pipe', 'inherit'],
     // Ctrl+C in a terminal reaches a whole group of processes; the server is the last to end.
     detached: process.platform !== 'win32',

@@ -21,7 +21,7 @@ import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
 import { recordRoutes } from './dashboards/record-routes.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import { tableRoutes } from './documents/table-routes.ts';
-import { addExamples } from './examples.ts';
+import { addExamples, type ManyExamples } from './examples.ts';
 import { createFaultSwitch, type FaultSwitch } from './fault-switch.ts';
 import { fileRoutes } from './files/file-routes.ts';
 import { createConnectorGateway } from './gateway/connector-gateway.ts';
@@ -48,23 +48,22 @@ export interface BoxServer extends LocalServer, Pick<FaultSwitch, 'fail'>, Pick<
   modelRequests: ModelRequests['list'];
 }
 
-interface BoxServerOptions {
+interface BoxServerOptions extends ManyExamples {
   readonly folder: BoxFolder;
   readonly port: number;
   readonly certificate: Certificate | null;
   readonly settings: ApplicationSettings;
   readonly examples: boolean;
-  readonly manyChats: number;
   readonly control: boolean;
 }
 
 export async function startBoxServer(options: BoxServerOptions): Promise<BoxServer> {
-  const { folder, port, certificate, settings, examples, manyChats, control } = options;
+  const { folder, port, certificate, settings, examples, control } = options;
   const { database, blobs, secrets } = folder;
   const sessions = createSessions(database);
   const routes = createRouteMaker(sessions);
   const parts: BoxParts = { database, blobs, secrets, sessions, routes, settings };
-  if (examples) addExamples(parts, manyChats);
+  if (examples) addExamples(parts, options);
   const faults = createFaultSwitch();
   const received = createRequestList();
   const modelRequests = createModelRequests();

@@ -1,12 +1,12 @@
 import type { Person } from './accounts/sessions.ts';
 import type { BoxParts, ExamplePeople } from './box-parts.ts';
 import { addConnectionExamples, addConnectorExamples } from './connectors/connector-examples.ts';
-import { addDashboardExamples } from './dashboards/dashboard-examples.ts';
+import { addAdministratorSales, addDashboardExamples, addManySales } from './dashboards/dashboard-examples.ts';
 import { addFileExamples } from './files/file-examples.ts';
 import { addGroupExamples } from './groups/group-examples.ts';
 import { addChatModelExamples, addModelExamples } from './models/model-examples.ts';
 import { addPresetExamples } from './presets/preset-examples.ts';
-import { addSkillExamples } from './skills/skill-examples.ts';
+import { addDashboardSkill, addSkillExamples } from './skills/skill-examples.ts';
 import { addManyChats, addThreadExamples } from './threads/thread-examples.ts';
 
 /** What a new box has for people to try out, subject by subject. */
@@ -21,10 +21,18 @@ const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople)
   threads: addThreadExamples,
   files: addFileExamples,
   dashboards: addDashboardExamples,
+  'sales of the administrator': addAdministratorSales,
+  'dashboard skill': addDashboardSkill,
 };
 
-/** Each subject's examples come once: what people have deleted stays away. So do `manyChats`, if any are wanted. */
-export function addExamples(parts: BoxParts, manyChats: number): void {
+/** What is added only when it is wanted, in such numbers. */
+export interface ManyExamples {
+  readonly manyChats: number;
+  readonly manySales: number;
+}
+
+/** Each subject's examples come once: what people have deleted stays away. */
+export function addExamples(parts: BoxParts, { manyChats, manySales }: ManyExamples): void {
   const { database } = parts;
   const withRole = (role: Person['role']) =>
     database.first<Person>('SELECT id, email, name, role FROM people WHERE role = ? ORDER BY rowid', role);
@@ -34,6 +42,9 @@ export function addExamples(parts: BoxParts, manyChats: number): void {
     ...EXAMPLES,
     ...(manyChats > 0 && {
       'many chats': (box: BoxParts, people: ExamplePeople) => addManyChats(box, people, manyChats),
+    }),
+    ...(manySales > 0 && {
+      [`${manySales} sales`]: (box: BoxParts, people: ExamplePeople) => addManySales(box, people, manySales),
     }),
   };
   for (const [subject, add] of Object.entries(examples)) {

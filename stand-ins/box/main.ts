@@ -9,6 +9,7 @@ const USAGE = `Options:
   --port N                otherwise the port it had before
   --empty                 without examples
   --chats N               with so many chats of two other computers
+  --sales N               with a table of so many rows, to make dashboards of
   --browser-sign-in       people may sign in on its own page, too
   --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it
   --secure                https, with a certificate of its own: certificate.pem in the data folder
@@ -29,6 +30,7 @@ await serveBox({
   secure: values.secure ?? false,
   examples: !values.empty,
   manyChats: Number(values.chats ?? 0),
+  manySales: Number(values.sales ?? 0),
   control: values.faults ?? false,
   settings: {
     browserSignIn: values['browser-sign-in'] ?? false,
@@ -51,6 +53,7 @@ function readOptions() {
         port: { type: 'string' },
         empty: { type: 'boolean' },
         chats: { type: 'string' },
+        sales: { type: 'string' },
         'browser-sign-in': { type: 'boolean' },
         faults: { type: 'boolean' },
         secure: { type: 'boolean' },

@@ -341,4 +341,9 @@ export const MIGRATIONS: readonly Migration[] = [
       INSERT INTO service_records VALUES ${DEAL_ROWS.join(', ')};
     `,
   },
+  // Applications let only a model of this name make dashboards, and new chats take the first one.
+  {
+    name: 'a practice model that makes dashboards',
+    sql: "UPDATE catalogue SET name = 'DeepSeek V4.1 Flash' WHERE id = 'practice' AND name = 'Пробная модель'",
+  },
 ];

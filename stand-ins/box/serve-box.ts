@@ -23,6 +23,8 @@ export interface ServeBoxOptions {
   readonly examples?: boolean;
   /** Besides these, so many chats of two other computers. */
   readonly manyChats?: number;
+  /** And so many sales, to make dashboards of. */
+  readonly manySales?: number;
   /** Whether every program of this machine may make it fail and read what it was asked, over its control route. */
   readonly control?: boolean;
   /** May be changed while the box runs. */
@@ -34,7 +36,7 @@ export interface ServeBoxOptions {
 /** While another box of this folder answers, this one stands by, and takes over when the other ends. */
 export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
   const { data, port, secure = false, settings = {}, control = false, onAddress } = options;
-  const { examples = true, manyChats = 0 } = options;
+  const { examples = true, manyChats = 0, manySales = 0 } = options;
   const folder = await openBoxFolder(data);
   const certificate = secure ? folder.certificate() : null;
   let told = '';
@@ -51,7 +53,7 @@ export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
       continue;
     }
     const server = await unlessTaken(
-      startBoxServer({ folder, port: wanted, certificate, settings, examples, manyChats, control }),
+      startBoxServer({ folder, port: wanted, certificate, settings, examples, manyChats, manySales, control }),
     );
     if (server) {
       if (server.port !== wanted) folder.keepPort(server.port);

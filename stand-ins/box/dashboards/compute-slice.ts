@@ -1,97 +1,210 @@
-import { AGGREGATES, groupId, PERIODS, type Slice, type SliceGroup, type SliceMeasure, TESTS } from './slice.ts';
-import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
+import type { Slice, SliceCondition } from '../../../src/dashboard-spec/slice.ts';
+import { sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import type { SliceResult } from '../../../src/dashboard-spec/slice-results.ts';
+import type { Semantic } from '../../../src/dashboard-spec/spec-fields.ts';
+import { type DATE_GRAINS, MAX_SLICE_ROWS } from '../../../src/dashboard-spec/vocabulary.ts';
+import { ADDITIVE_AGGREGATES, AGGREGATES } from './aggregates.ts';
+import { correlate } from './correlations.ts';
+import { type Cell, cellReader, compareCells, compareFilled, type FilledCell, type Row, type Table } from './table.ts';
+import { typedCell } from './typed-cells.ts';
 
-export interface SliceResult {
-  readonly columns: readonly {
-    readonly id: string;
-    readonly title: string;
-    readonly role: 'group' | 'measure';
-    /** What the column's values mean. */
-    readonly semantic: object;
-  }[];
+type Computed = Omit<SliceResult, 'dataset'>;
+type Measure = Slice['measures'][number];
+
+export const groupsOf = ({ group_by: groups }: Slice) =>
+  groups.map((group) => (typeof group === 'string' ? { column: group } : group));
+
+/** The first day of the period that a day belongs to. */
+const PERIODS: Readonly<Record<(typeof DATE_GRAINS)[number], (day: string) => string>> = {
+  day: (day) => day,
+  week(day) {
+    const date = new Date(day);
+    date.setUTCDate(date.getUTCDate() - ((date.getUTCDay() + 6) % 7));
+    return date.toISOString().slice(0, 10);
+  },
+  month: (day) => `${day.slice(0, 7)}-01`,
+  quarter(day) {
+    const month = Math.floor((Number(day.slice(5, 7)) - 1) / 3) * 3 + 1;
+    return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
+  },
+  year: (day) => `${day.slice(0, 4)}-01-01`,
+};
+
+/** Rows in groups: for each row the number of its group, and for each group the cells that its rows share. */
+export interface GroupedRows {
   readonly rows: readonly Row[];
-  readonly truncated: boolean;
+  readonly groupOf: Uint32Array;
+  readonly groups: readonly Row[];
 }
 
-/** The rows that a slice is about, and how it reads them. */
-export function readSlice(slice: Slice, table: Table) {
-  const cellOf = cellReader(table);
-  const rows = table.rows.filter((row) =>
-    slice.filter.every(({ any }) =>
-      any.some(({ column, op, value, values = value === undefined ? [] : [value] }) => {
-        const cell = cellOf(row, column);
-        return cell === null ? op === 'is_null' : TESTS[op](cell, values);
-      }),
-    ),
+/** The rows that a slice is about; without groups they are one, even when there are none. */
+export function groupRows(slice: Slice, table: Table): GroupedRows {
+  const filters = slice.filter.map((filter) =>
+    ('any' in filter ? filter.any : [filter]).map((condition) => rowTest(condition, table)),
   );
-  const aggregate = ({ agg, column }: SliceMeasure, group: readonly Row[]): Cell =>
-    column === undefined
-      ? group.length
-      : AGGREGATES[agg](group.map((row) => cellOf(row, column)).filter((cell) => cell !== null));
-  return {
-    rows,
-    groupCell({ column, grain }: SliceGroup, row: Row): Cell {
-      const cell = cellOf(row, column);
-      return grain && typeof cell === 'string' ? PERIODS[grain](cell.slice(0, 10)) : cell;
-    },
-    measure(measure: SliceMeasure, group: readonly Row[]): Cell {
-      const value = aggregate(measure, group);
-      return measure.share ? (100 * Number(value)) / Number(aggregate(measure, rows)) || 0 : value;
-    },
+  const rows = table.rows.filter((row) => filters.every((any) => any.some((test) => test(row))));
+  const groupOf = new Uint32Array(rows.length);
+  let groups: Row[] = [[]];
+  for (const { column, grain } of groupsOf(slice)) {
+    const cellOf = cellReader(table, column);
+    const periodOf = remembered((cell: Cell) =>
+      grain && typeof cell === 'string' ? PERIODS[grain](cell.slice(0, 10)) : cell,
+    );
+    const narrower: Row[] = [];
+    const numbers = groups.map(() => new Map<Cell, number>());
+    for (const [place, row] of rows.entries()) {
+      const group = groupOf[place]!;
+      const cell = periodOf(cellOf(row));
+      const known = numbers[group]!.get(cell);
+      groupOf[place] = known ?? narrower.length;
+      if (known !== undefined) continue;
+      numbers[group]!.set(cell, narrower.length);
+      narrower.push([...groups[group]!, cell]);
+    }
+    groups = narrower;
+  }
+  return { rows, groupOf, groups };
+}
+
+function remembered<Key, Value>(find: (key: Key) => Value): (key: Key) => Value {
+  const found = new Map<Key, Value>();
+  return (key) => {
+    if (!found.has(key)) found.set(key, find(key));
+    return found.get(key)!;
   };
 }
 
-export function computeSlice(slice: Slice, table: Table): SliceResult {
-  const { rows, groupCell, measure } = readSlice(slice, table);
-  const groups = new Map<string, { readonly cells: Row; readonly rows: Row[] }>();
-  // Without groups the measures are of all rows, even of none.
-  if (slice.group_by.length === 0) groups.set('', { cells: [], rows: [...rows] });
-  else {
-    for (const row of rows) {
-      const cells = slice.group_by.map((group) => groupCell(group, row));
-      const key = JSON.stringify(cells);
-      const group = groups.get(key) ?? { cells, rows: [] };
-      group.rows.push(row);
-      groups.set(key, group);
+/** An empty cell passes no comparison. */
+function rowTest(condition: SliceCondition, table: Table): (row: Row) => boolean {
+  const cellOf = cellReader(table, condition.column);
+  if (condition.op === 'is_null') return (row) => cellOf(row) === null;
+  const test = cellTest(condition, table);
+  return (row) => {
+    const cell = cellOf(row);
+    return cell !== null && test(cell);
+  };
+}
+
+function cellTest(condition: SliceCondition, { columns }: Table): (cell: FilledCell) => boolean {
+  const type = columns.find(({ name }) => name === condition.column)?.type ?? 'string';
+  const typed = (value: string | number | boolean) => typedCell(type, value) ?? String(value);
+  switch (condition.op) {
+    case 'is_null':
+      return () => false;
+    case 'not_null':
+      return () => true;
+    case 'contains': {
+      const wanted = String(condition.value).toLowerCase();
+      return (cell) => String(cell).toLowerCase().includes(wanted);
+    }
+    case 'in':
+    case 'not_in': {
+      const values = new Set(condition.values.map(typed));
+      return (cell) => values.has(cell) === (condition.op === 'in');
+    }
+    case 'between': {
+      const [from, to] = [typed(condition.values[0]), typed(condition.values[1])];
+      return (cell) => compareFilled(cell, from) >= 0 && compareFilled(cell, to) <= 0;
+    }
+    case 'eq':
+    case 'ne':
+    case 'lt':
+    case 'lte':
+    case 'gt':
+    case 'gte': {
+      const compares = COMPARISONS[condition.op];
+      const value = typed(condition.value);
+      return (cell) => compares(cell, value);
     }
   }
+}
 
+const COMPARISONS = {
+  eq: (cell, value) => cell === value,
+  ne: (cell, value) => cell !== value,
+  lt: (cell, value) => compareFilled(cell, value) < 0,
+  lte: (cell, value) => compareFilled(cell, value) <= 0,
+  gt: (cell, value) => compareFilled(cell, value) > 0,
+  gte: (cell, value) => compareFilled(cell, value) >= 0,
+} satisfies Record<string, (cell: FilledCell, value: FilledCell) => boolean>;
+
+/** What a measure comes to in each group. */
+export function measureGroups({ agg, column, share }: Measure, grouped: GroupedRows, table: Table): Cell[] {
+  const { rows, groupOf, groups } = grouped;
+  const cellOf = column === undefined ? () => 1 : cellReader(table, column);
+  const members: FilledCell[][] = groups.map(() => []);
+  for (const [place, row] of rows.entries()) {
+    const cell = cellOf(row);
+    if (cell !== null) members[groupOf[place]!]!.push(cell);
+  }
+  const aggregate = AGGREGATES[agg];
+  const values = members.map(aggregate);
+  if (!share) return values;
+  const total = ADDITIVE_AGGREGATES.has(agg)
+    ? AGGREGATES.sum(values.filter((value) => value !== null))
+    : aggregate(members.flat());
+  return values.map((value) => (value === null || !total ? null : (100 * Number(value)) / Number(total)));
+}
+
+/** Pauses where it may take long, for others to be answered. */
+export function* computeSlice(slice: Slice, table: Table): Generator<undefined, Computed> {
   const columns = outputColumns(slice, table);
-  const order = [...slice.order, ...slice.group_by.map((group) => ({ by: groupId(group), dir: 'asc' }))].map(
-    ({ by, dir }) => ({ place: columns.findIndex(({ id }) => id === by), sign: dir === 'asc' ? 1 : -1 }),
+  const grouped = groupRows(slice, table);
+  if (slice.correlation) {
+    const rows = yield* correlate(table, grouped.rows, slice.correlation.columns);
+    return { columns, rows, truncated: false };
+  }
+  const values: Cell[][] = [];
+  for (const measure of slice.measures) {
+    yield;
+    values.push(measureGroups(measure, grouped, table));
+  }
+  const order = [...slice.order, ...sliceOutputIds(slice).groups.map((by) => ({ by, dir: 'asc' as const }))].map(
+    ({ by, dir }) => ({ place: columns.findIndex(({ id }) => id === by), dir }),
   );
-  const computed = [...groups.values()]
-    .map(({ cells, rows: members }): Row => [...cells, ...slice.measures.map((one) => measure(one, members))])
+  const computed = grouped.groups
+    .map((cells, group): Row => [...cells, ...values.map((column) => column[group]!)])
     .sort((one, other) => {
-      for (const { place, sign } of order) {
-        const difference = compareCells(one[place] ?? null, other[place] ?? null);
-        if (difference !== 0) return difference * sign;
+      for (const { place, dir } of order) {
+        const difference = compareCells(one[place]!, other[place]!, dir);
+        if (difference !== 0) return difference;
       }
       return 0;
     });
-  const shown = computed.slice(0, slice.limit);
-  return { columns, rows: shown, truncated: shown.length < computed.length };
+  const rows = computed.slice(0, slice.limit ?? MAX_SLICE_ROWS);
+  return { columns, rows, truncated: rows.length < computed.length };
 }
 
-function outputColumns({ group_by, measures }: Slice, { columns }: Table): SliceResult['columns'] {
-  const groupMeaning = ({ column, grain }: SliceGroup) => {
-    const type = columns.find(({ name }) => name === column)?.type;
-    return type === 'date' || type === 'timestamp' ? { t: 'date', grain: grain ?? 'day' } : { t: 'category' };
+const CORRELATION_COLUMNS: Computed['columns'] = [
+  { id: 'x', title: 'Колонка', role: 'group', semantic: { t: 'category' } },
+  { id: 'y', title: 'Вторая колонка', role: 'group', semantic: { t: 'category' } },
+  { id: 'rho', title: 'Корреляция', role: 'measure', semantic: { t: 'number', digits: 2 } },
+  { id: 'n', title: 'Строк в паре', role: 'measure', semantic: { t: 'count' } },
+];
+
+function outputColumns(slice: Slice, { columns }: Table): Computed['columns'] {
+  if (slice.correlation) return CORRELATION_COLUMNS;
+  const typeOf = (column?: string) => columns.find(({ name }) => name === column)?.type;
+  const cellMeaning = (column?: string, grain: (typeof DATE_GRAINS)[number] = 'day'): Semantic => {
+    const type = typeOf(column);
+    return type === 'date' || type === 'timestamp' ? { t: 'date', grain } : { t: 'category' };
   };
-  const measureMeaning = ({ agg, share }: SliceMeasure) => {
+  const measureMeaning = ({ agg, column, share }: Measure): Semantic => {
     if (share) return { t: 'percent' };
-    return { t: agg.startsWith('count') ? 'count' : 'number' };
+    if (agg.startsWith('count')) return { t: 'count' };
+    // The least and the greatest of texts or dates is one of them.
+    return typeOf(column) === 'integer' || typeOf(column) === 'number' ? { t: 'number' } : cellMeaning(column);
   };
   return [
-    ...group_by.map((group) => ({
-      id: groupId(group),
-      title: group.title ?? group.column,
+    ...groupsOf(slice).map(({ column, grain, as = column, title, semantic }) => ({
+      id: as,
+      title: title || column,
       role: 'group' as const,
-      semantic: group.semantic ?? groupMeaning(group),
+      semantic: semantic ?? cellMeaning(column, grain),
     })),
-    ...measures.map((measure) => ({
+    ...slice.measures.map((measure) => ({
       id: measure.id,
-      title: measure.title ?? measure.id,
+      title: measure.title || measure.id,
       role: 'measure' as const,
       semantic: measure.semantic ?? measureMeaning(measure),
     })),

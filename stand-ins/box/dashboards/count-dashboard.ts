@@ -1,40 +1,107 @@
-import type { ArtifactRefusal } from '../../../src/contract/artifacts.ts';
-import type { JsonObject } from '../../../src/contract/json-object.ts';
-import type { BoxDatabase } from '../storage/box-database.ts';
-import { computeSlice, type SliceResult } from './compute-slice.ts';
-import { isComputed, readComputedSpec } from './read-spec.ts';
-import { columnMisfits } from './slice.ts';
-import { DATASET_VERSION, findDataset } from './stored-datasets.ts';
+import type { ArtifactNote, ArtifactProblemCode } from '../../../src/contract/artifacts.ts';
+import { blockTextsV2 } from '../../../src/dashboard-spec/block-errors.ts';
+import { applyChartRules } from '../../../src/dashboard-spec/chart-rules.ts';
+import type { Slice } from '../../../src/dashboard-spec/slice.ts';
+import { parseSliceRef, type SliceRef, textParts } from '../../../src/dashboard-spec/slice-references.ts';
+import type { SliceResult, SliceResults } from '../../../src/dashboard-spec/slice-results.ts';
+import { resolveSliceRef } from '../../../src/dashboard-spec/slice-targets.ts';
+import type { BlockV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import { ADDITIVE_AGGREGATES } from './aggregates.ts';
+import { checkCondition } from './check-condition.ts';
+import { computeSlice } from './compute-slice.ts';
+import type { ComputableDashboard, DraftRefusal } from './read-draft.ts';
+import { DATASET_VERSION } from './stored-datasets.ts';
 
-type CountedSlice = SliceResult & { readonly dataset: { readonly id: string; readonly version: number } };
+interface Note extends ArtifactNote {
+  readonly code: ArtifactProblemCode;
+}
+interface CountedDashboard {
+  readonly ok: true;
+  readonly sliceResults: SliceResults;
+  /** What its author may want to change. */
+  readonly notes: readonly Note[];
+}
 
-type Counted =
-  | { readonly ok: true; readonly sliceResults: { readonly slices: Readonly<Record<string, CountedSlice>> } | null }
-  | { readonly ok: false; readonly errors: NonNullable<ArtifactRefusal['errors']> };
-
-/** The numbers of a dashboard, as far as the box has the datasets. It can't make new ones yet. */
-export function countDashboard(database: BoxDatabase, personId: string, spec: JsonObject): Counted {
-  if (!isComputed(spec)) return { ok: true, sliceResults: null };
-  const read = readComputedSpec(spec);
-  if (!read.success) {
-    const errors = read.error.issues.map(({ path, message }) => ({ message: `${path.join('.')}: ${message}` }));
-    return { ok: false, errors };
+/** All numbers of a dashboard. Pauses on the way, for others to be answered. */
+export function* countDashboard({
+  spec,
+  datasets,
+}: ComputableDashboard): Generator<undefined, CountedDashboard | DraftRefusal> {
+  const slices: Record<string, SliceResult> = {};
+  const notes: Note[] = [];
+  for (const [name, slice] of Object.entries(spec.slices)) {
+    yield;
+    const computed = yield* computeSlice(slice, datasets.get(slice.dataset)!);
+    slices[name] = { dataset: { id: slice.dataset, version: DATASET_VERSION }, ...computed };
+    if (computed.rows.length > 0) continue;
+    const message = `slice "${name}" returned no rows, so nothing can be drawn from it; check its filter`;
+    notes.push({ code: 'empty_slice', message, slice: name });
   }
-  const { datasets, slices } = read.data;
-  const errors: { message: string }[] = [];
-  const counted: [string, CountedSlice][] = [];
-  for (const [name, slice] of slices) {
-    const fault = (message: string) => errors.push({ message: `slices.${name}: ${message}` });
-    if (!datasets.some(({ id }) => id === slice.dataset)) fault(`"${slice.dataset}" is not in datasets`);
-    const dataset = findDataset(database, personId, slice.dataset);
-    if (dataset === 'deleted') fault(`dataset "${slice.dataset}" is not available`);
-    if (dataset === 'deleted' || dataset === null) continue;
-    const misfits = columnMisfits(slice, dataset);
-    misfits.forEach(fault);
-    if (misfits.length > 0 || slice.correlation) continue;
-    const source = { id: dataset.id, version: DATASET_VERSION };
-    counted.push([name, { dataset: source, ...computeSlice(slice, dataset) }]);
-  }
+
+  const errors = spec.blocks.flatMap((block, index) =>
+    referencesOf(block).flatMap((reference) => {
+      const found = resolveSliceRef(reference, slices);
+      // An empty slice has its note: maybe there is nothing to show just now.
+      if (found.ok || slices[reference.slice]?.rows.length === 0) return [];
+      return { block: block.id, message: `blocks[${index}] ("${block.id}"): ${found.error}` };
+    }),
+  );
   if (errors.length > 0) return { ok: false, errors };
-  return { ok: true, sliceResults: counted.length > 0 ? { slices: Object.fromEntries(counted) } : null };
+
+  const insights: SliceResults['insights'] = {};
+  for (const block of spec.blocks) {
+    yield;
+    if (block.kind === 'insight' && block.condition) {
+      const holds = checkCondition(block.condition, slices);
+      insights[block.id] = { status: holds === null ? 'unknown' : holds ? 'holds' : 'broken' };
+      notes.push(...conditionNotes(block.id, block.condition, holds));
+    }
+    if (block.kind === 'chart') {
+      notes.push(...chartNotes(block, spec.slices[block.chart.slice]!, slices[block.chart.slice]!));
+    }
+  }
+  return { ok: true, sliceResults: { slices, insights }, notes };
+}
+
+/** The values that a block shows. */
+function referencesOf(block: BlockV2): readonly SliceRef[] {
+  const named = blockTextsV2(block).flatMap((text) =>
+    textParts(text).parts.flatMap((part) => ('ref' in part ? part.ref : [])),
+  );
+  if (block.kind !== 'number') return named;
+  return [...named, ...[block.value, block.compare?.value ?? ''].flatMap((value) => parseSliceRef(value) ?? [])];
+}
+
+function conditionNotes(block: string, condition: string, holds: boolean | null): Note[] {
+  if (holds) return [];
+  const told = `the condition of "${block}", ${JSON.stringify(condition)},`;
+  return holds === null
+    ? [
+        {
+          code: 'condition_unknown',
+          block,
+          message: `${told} could not be checked; compare single values that the slices give`,
+        },
+      ]
+    : [
+        {
+          code: 'condition_false',
+          block,
+          message: `${told} is false for the computed numbers; correct the finding or leave it out`,
+        },
+      ];
+}
+
+function chartNotes({ id, chart }: Extract<BlockV2, { kind: 'chart' }>, slice: Slice, result: SliceResult): Note[] {
+  if (result.rows.length === 0) return [];
+  const { slice: name, ...drawn } = chart;
+  const data = { columns: result.columns, rows: result.rows };
+  const additive = slice.measures.filter(({ agg }) => ADDITIVE_AGGREGATES.has(agg)).map((measure) => measure.id);
+  const { errors } = applyChartRules(
+    { ...drawn, data, provenance: { dataset: result.dataset.id, metrics: [] } },
+    { measuresChecked: true, additive: new Set(additive) },
+  );
+  if (errors.length === 0) return [];
+  const message = `chart "${id}" is not drawn, the person sees a note in its place: ${errors.join('; ')}`;
+  return [{ code: 'chart_not_drawn', message, block: id, slice: name }];
 }

@@ -2,6 +2,8 @@ import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
 import { createStoredFiles } from '../files/stored-files.ts';
 import { countDashboard } from './count-dashboard.ts';
+import { atOnce } from './in-steps.ts';
+import { readDraft } from './read-draft.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
 import { addDataset } from './stored-datasets.ts';
 import type { Row } from './table.ts';
@@ -84,28 +86,52 @@ const SECOND = {
   blocks: [...FIRST.blocks, { id: 'regions', kind: 'table', title: 'Регионы', slice: 'by_region' }],
 };
 
+/** Two versions of a dashboard over a year's sales. */
 export function addDashboardExamples(parts: BoxParts, { member }: ExamplePeople): void {
   const { database } = parts;
-  const files = createStoredFiles(parts);
-  const csv = [COLUMNS.map(({ name }) => name), ...SALES].map((row) => `${row.join(',')}\n`).join('');
-  const { fileId } = files.add(member.id, FILE_NAME, Buffer.from(csv));
-  files.keep(files.find(member.id, fileId)!);
-  const dataset = {
-    id: DATASET_ID,
-    title: 'Продажи',
-    origin: 'file' as const,
-    columns: COLUMNS,
-    rows: SALES,
-    steps: [{ kind: 'step' as const, text: 'Даты и числа прочитаны как даты и числа', by: 'code' as const }],
-    code: { cells: [], mappers: [], sql: null },
-  };
-  addDataset(database, member.id, dataset, [fileId]);
-
+  addSales(parts, member.id, DATASET_ID, FILE_NAME, SALES);
   const dashboards = createStoredDashboards(database);
   let dashboard = null;
   for (const spec of [FIRST, SECOND]) {
-    const counted = countDashboard(database, member.id, spec);
-    if (!counted.ok) throw new Error(JSON.stringify(counted.errors));
-    dashboard = dashboards.save(member.id, dashboard, { spec, sliceResults: counted.sliceResults });
+    const read = readDraft(database, member.id, { spec }, null);
+    const counted = read.ok && read.draft.datasets ? atOnce(countDashboard(read.draft)) : read;
+    if (!read.ok || !('sliceResults' in counted)) throw new Error(`An example is wrong: ${JSON.stringify(counted)}`);
+    dashboard = dashboards.save(member.id, dashboard, { spec: read.draft.spec, sliceResults: counted.sliceResults });
   }
+}
+
+/** The administrator has a copy to make dashboards of. */
+export function addAdministratorSales(parts: BoxParts, { administrator }: ExamplePeople): void {
+  addSales(parts, administrator.id, `${DATASET_ID}_copy`, FILE_NAME, SALES);
+}
+
+/** Three years of sales, so many in all. */
+export function addManySales(parts: BoxParts, { member, administrator }: ExamplePeople, count: number): void {
+  const prices = Object.entries(PRICES);
+  const sales = Array.from({ length: count }, (_, number): Row => {
+    const date = new Date(Date.UTC(2023, 0, 1 + ((number * 7) % 1096))).toISOString().slice(0, 10);
+    const [product, price] = prices[(number * 5 + Math.floor(number / 11)) % prices.length]!;
+    const pieces = 1 + ((number * 7919) % 40);
+    return [date, REGIONS[Math.floor(number / 3) % REGIONS.length]!, product, pieces, pieces * price];
+  });
+  const id = `ds_sales_${count}`;
+  addSales(parts, member.id, id, `Продажи, ${count} строк.csv`, sales);
+  addSales(parts, administrator.id, `${id}_copy`, `Продажи, ${count} строк.csv`, sales);
+}
+
+function addSales(parts: BoxParts, personId: string, id: string, fileName: string, rows: Row[]): void {
+  const files = createStoredFiles(parts);
+  const csv = [COLUMNS.map(({ name }) => name), ...rows].map((row) => `${row.join(',')}\n`).join('');
+  const { fileId } = files.add(personId, fileName, Buffer.from(csv));
+  files.keep(files.find(personId, fileId)!);
+  const dataset = {
+    id,
+    title: 'Продажи',
+    origin: 'file' as const,
+    columns: COLUMNS,
+    rows,
+    steps: [{ kind: 'step' as const, text: 'Даты и числа прочитаны как даты и числа', by: 'code' as const }],
+    code: { cells: [], mappers: [], sql: null },
+  };
+  addDataset(parts.database, personId, dataset, [fileId]);
 }

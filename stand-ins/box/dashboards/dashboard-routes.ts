@@ -14,13 +14,17 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { countDashboard } from './count-dashboard.ts';
-import { draftSpec } from './read-spec.ts';
+import { inSteps } from './in-steps.ts';
+import { readDraft } from './read-draft.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards, type StoredVersion } from './stored-dashboards.ts';
-import { datasetsOf } from './stored-datasets.ts';
+import { addDataset, datasetsOf } from './stored-datasets.ts';
 
 const DASHBOARDS = `/${WIRE_VERSION}/artifacts`;
 const DASHBOARD = `${DASHBOARDS}/{artifactId}`;
+
+/** A dashboard of the first version carries its numbers itself. */
+const NOTHING_TO_COUNT = { ok: true, sliceResults: null, notes: [] } as const;
 
 export function dashboardRoutes({ database, routes }: BoxParts): Routes {
   const dashboards = createStoredDashboards(database);
@@ -30,7 +34,7 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
     const withoutRows = deleted ? 'source_deleted' : 'unavailable';
     return {
       ...version,
-      records: kept.length > 0 ? 'available' : withoutRows,
+      records: kept.some(({ origin }) => origin !== 'passport') ? 'available' : withoutRows,
       origins: Object.fromEntries(kept.map(({ id, origin }) => [id, origin])),
     };
   };
@@ -40,16 +44,27 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
   });
 
   /** Saves the draft as a new dashboard, or as the next version of the given one. */
-  const save = (personId: string, draft: ArtifactNewVersion, dashboard: ArtifactSummary | null) => {
-    const before = dashboard && dashboards.version(dashboard, draft.parent ?? dashboard.headVersion);
+  const save = async (personId: string, body: ArtifactNewVersion, dashboard: ArtifactSummary | null) => {
+    const before = dashboard && dashboards.version(dashboard, body.parent ?? dashboard.headVersion);
     if (dashboard && !before) return refuseDashboard('parent_not_found');
-    const drafted = draftSpec(draft, before?.spec ?? {});
-    if (!drafted.ok) return refuseDashboard('invalid_spec', drafted.errors);
-    const { spec, repaired } = drafted;
-    const counted = countDashboard(database, personId, spec);
+    const read = readDraft(database, personId, body, before?.spec ?? null);
+    if (!read.ok) return refuseDashboard('invalid_spec', read.errors);
+    const { draft, repaired, cut } = read;
+    const counted = draft.datasets ? await inSteps(countDashboard(draft)) : NOTHING_TO_COUNT;
     if (!counted.ok) return refuseDashboard('invalid_spec', counted.errors);
-    const saved = dashboards.save(personId, dashboard, { ...draft, spec, sliceResults: counted.sliceResults });
-    return { ...headOf(personId, saved), ...(repaired.length > 0 && { repaired: [...repaired] }) };
+    const { sliceResults, notes } = counted;
+    // Half a dashboard never takes the place of a whole one.
+    const turnId = cut ? undefined : body.turnId;
+    const saved = database.atomically(() => {
+      for (const dataset of draft.datasets ? draft.brought : []) addDataset(database, personId, dataset);
+      const version = { ...body, spec: draft.spec, sliceResults, turnId, parent: before?.n };
+      return dashboards.save(personId, dashboard, version);
+    });
+    return {
+      ...headOf(personId, saved),
+      ...(notes.length > 0 && { notes: [...notes] }),
+      ...(repaired.length > 0 && { repaired: [...repaired] }),
+    };
   };
 
   return {

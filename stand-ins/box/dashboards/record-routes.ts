@@ -6,17 +6,18 @@ import {
 } from '../../../src/contract/artifacts.ts';
 import type { ExportEvent } from '../../../src/contract/data-policy.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
+import { parseArtifactSpecV2, READ_OPTIONS_V2 } from '../../../src/dashboard-spec/parse-spec-v2.ts';
 import {
   type RecordsArrangement,
   recordsArrangementSchema,
   recordsQuerySchema,
 } from '../../../src/dashboard-spec/record-requests.ts';
+import { sliceTarget } from '../../../src/dashboard-spec/slice-targets.ts';
 import type { Routes } from '../../local-server.ts';
 import { noteExport, readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, ReadyReply, sendBytes } from '../checked-routes.ts';
 import { blockRecipe } from './block-recipe.ts';
-import { readComputedSpec, sliceBehind } from './read-spec.ts';
 import { recordsBehind } from './records.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
@@ -39,10 +40,11 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
   const sourceOf = (asked: VersionRequest, block: string) => {
     const version = versionOf(asked);
     if (!version) return refuseDashboard('not_found');
-    const spec = readComputedSpec(version.spec).data;
-    if (!spec) return refuseDashboard('records_unavailable');
-    const slice = sliceBehind(spec, block);
-    if (!slice) return refuseDashboard('invalid_request', [{ block, message: 'it is not drawn from a slice' }]);
+    const parsed = parseArtifactSpecV2(version.spec, READ_OPTIONS_V2);
+    if (!parsed.ok) return refuseDashboard('records_unavailable');
+    const target = sliceTarget(parsed.spec, block);
+    if (!target.ok) return refuseDashboard('invalid_request', [{ block, message: target.message }]);
+    const slice = parsed.spec.slices[target.slice]!;
     const dataset = datasetsOf(database, asked.person.id, version.spec).kept.find(({ id }) => id === slice.dataset);
     return dataset ? { slice, dataset } : refuseDashboard('records_unavailable');
   };
@@ -50,6 +52,8 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
     const source = sourceOf(asked, arrangement.block);
     if (source instanceof ReadyReply) return source;
     const { slice, dataset } = source;
+    // Of a file's description only the totals are known.
+    if (dataset.origin === 'passport') return refuseDashboard('records_unavailable');
     if (slice.correlation) return refuseDashboard('no_records_behind_point');
     return { dataset, ...recordsBehind(slice, dataset, arrangement) };
   };

@@ -1,7 +1,9 @@
 import type { ArtifactRecordsView } from '../../../src/contract/artifacts.ts';
 import type { RecordFilter, RecordsArrangement } from '../../../src/dashboard-spec/record-requests.ts';
-import { computeSlice, readSlice } from './compute-slice.ts';
-import { groupId, type Slice } from './slice.ts';
+import { type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import { ADDITIVE_AGGREGATES } from './aggregates.ts';
+import { computeSlice, groupRows, measureGroups } from './compute-slice.ts';
+import { atOnce } from './in-steps.ts';
 import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
 
 interface Records {
@@ -11,35 +13,35 @@ interface Records {
 }
 
 export function recordsBehind(slice: Slice, table: Table, { points, where, order }: RecordsArrangement): Records {
-  const { rows, groupCell, measure } = readSlice(slice, table);
-  const groups = slice.group_by.map(groupId);
-  const chosen = computeSlice(slice, table).rows.filter(
+  const grouped = groupRows(slice, table);
+  const groups = sliceOutputIds(slice).groups;
+  const chosen = atOnce(computeSlice(slice, table)).rows.filter(
     (row) =>
       points.length === 0 ||
       points.some((point) => groups.every((id, place) => !Object.hasOwn(point, id) || point[id] === row[place])),
   );
   const keys = new Set(chosen.map((row) => JSON.stringify(row.slice(0, groups.length))));
-  const behind = rows.filter((row) => keys.has(JSON.stringify(slice.group_by.map((group) => groupCell(group, row)))));
+  const isChosen = grouped.groups.map((cells) => keys.has(JSON.stringify(cells)));
+  const behind = grouped.rows.filter((_, place) => isChosen[grouped.groupOf[place]!]);
+  /** All chosen records as one group, the others as another. */
+  const inTwo = { ...grouped, groupOf: grouped.groupOf.map((group) => (isChosen[group] ? 0 : 1)), groups: [[], []] };
 
   const measures = slice.measures.map((one, place) => {
     const shown = chosen.map((row) => row[groups.length + place] ?? null);
-    const point = shown.length === 1 || ADDITIVE.has(one.agg) ? sumOrNull(shown) : null;
-    const records = sumOrNull([measure(one, behind)]);
+    const point = shown.length === 1 || ADDITIVE_AGGREGATES.has(one.agg) ? sumOrNull(shown) : null;
+    const records = sumOrNull(measureGroups(one, inTwo, table).slice(0, 1));
     const matches = point === null || records === null ? null : Math.abs(point - records) <= 1e-9 * Math.abs(point);
-    return { id: one.id, title: one.title ?? one.id, agg: one.agg, point, records, matches };
+    return { id: one.id, title: one.title || one.id, agg: one.agg, point, records, matches };
   });
 
-  const cellOf = cellReader(table);
-  const arranged = behind.filter((row) => where.every((filter) => passes(filter, cellOf(row, filter.column))));
+  const filters = where.map((filter) => ({ filter, cellOf: cellReader(table, filter.column) }));
+  const arranged = behind.filter((row) => filters.every(({ filter, cellOf }) => passes(filter, cellOf(row))));
   if (order) {
-    const sign = order.direction === 'asc' ? 1 : -1;
-    arranged.sort((one, other) => sign * compareCells(cellOf(one, order.column), cellOf(other, order.column)));
+    const cellOf = cellReader(table, order.column);
+    arranged.sort((one, other) => compareCells(cellOf(one), cellOf(other), order.direction));
   }
   return { rows: arranged, point: { records: behind.length, measures } };
 }
-
-/** Aggregates whose values of several points can be added up. */
-const ADDITIVE: ReadonlySet<string> = new Set(['sum', 'count']);
 
 function sumOrNull(cells: readonly Cell[]): number | null {
   const numbers = cells.filter((cell) => typeof cell === 'number');

@@ -15,5 +15,5 @@ const STATUS: Readonly<Record<ArtifactRefusalCode, number>> = {
   forbidden_by_admin: 403,
 };
 
-export const refuseDashboard = (code: ArtifactRefusalCode, errors?: ArtifactRefusal['errors']) =>
+export const refuseDashboard = (code: ArtifactRefusalCode, errors?: Readonly<ArtifactRefusal['errors']>) =>
   refuse(STATUS[code], code, errors && { errors });

@@ -6,8 +6,8 @@ import {
   artifactVersionParamSchema,
 } from '../../../src/contract/artifacts.ts';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
+import { isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { isComputed } from './read-spec.ts';
 
 const UNTITLED = 'Дашборд';
 
@@ -56,7 +56,7 @@ export function createStoredDashboards(database: BoxDatabase): StoredDashboards 
       id,
     );
     // One turn makes one version of a dashboard that the box computes.
-    const isSameTurn = turnId !== undefined && head?.turn_id === turnId && isComputed(spec);
+    const isSameTurn = turnId !== undefined && head?.turn_id === turnId && isArtifactSpecV2(spec);
     const place = isSameTurn ? head : { n: (head?.n ?? 0) + 1, parent: parent ?? head?.n ?? null };
     const now = Date.now();
     database.run(

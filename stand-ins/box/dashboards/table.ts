@@ -10,15 +10,20 @@ export interface Table {
 }
 
 /** Reads a column's cell of a row; that of an unknown column is empty. */
-export function cellReader({ columns }: Table): (row: Row, column: string) => Cell {
-  const places = new Map(columns.map(({ name }, place) => [name, place]));
-  return (row, column) => row[places.get(column) ?? -1] ?? null;
+export function cellReader({ columns }: Table, column: string): (row: Row) => Cell {
+  const place = columns.findIndex(({ name }) => name === column);
+  return (row) => row[place] ?? null;
 }
 
-/** Empty cells come first. */
-export function compareCells(one: Cell, other: Cell): number {
+const { compare } = new Intl.Collator('ru');
+
+export function compareFilled(one: FilledCell, other: FilledCell): number {
+  return typeof one === 'number' && typeof other === 'number' ? one - other : compare(String(one), String(other));
+}
+
+/** For sorting: empty cells come last in either direction. */
+export function compareCells(one: Cell, other: Cell, direction: 'asc' | 'desc'): number {
   if (one === other) return 0;
-  if (one === null || other === null) return one === null ? -1 : 1;
-  if (typeof one === 'number' && typeof other === 'number') return one - other;
-  return String(one).localeCompare(String(other), 'ru');
+  if (one === null || other === null) return one === null ? 1 : -1;
+  return direction === 'asc' ? compareFilled(one, other) : compareFilled(other, one);
 }

@@ -3,6 +3,7 @@ import type { Routes } from '../../local-server.ts';
 import { accessOf } from '../access/access-of.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
+import { newestDataset } from '../dashboards/stored-datasets.ts';
 import { type ModelDetails, openModels } from '../models/model-catalogue.ts';
 import { type ChatRequest, chatRequestSchema, partsOf } from './chat-request.ts';
 import { countPrompt } from './count-tokens.ts';
@@ -26,7 +27,7 @@ export function completionRoutes({ database, routes, settings }: BoxParts, reque
         const promptTokens = countPrompt(body);
         const refusal = tooMuch(body, model.details, promptTokens);
         if (refusal) return new ReadyReply({ status: 400, body: { error: refusal } });
-        const answer = practiceModel(body);
+        const answer = practiceModel(body, newestDataset(database, person.id));
         if (answer instanceof ReadyReply) return answer;
         const mostTokens = Math.min(body.max_tokens ?? Infinity, model.details.maxOutputTokens ?? Infinity);
         return new ReadyReply(

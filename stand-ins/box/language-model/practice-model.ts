@@ -2,6 +2,7 @@ import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
 import { BLENDER_RUN_PYTHON } from '../../../src/contract/tool-names.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import type { ChatRequest } from './chat-request.ts';
+import { addRegions, makeDashboard } from './make-dashboard.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
 import { inWords, longText, type Piece, say } from './piece.ts';
 import { practiceAnswer, summaryAskedFor, tellResults } from './practice-answer.ts';
@@ -59,6 +60,8 @@ const RULES: readonly Rule[] = [
   { when: command('работай(?:те)?'), answer: (rest, turn) => workThrough(turn, longWork(numberIn(rest) ?? 10)) },
   { when: command('источник(?:и|ов)?'), answer: (rest, turn) => workThrough(turn, searches(rest)) },
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
+  { when: command('дашборд'), answer: makeDashboard },
+  { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },
   { when: command('(?:пример )?таблиц[ауы]'), answer: () => say(MARKDOWN_SAMPLES.table) },
   { when: command('(?:пример )?кода?'), answer: () => say(MARKDOWN_SAMPLES.code) },
   { when: command('(?:пример )?формул[ауы]'), answer: () => say(MARKDOWN_SAMPLES.formula) },
@@ -67,10 +70,10 @@ const RULES: readonly Rule[] = [
 ];
 
 /** Plays a language model by plain rules: what it does follows from what the person wrote last. */
-export function practiceModel(request: ChatRequest): Answer {
+export function practiceModel(request: ChatRequest, dataset?: string): Answer {
   const summary = summaryAskedFor(request);
   if (summary) return say(summary);
-  const turn = readTurn(request);
+  const turn = readTurn(request, dataset);
   for (const { when, answer } of RULES) {
     const match = when.exec(turn.asked);
     if (match) return answer(turn.asked.slice(match.index + match[0].length), turn);

@@ -13,9 +13,15 @@ export interface Turn {
   readonly offeredTools: ReadonlySet<string>;
   /** How often the model has spoken before. */
   readonly answersBefore: number;
+  /** The id of the dashboard that was shown last in this chat. */
+  readonly lastDashboard: string | undefined;
+  /** The person's own table, to make dashboards of. */
+  readonly dataset: string | undefined;
 }
 
-export function readTurn({ messages, tools = [] }: ChatRequest): Turn {
+const RECEIPT = /^\{"artifactId":"([\w-]+)"/;
+
+export function readTurn({ messages, tools = [] }: ChatRequest, dataset: string | undefined): Turn {
   const start = messages.findLastIndex(
     (message, index) => message.role === 'user' && !showsResults(message, messages[index - 1]),
   );
@@ -30,6 +36,10 @@ export function readTurn({ messages, tools = [] }: ChatRequest): Turn {
     ),
     offeredTools: new Set(tools.map((tool) => tool.function.name)),
     answersBefore: messages.filter((message) => message.role === 'assistant' && callsOf(message).length === 0).length,
+    lastDashboard: messages
+      .flatMap((message) => (message.role === 'tool' ? (RECEIPT.exec(textsOf(message).join('\n'))?.[1] ?? []) : []))
+      .at(-1),
+    dataset,
   };
 }
 

@@ -4,6 +4,8 @@ import { groupsOf } from '../groups/membership.ts';
 import businessLetter from './examples/business-letter/SKILL.md?raw';
 import contractChecklist from './examples/contract-review/checklist.md?raw';
 import contractReview from './examples/contract-review/SKILL.md?raw';
+import { chartCards } from './examples/dashboard/chart-cards.ts';
+import dashboard from './examples/dashboard/SKILL.md?raw';
 import ownSummary from './examples/document-summary/my-version.md?raw';
 import documentSummary from './examples/document-summary/SKILL.md?raw';
 import meetingMinutes from './examples/meeting-minutes/SKILL.md?raw';
@@ -21,11 +23,8 @@ export function addSkillExamples(parts: BoxParts, { member, administrator }: Exa
     const folder = openSkillFolders(database).add({ name, enabled: true, ...box, details: null }, administrator.id);
     return { ...box, folderId: folder.id };
   };
-  const add = (skillMd: string, place: SkillPlace, authorId = administrator.id, references: SkillReference[] = []) => {
-    const upload = readSkillUpload({ skillMd, references });
-    if (!upload.ok) throw new Error(`An example is no skill: ${JSON.stringify(upload.rejected)}`);
-    return saveSkill(parts, upload.skill, place, authorId).skill.id;
-  };
+  const add = (skillMd: string, place: SkillPlace, authorId = administrator.id, references: SkillReference[] = []) =>
+    addSkill(parts, skillMd, place, authorId, references);
 
   const documents = inFolder('Документы');
   const talks = inFolder('Переписка и встречи');
@@ -38,4 +37,21 @@ export function addSkillExamples(parts: BoxParts, { member, administrator }: Exa
   const [group] = groupsOf(database, member.id);
   if (group) add(pressRelease, { scope: { kind: 'group', groupId: group.id } });
   add(ownSummary, { scope: { kind: 'personal', ownerUserId: member.id } }, member.id);
+}
+
+/** How to make dashboards, with a card for most types of charts. */
+export function addDashboardSkill(parts: BoxParts, { administrator }: ExamplePeople): void {
+  addSkill(parts, dashboard, { scope: { kind: 'box' } }, administrator.id, chartCards());
+}
+
+function addSkill(
+  parts: BoxParts,
+  skillMd: string,
+  place: SkillPlace,
+  authorId: string,
+  references: SkillReference[],
+): string {
+  const upload = readSkillUpload({ skillMd, references });
+  if (!upload.ok) throw new Error(`An example is no skill: ${JSON.stringify(upload.rejected)}`);
+  return saveSkill(parts, upload.skill, place, authorId).skill.id;
 }

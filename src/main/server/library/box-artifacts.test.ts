@@ -59,7 +59,7 @@ test('a dashboard is saved, announced and read again', async () => {
   expect(await server.create({ spec: { version: 2, slices: 7 } })).toMatchObject({
     kind: 'refused',
     code: 'invalid_spec',
-    errors: [expect.stringContaining('slices')],
+    errors: expect.arrayContaining([expect.stringContaining('slices')]),
   });
   expect(onSaved).toHaveBeenCalledTimes(2);
 

@@ -1,0 +1,104 @@
+import type { ArtifactNewVersion, ArtifactRefusal } from '../../../src/contract/artifacts.ts';
+import { describeJsonDefect } from '../../../src/contract/canonical-json.ts';
+import { asJsonObject, isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
+import { parseArtifactSpecV2, readInputV2 } from '../../../src/dashboard-spec/parse-spec-v2.ts';
+import { repairJson } from '../../../src/dashboard-spec/repair-json.ts';
+import { type ArtifactSpecV2, isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
+import { renameTables, takeInlineTables } from './inline-tables.ts';
+import { sliceMisfits } from './slice-misfits.ts';
+import { DATASET_VERSION, type Dataset, findDataset } from './stored-datasets.ts';
+
+export interface DraftRefusal {
+  readonly ok: false;
+  readonly errors: Readonly<NonNullable<ArtifactRefusal['errors']>>;
+}
+interface Written {
+  readonly ok: true;
+  readonly value: unknown;
+  readonly repaired: readonly string[];
+  /** The text ended too early: something is missing. */
+  readonly cut: boolean;
+}
+
+/** A dashboard of which everything is there that its numbers are to be computed from. */
+export interface ComputableDashboard {
+  readonly spec: ArtifactSpecV2;
+  readonly datasets: ReadonlyMap<string, Dataset>;
+  /** Those of them that it has brought along. */
+  readonly brought: readonly Dataset[];
+}
+type Draft =
+  | (Pick<Written, 'ok' | 'repaired' | 'cut'> & {
+      readonly draft: ComputableDashboard | { readonly spec: JsonObject; readonly datasets?: never };
+    })
+  | DraftRefusal;
+
+const MAX_REPORTED_ERRORS = 30;
+
+const refused = (messages: readonly string[]): DraftRefusal => ({
+  ok: false,
+  errors: messages.slice(0, MAX_REPORTED_ERRORS).map((message) => ({ message })),
+});
+
+/** Reads what is to become a dashboard's next version. In its first version a dashboard carried its numbers itself. */
+export function readDraft(
+  database: BoxDatabase,
+  personId: string,
+  { spec, patch }: Pick<ArtifactNewVersion, 'spec' | 'patch'>,
+  before: JsonObject | null,
+): Draft {
+  const written = patch ? patched(patch, before ?? {}) : readInputV2(spec);
+  if (!written.ok) return written;
+  const { value, repaired, cut } = written;
+  if (!isJsonObject(value)) return refused(['the spec must be a JSON object']);
+  const defect = describeJsonDefect(value);
+  if (defect) return refused([`${['spec', ...defect.path].join('.')}: ${defect.message}`]);
+  if (!isArtifactSpecV2(value)) {
+    if (!isArtifactSpecV2(before)) return { ok: true, draft: { spec: value }, repaired, cut };
+    return refused(['a dashboard that the server computes cannot drop back to written numbers; keep version: 2']);
+  }
+
+  const { spec: referring, tables, errors } = takeInlineTables(value, personId);
+  if (errors.length > 0) return refused(errors);
+  const parsed = parseArtifactSpecV2(referring);
+  if (!parsed.ok) return parsed;
+  const found = findDatasets(database, personId, parsed.spec, tables);
+  if (!found.ok) return found;
+  const checked = renameTables(parsed.spec, tables);
+  const datasets = new Map(Array.from(found.datasets.values(), (dataset) => [dataset.id, dataset]));
+  const draft = { spec: checked, datasets, brought: [...tables.values()] };
+  return { ok: true, draft, repaired: [...repaired, ...parsed.repaired], cut };
+}
+
+/** The version before with one block replaced. */
+function patched({ blockId, block }: NonNullable<ArtifactNewVersion['patch']>, before: JsonObject) {
+  const fault = (message: string) => ({ ok: false, errors: [{ block: blockId, message }] }) as const;
+  const read = typeof block === 'string' ? repairJson(block) : { ok: true as const, value: block, repaired: [] };
+  if (!read.ok) return fault(`the block is not valid JSON (${read.reason})`);
+  const blocks: unknown[] = Array.isArray(before.blocks) ? before.blocks : [];
+  const place = blocks.findIndex((each) => asJsonObject(each).id === blockId);
+  if (place === -1) return fault(`there is no block "${blockId}"`);
+  const value = { ...before, blocks: blocks.with(place, { ...asJsonObject(read.value), id: blockId }) };
+  return { ok: true, value, repaired: read.repaired, cut: false } as const;
+}
+
+function findDatasets(
+  database: BoxDatabase,
+  personId: string,
+  { datasets: named, slices }: ArtifactSpecV2,
+  tables: ReadonlyMap<string, Dataset>,
+) {
+  const datasets = new Map<string, Dataset>();
+  const errors: string[] = [];
+  for (const { id, version } of named) {
+    const dataset = tables.get(id) ?? (version === DATASET_VERSION ? findDataset(database, personId, id) : null);
+    if (dataset && dataset !== 'deleted') datasets.set(id, dataset);
+    else errors.push(`dataset "${id}" version ${version} is not available`);
+  }
+  for (const [name, slice] of Object.entries(slices)) {
+    const dataset = datasets.get(slice.dataset);
+    if (dataset) errors.push(...sliceMisfits(slice, dataset).map((misfit) => `slices.${name}: ${misfit}`));
+  }
+  return errors.length > 0 ? refused(errors) : ({ ok: true, datasets } as const);
+}
