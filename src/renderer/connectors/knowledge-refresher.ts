@@ -8,26 +8,20 @@ interface RefresherOptions {
   /** So long is waited for newer knowledge where there is some already. */
   readonly patienceMs: number;
   run(): Promise<unknown>;
-  now?(): number;
 }
 
 /** Everybody who asks during a run shares it, and for a while after its end nothing is read. */
-export function createKnowledgeRefresher({
-  ttlMs,
-  patienceMs,
-  run,
-  now = Date.now,
-}: RefresherOptions): KnowledgeRefresher {
+export function createKnowledgeRefresher({ ttlMs, patienceMs, run }: RefresherOptions): KnowledgeRefresher {
   let last = Number.NEGATIVE_INFINITY;
   let inflight: Promise<void> | null = null;
   const refresh = async () => {
     await run().catch(() => {});
-    last = now();
+    last = Date.now();
     inflight = null;
   };
   return {
     async ensureFresh() {
-      if (!inflight && now() - last < ttlMs) return;
+      if (!inflight && Date.now() - last < ttlMs) return;
       inflight ??= refresh();
       if (last === Number.NEGATIVE_INFINITY) return inflight;
       const late = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));

@@ -11,15 +11,20 @@ const DECISIONS = ['allow', 'ask', 'block'] as const satisfies readonly ToolDeci
 
 export const toolKey = (connectorId: string, tool: string) => `${connectorId}\0${tool}`;
 
-/** What the person has decided about the tools of their connectors, as far as it could be read. */
-export interface ToolDecisionList extends Observable<{ readonly decisions: ToolDecisions }> {
+interface KnownDecisions {
+  /** Null until they could be read once. */
+  readonly decisions: ToolDecisions | null;
+}
+
+/** What the person has decided about the tools of their connectors. */
+export interface ToolDecisionList extends Observable<KnownDecisions> {
   reread(): Promise<void>;
   /** Has the server keep that the agent may use the tool unasked; false when it doesn't. */
   allow(connectorId: string, tool: string): Promise<boolean>;
 }
 
 export function createToolDecisionList(): ToolDecisionList {
-  const list = createObservable<{ readonly decisions: ToolDecisions }>({ decisions: new Map() });
+  const list = createObservable<KnownDecisions>({ decisions: null });
   let changes = 0;
   return Object.assign(list, {
     async reread() {
@@ -39,7 +44,8 @@ export function createToolDecisionList(): ToolDecisionList {
       if (reply.outcome !== 'response' || reply.status !== 200) return false;
       // A list that was asked for before doesn't know of it.
       changes += 1;
-      list.set({ decisions: new Map(list.state.decisions).set(toolKey(connectorId, tool), 'allow') });
+      const { decisions } = list.state;
+      if (decisions) list.set({ decisions: new Map(decisions).set(toolKey(connectorId, tool), 'allow') });
       return true;
     },
   });

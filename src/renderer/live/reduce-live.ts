@@ -21,9 +21,6 @@ import {
   withFewerRequests,
 } from './live-state.ts';
 
-/** A chat's scheduled tasks wait for the person's consent, or no longer. */
-export const TASK_CONSENT_EVENT = 'orvanta.task.consent-waiting';
-
 export type LiveAction =
   | { readonly type: 'event'; readonly event: RelayedEvent; readonly at: number }
   | { readonly type: 'open'; readonly threadID: string | null }
@@ -156,6 +153,7 @@ const noteFailure: SessionHandler = (state, sessionID, { at, rootOf }, { propert
 
 const forgetSession: SessionHandler = (state, sessionID) => dropThread(dropRequestsOf(state, sessionID), sessionID);
 
+/** The chat's scheduled tasks wait for the person's consent, or no longer. */
 const followConsent: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) => {
   const root = rootOf(sessionID);
   const needsConsent = properties.waiting === true;
@@ -211,7 +209,7 @@ const HANDLERS: ReadonlyMap<string, EventHandler> = new Map([
   ['session.deleted', ofSession(forgetSession)],
   ['message.part.updated', followBrowserCall],
   ['permission.replied', dropReplied],
-  [TASK_CONSENT_EVENT, ofSession(followConsent)],
+  ['orvanta.task.consent-waiting', ofSession(followConsent)],
 ]);
 
 /** The list itself where it holds the item already. */

@@ -5,7 +5,8 @@ import type { ConnectorVerdict } from './permission-request.ts';
 
 export interface ConnectorKnowledge {
   readonly connectors: readonly Pick<ConnectorView, 'id' | 'slug' | 'name' | 'tools'>[];
-  readonly decisions: ToolDecisions;
+  /** Null while they can't be read. */
+  readonly decisions: ToolDecisions | null;
 }
 
 export const NO_CONNECTORS: ConnectorKnowledge = { connectors: [], decisions: new Map() };
@@ -22,14 +23,15 @@ export function connectorVerdict(name: string, { connectors, decisions }: Connec
   const tool = connector?.tools.find((known) => known.name === rest) ?? shortenedTool(connector?.tools ?? [], rest);
   const group = tool?.group ?? 'write';
   const alwaysAsk = tool?.alwaysAsk ?? false;
-  const stored = connector && tool && decisions.get(toolKey(connector.id, tool.name));
+  const stored = connector && tool && decisions?.get(toolKey(connector.id, tool.name));
   return {
-    connectorId: connector?.id ?? null,
+    connectorId: connector && tool ? connector.id : null,
     connectorName: connector?.name ?? slug,
     tool: tool?.name ?? rest,
     group,
     alwaysAsk,
-    decision: effectiveToolDecision(stored, group, alwaysAsk),
+    // The person may have forbidden it.
+    decision: decisions ? effectiveToolDecision(stored, group, alwaysAsk) : 'ask',
   };
 }
 

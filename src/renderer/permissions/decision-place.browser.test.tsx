@@ -29,7 +29,8 @@ test('whoever writes an answer goes on writing it, whatever else the agent asks'
   await userEvent.keyboard('as');
   main.event('permission.asked', { id: 'per_1', sessionID, ...OUTSIDE });
   await userEvent.keyboard(' in');
-  await expect.element(ownAnswer).toHaveFocus();
+  // Whether the dialog has come by then or not.
+  await expect.element(ownAnswer).toHaveValue('as in');
   await expect.element(request).toHaveTextContent('/srv/a.md');
   await userEvent.keyboard(' M');
   await press('Отклонить');

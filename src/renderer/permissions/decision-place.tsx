@@ -51,13 +51,12 @@ export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionP
           />
         </div>
       ) : card ? (
-        <RequestCard key={card.id} request={card} busy={answering.includes(card.id)} answers={answers} />
+        <DecisionCard key={card.id} request={card} busy={answering.includes(card.id)} answers={answers} />
       ) : (
         <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={showTab} />
       )}
       {dialog && (
         <PermissionDialog
-          key={dialog.id}
           request={dialog}
           folder={dialog.folder ?? 'рабочая папка'}
           directory={directory}
@@ -74,13 +73,13 @@ export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionP
 const isAskedInCard = ({ outbound, agentSite, libraryFile }: PermissionRequest) =>
   Boolean(outbound ?? agentSite ?? libraryFile);
 
-interface RequestCardProps {
+interface DecisionCardProps {
   readonly request: PermissionRequest;
   readonly busy: boolean;
   readonly answers: PersonAnswers;
 }
 
-function RequestCard({ request, busy, answers }: RequestCardProps) {
+function DecisionCard({ request, busy, answers }: DecisionCardProps) {
   const shown = { request, busy };
   if (request.outbound) {
     return <OutboundRequestCard {...shown} onAnswer={(answer) => answers.outbound(request, answer)} />;

@@ -9,6 +9,7 @@ import {
 const ACTIONS: ReadonlyMap<string, string> = new Map([
   ['edit', 'изменить файл'],
   ['write', 'создать файл'],
+  ['doom_loop', 'снова выполнить то же самое действие'],
   ['webfetch', 'обратиться в интернет'],
   ['external_directory', 'обратиться к файлу вне папки чата'],
   [BROWSER_SITE, 'открыть сайт'],

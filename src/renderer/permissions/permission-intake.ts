@@ -1,6 +1,6 @@
 import type { PermissionReply } from '../../shared/permission-reply.ts';
 import type { PermissionRequest } from './permission-request.ts';
-import type { PermissionRouting } from './request-routing.ts';
+import type { AutomaticReply, PermissionRouting } from './request-routing.ts';
 import type { ScriptCall } from './script-text.ts';
 
 export interface RoutingPorts {
@@ -14,22 +14,6 @@ export interface RoutingPorts {
 }
 
 type Route = (request: PermissionRequest) => PermissionRouting;
-
-/** False when an automatic answer didn't arrive. */
-async function applyRouting(routing: PermissionRouting, ports: RoutingPorts): Promise<boolean> {
-  switch (routing.action) {
-    case 'ignore':
-      return true;
-    case 'prompt':
-      ports.queue(routing.request);
-      ports.shown(routing.request.id);
-      return true;
-    case 'reply': {
-      const { reply, script } = routing;
-      return ports.reply(script ? await ports.scriptOf(reply, script) : reply);
-    }
-  }
-}
 
 interface Parked {
   readonly request: PermissionRequest;
@@ -53,10 +37,14 @@ export class PermissionIntake {
       return true;
     }
     this.#parked.delete(id);
-    if (routing.action === 'prompt') return applyRouting(routing, ports);
+    if (routing.action === 'prompt') {
+      ports.queue(routing.request);
+      ports.shown(id);
+      return true;
+    }
     // The request may be told again while the answer is on its way.
     this.#settled.add(id);
-    const arrived = await applyRouting(routing, ports).catch(() => false);
+    const arrived = await sendReply(routing, ports).catch(() => false);
     if (!arrived) this.#settled.delete(id);
     return arrived;
   }
@@ -85,4 +73,8 @@ export class PermissionIntake {
     this.#settled.clear();
     this.#parked.clear();
   }
+}
+
+async function sendReply({ reply, script }: AutomaticReply, ports: RoutingPorts): Promise<boolean> {
+  return ports.reply(script ? await ports.scriptOf(reply, script) : reply);
 }

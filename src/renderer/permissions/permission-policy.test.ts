@@ -20,7 +20,7 @@ function told(decision: PermissionDecision): string {
   const { outside, outbound, agentSite, connector } = decision;
   if (outbound) return `ask outbound ${outbound.site}`;
   if (agentSite) return `ask site${agentSite.outbound ? ' outbound' : ''}`;
-  if (connector) return `ask ${connector.group} ${connector.tool}`;
+  if (connector) return `ask ${connector.group} ${connector.tool}${connector.connectorId ? '' : ', only once'}`;
   return outside ? 'ask outside' : 'ask';
 }
 
@@ -165,14 +165,20 @@ test.each<[name: string | null, manual: string, auto: string, afterReading: stri
     'refuse CONNECTOR_BLOCKED_REFUSAL',
   ],
   ['crm-report_of_all-0a1b2c3d', 'allow', 'allow', 'allow'],
-  ['crm-unknown', 'ask write unknown', 'allow', 'refuse CONNECTOR_PAGE_READ_REFUSAL'],
-  ['other-find', 'ask write find', 'allow', 'refuse CONNECTOR_PAGE_READ_REFUSAL'],
+  ['crm-unknown', 'ask write unknown, only once', 'allow', 'refuse CONNECTOR_PAGE_READ_REFUSAL'],
+  ['other-find', 'ask write find, only once', 'allow', 'refuse CONNECTOR_PAGE_READ_REFUSAL'],
   [null, 'ask', 'refuse uncheckedConnector', 'ask'],
 ])('the connector call %s: %s, in «Авто» %s, after pages were read %s', (name, manual, auto, afterReading) => {
   const metadata = name === null ? {} : { connectorCall: { name, arguments: {} } };
   const knowledge = { connectors: CONNECTORS };
   expect(decide('orvanta_call_tool', metadata, knowledge)).toEqual([manual, auto]);
   expect(decide('orvanta_call_tool', metadata, { ...knowledge, browser: PAGES_READ })[0]).toBe(afterReading);
+});
+
+test('what the person may have forbidden is not used unasked while their decisions are unknown', () => {
+  const connectors = { ...CONNECTORS, decisions: null };
+  const call = { connectorCall: { name: 'crm-find', arguments: {} } };
+  expect(decide('orvanta_call_tool', call, { connectors })).toEqual(['ask read find', 'refuse uncheckedConnector']);
 });
 
 test('a site that the person has allowed for the turn is not asked about again', () => {

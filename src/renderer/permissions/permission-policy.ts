@@ -125,6 +125,7 @@ function decideConnectorCall({
   const refusal = connectorRefusal(verdict, browser);
   if (refusal !== null) return refuse(refusal);
   if (verdict.decision === 'allow') return ALLOW;
+  if (mode === 'auto' && !connectors.decisions) return refuse(REFUSAL_REASONS.uncheckedConnector);
   return { action: 'prompt', connector: { ...verdict, arguments: connectorCall.arguments } };
 }
 

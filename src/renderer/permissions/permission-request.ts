@@ -76,7 +76,7 @@ export interface PermissionRequest {
 
 /** A connector's tool, and what the person has decided about it. */
 export interface ConnectorVerdict {
-  /** Null when the person has no such connector. */
+  /** Null when the person has no such tool: nothing can be decided about it for good. */
   readonly connectorId: string | null;
   readonly connectorName: string;
   readonly tool: string;

@@ -50,12 +50,6 @@ export function answeredQuestionID({ type, properties }: RelayedEvent): string |
   return ANSWERED_EVENTS.has(type) ? firstText(properties.requestID, properties.id) : null;
 }
 
-/** The engine's own list of requests in one folder. */
-export function readPendingQuestions(body: unknown, directory: string): readonly QuestionRequest[] {
-  if (!Array.isArray(body)) return [];
-  return body.map((raw) => readRequest(raw, directory)).filter((request) => request !== null);
-}
-
 /** What the engine is sent: a list for each of its questions, though the person has seen only those that can be read. */
 export function answersFor(
   { id, sessionID, directory, total, questions }: QuestionRequest,

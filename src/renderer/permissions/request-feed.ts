@@ -5,7 +5,6 @@ import type { RelayedEvent } from '../../shared/engine-event.ts';
 import type { PermissionReply } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
 import type { LiveStore } from '../live/live-store.ts';
-import { TASK_CONSENT_EVENT } from '../live/reduce-live.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../turn/following/engine-event-hub.ts';
 import { turnActivity } from '../turn/following/turn-activity.ts';
@@ -21,7 +20,7 @@ import {
   repliedPermissionID,
 } from './permission-request.ts';
 import { answeredQuestionID, answersFor, parseQuestionRequest, type QuestionRequest } from './question-request.ts';
-import { queuePermission, queueQuestion } from './request-queue.ts';
+import { queuePermission } from './request-queue.ts';
 import { type RoutingChat, routePermissionRequest, unreadScript } from './request-routing.ts';
 import { readScriptText } from './script-text.ts';
 
@@ -114,18 +113,17 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
     return sent;
   }
 
-  async function takeQuestion(request: QuestionRequest): Promise<void> {
-    if (answeredQuestions.has(request.id)) return;
-    if (request.questions.length > 0) live.updateQuestions((queue) => queueQuestion(queue, request));
-    // Nobody can answer what nobody can read.
-    else if (!(await replyQuestion(request, [])).ok) catchUpLater();
+  /** Nobody can answer what nobody can read. */
+  async function answerUnreadable(request: QuestionRequest): Promise<void> {
+    if (request.questions.length > 0 || answeredQuestions.has(request.id)) return;
+    if (!(await replyQuestion(request, [])).ok) catchUpLater();
   }
 
   function takeEvent(event: RelayedEvent): void {
     const permission = parsePermissionRequest(event);
     if (permission) void take(permission);
     const question = parseQuestionRequest(event);
-    if (question) void takeQuestion(question);
+    if (question) void answerUnreadable(question);
     const answered = answeredQuestionID(event);
     if (answered !== null) answeredQuestions.add(answered);
     const replied = event.type === 'permission.replied' ? repliedPermissionID(event.properties) : null;
@@ -158,8 +156,11 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
     if (unread.length > 0) catchUpLater();
     else if (events.length === 0) failures = 0;
     for (const event of events) {
+      // It may have been answered while the list was read.
+      if (answeredQuestions.has(parseQuestionRequest(event)?.id ?? '')) continue;
       takeEvent(event);
-      if (event.type === TASK_CONSENT_EVENT) live.dispatch({ type: 'event', event, at: Date.now() });
+      // Of what the engine's stream tells, the store hears by itself.
+      live.dispatch({ type: 'event', event, at: Date.now() });
     }
     return true;
   });
@@ -171,11 +172,19 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
   }
 
   function catchUpLater(): void {
-    clearTimeout(retry);
-    // Nobody can answer after the sign-out.
-    if (!isFollowing) return;
-    retry = setTimeout(() => void catchUp(), Math.min(RETRY_MS * 2 ** failures, RETRY_MAX_MS));
+    // Several answers that are lost at once are one failure. Nobody can answer after the sign-out.
+    if (retry !== undefined || !isFollowing) return;
+    const wait = Math.min(RETRY_MS * 2 ** failures, RETRY_MAX_MS);
     failures += 1;
+    retry = setTimeout(() => {
+      retry = undefined;
+      void catchUp();
+    }, wait);
+  }
+
+  function stopRetry(): void {
+    clearTimeout(retry);
+    retry = undefined;
   }
 
   const takeReads = (snapshot: BrowserReadsSnapshot) => {
@@ -189,7 +198,7 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
     agentSites.clear();
     answeredQuestions.clear();
     failures = 0;
-    clearTimeout(retry);
+    stopRetry();
   }
 
   return {
@@ -213,7 +222,7 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
         browser.onReadsChanged(takeReads),
         () => {
           isFollowing = false;
-          clearTimeout(retry);
+          stopRetry();
         },
       ];
       isFollowing = true;

@@ -14,7 +14,7 @@ export type AnsweringChat = { readonly sessionID: string } | null;
 
 /** Whoever came first is answered first. A request that is told twice waits once. */
 function queueRequest<Request extends WaitingRequest>(queue: readonly Request[], request: Request): readonly Request[] {
-  return queue.some(({ id }) => id === request.id) ? [...queue] : [...queue, request];
+  return queue.some(({ id }) => id === request.id) ? queue : [...queue, request];
 }
 
 function dropRequest<Request extends WaitingRequest>(queue: readonly Request[], id: string): readonly Request[] {

@@ -26,7 +26,7 @@ interface Prompt {
   readonly request: PermissionRequest;
 }
 
-interface AutomaticReply {
+export interface AutomaticReply {
   readonly action: 'reply';
   readonly reply: PermissionReply;
   /** Its text has to go along. */
@@ -132,7 +132,7 @@ export const unreadScript = (allowed: PermissionReply): PermissionReply => ({
 function routeWithoutChat(request: PermissionRequest, root: string, knowledge: RoutingKnowledge): PermissionRouting {
   const routing = askWithoutChat(request, knowledge);
   if (routing.action !== 'prompt' || request.folder === null || knowledge.modeOf(root) !== 'auto') return routing;
-  const refusal = refusalUnasked(request);
+  const refusal = refusalUnasked(request, knowledge.connectors);
   return refusal === null ? reply(request, null, 'once') : reply(request, null, 'reject', refusal);
 }
 
@@ -164,10 +164,10 @@ function askWithoutChat(request: PermissionRequest, { browserUse, connectors }: 
 }
 
 /** What nobody could allow by looking at it is refused where nobody looks. */
-function refusalUnasked(request: PermissionRequest): string | null {
+function refusalUnasked(request: PermissionRequest, { decisions }: ConnectorKnowledge): string | null {
   const { kind, agentSite, connectorCall } = request;
   if (kind === BROWSER_SITE && !agentSite?.host) return UNKNOWN_SITE_REFUSAL;
-  return isConnectorCall(request) && !connectorCall ? REFUSAL_REASONS.uncheckedConnector : null;
+  return isConnectorCall(request) && !(connectorCall && decisions) ? REFUSAL_REASONS.uncheckedConnector : null;
 }
 
 /** The person is asked about a website even when no open chat asks. */

@@ -6,7 +6,7 @@ import {
   repliedPermissionID,
   targetsOf,
 } from './permission-request.ts';
-import { answeredQuestionID, parseQuestionRequest, readPendingQuestions } from './question-request.ts';
+import { answeredQuestionID, parseQuestionRequest } from './question-request.ts';
 import { dropPermission, queuePermission, visiblePermission } from './request-queue.ts';
 import { coveredBySite, siteWithoutOwner } from './request-routing.ts';
 
@@ -62,8 +62,6 @@ test('the questions that can be read keep their place among all that await an an
       },
     ],
   });
-  expect(readPendingQuestions([{ ...ask, questions: [] }, 7, ask], '/chat')).toEqual([request]);
-  expect(readPendingQuestions({}, '/chat')).toEqual([]);
   expect(parseQuestionRequest(event('question.replied', ask))).toBeNull();
 });
 

@@ -21,11 +21,11 @@ export function usePanelKeyboard(
   panel: RefObject<HTMLElement | null>,
   enter: () => void,
 ): (press: KeyPress) => boolean {
-  const tookAt = useRef(Number.NEGATIVE_INFINITY);
+  const taken = useRef<{ readonly at: number; readonly place: Element | null } | null>(null);
   const takeFromWhoWaits = useEffectEvent(() => {
     if (!isWaiting()) return;
-    tookAt.current = performance.now();
     enter();
+    taken.current = { at: performance.now(), place: document.activeElement };
   });
   useEffect(() => takeFromWhoWaits(), []);
 
@@ -50,7 +50,8 @@ export function usePanelKeyboard(
   });
 
   return (press) => {
-    if (performance.now() - tookAt.current > NOTICED_MS) return false;
+    // Whoever has gone on from there by mouse means the panel.
+    if (press.target !== taken.current?.place || performance.now() - taken.current.at > NOTICED_MS) return false;
     if (press.key.length > 1 || !focusComposer()) press.preventDefault();
     return true;
   };

@@ -28,3 +28,8 @@ export const openTasks = () => store.set({ ...CLOSED, tasks: true });
 export const openMyFiles = () => openMyFilesAt('');
 export const openMyFilesAt = (name: string) => store.set({ ...CLOSED, files: true, filesQuery: name });
 export const closeAllChats = () => store.set(CLOSED);
+
+export function isChatCovered(): boolean {
+  const { open, dashboards, tasks, files, preset } = store.state;
+  return open || dashboards || tasks || files || preset !== null;
+}

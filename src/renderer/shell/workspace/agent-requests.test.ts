@@ -54,7 +54,6 @@ function openWindow(answers: Answers = {}) {
       },
     },
     readSessions: async () => {},
-    ask: async () => false,
     tellFailure: (title, reason) => told.push(`${title}: ${reason}`),
   });
   const ends = [requests.follow(), feedLiveStore(live)];
@@ -70,7 +69,7 @@ function openWindow(answers: Answers = {}) {
     await pass();
   };
   return {
-    ...{ answers: requests.answers, taskConsent: requests.taskConsent, open, told, sessions, waiting, pass, tell },
+    ...{ answers: requests.answers, folderConsent: requests.folderConsent, open, told, sessions, waiting, pass, tell },
     setMode: (id: string, mode: string) => stored.set(`orvanta.permission-mode.${id}`, mode),
     /** The engine asks, and waits; `unheard` by anybody here. */
     async ask(id: string, kind: string, metadata: object = {}, sessionID = 'a', unheard = false) {
@@ -107,6 +106,21 @@ test('the agent works in the folder of its chat by itself, also when an answer i
   expect([waiting.size, queue()]).toEqual([1, []]);
   await pass(5000);
   expect([waiting.size, queue(), replies()]).toEqual([0, [], ['per_1 once', 'per_1 once', 'per_1 once']]);
+});
+
+test('several answers that are lost at once hold the agent up no longer than one', async () => {
+  const ids = ['per_1', 'per_2', 'per_3', 'per_4', 'per_5'];
+  const lost = new Set(ids);
+  const { ask, pass, waiting } = openWindow({
+    chatReplyPermission({ permissionID }) {
+      if (lost.delete(permissionID)) return refusal('no answer');
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  for (const id of ids) await ask(id, 'write', OWN_FILE);
+  expect(waiting.size).toBe(5);
+  await pass(1000);
+  expect(waiting.size).toBe(0);
 });
 
 test('a file outside is allowed for one call, which asks for it twice', async () => {
@@ -217,10 +231,10 @@ test('a site that is allowed for a chat answers all that waits for it there', as
 test('whoever opens a chat whose task waits for consent is asked for it, and asked again when they come back', async () => {
   const consent = { directory: '/chats/a', weakenings: ['свои навыки'], state: 'skills=1' };
   let isReachable = false;
-  const { open, pass, taskConsent, tell, told } = openWindow({
+  const { open, folderConsent, pass, tell, told } = openWindow({
     chatAllowFolderRules: () => (isReachable ? success(null) : refusal('Нет связи')),
   });
-  const asked = () => taskConsent.state.asked;
+  const asked = () => folderConsent.state.asked;
   const a = open.state.chat!;
   open.show({ ...a, id: 'b' });
   await tell('orvanta.task.consent-waiting', 'a', { waiting: true, consent });
@@ -238,6 +252,31 @@ test('whoever opens a chat whose task waits for consent is asked for it, and ask
   await pass();
   expect(asked()).toBeNull();
   expect(main.received('chatAllowFolderRules').at(-1)).toEqual({ directory: '/chats/a', state: 'skills=1' });
+});
+
+test('a message that needs consent to its folder is asked about in its chat, and comes back from one that is left', async () => {
+  const consent = { directory: '/chats/a', weakenings: ['свои навыки'], state: 'skills=1' };
+  const { open, folderConsent, tell } = openWindow();
+  const asked = () => folderConsent.state.asked;
+  const a = open.state.chat!;
+  const stop = new AbortController();
+  const ask = () => folderConsent.ask(consent, 'a', stop.signal);
+  await tell('orvanta.task.consent-waiting', 'a', { waiting: true, consent });
+
+  const agreed = ask();
+  asked()!.answer(true);
+  expect([await agreed, asked()]).toEqual([true, null]);
+
+  const left = ask();
+  open.show({ ...a, id: 'b' });
+  expect([await left, await ask(), asked()]).toEqual([false, false, null]);
+
+  open.show(a);
+  asked()!.answer(false);
+  const stopped = ask();
+  expect(asked()).not.toBeNull();
+  stop.abort();
+  expect([await stopped, asked()]).toEqual([false, null]);
 });
 
 test('a script runs without a question only with the very text that stands in the chat', async () => {

@@ -1,4 +1,3 @@
-import type { FolderConsentRequest } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import type { ConnectorList } from '../../connectors/connector-list.ts';
 import { createKnowledgeRefresher } from '../../connectors/knowledge-refresher.ts';
@@ -10,7 +9,7 @@ import { createRequestFeed } from '../../permissions/request-feed.ts';
 import type { RoutingChat } from '../../permissions/request-routing.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { sessionIdOf } from './active-chat.ts';
-import { createTaskConsent, folderConsentQuestion, type TaskConsent } from './folder-consent.ts';
+import { createFolderConsent, type FolderConsent } from './folder-consent.ts';
 
 /** What is known of the connectors holds for so long when a call is judged by it. */
 const KNOWLEDGE_TTL_MS = 3000;
@@ -23,7 +22,7 @@ export interface KnownSessions {
   subscribe(listener: () => void): () => void;
 }
 
-interface AgentRequestsDeps extends Pick<ChatActionDeps, 'open' | 'ask' | 'tellFailure'> {
+interface AgentRequestsDeps extends Pick<ChatActionDeps, 'open' | 'tellFailure'> {
   readonly live: LiveStore;
   readonly sessions: KnownSessions;
   readSessions(): Promise<unknown>;
@@ -34,15 +33,13 @@ interface AgentRequestsDeps extends Pick<ChatActionDeps, 'open' | 'ask' | 'tellF
 /** What the agent asks the person for, and how it gets their answers. */
 export interface AgentRequests {
   readonly answers: PersonAnswers;
-  /** Whether the agent may work in a folder whose own rules weaken ours. */
-  askFolderConsent(consent: FolderConsentRequest): Promise<boolean>;
-  readonly taskConsent: TaskConsent;
+  readonly folderConsent: FolderConsent;
   /** Listens until the returned function is called. */
   follow(): () => void;
 }
 
 export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
-  const { open, ask, tellFailure, live, sessions, connectors, toolDecisions } = deps;
+  const { open, tellFailure, live, sessions, connectors, toolDecisions } = deps;
 
   function openChat(): RoutingChat | null {
     const { chat, mode } = open.state;
@@ -69,22 +66,25 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
   const feed = createRequestFeed({
     ...{ live, chatOf },
     learnChats: async () => sessions.current() ?? deps.readSessions().catch(() => {}),
-    connectors: () => ({ connectors: connectors.state.views, decisions: toolDecisions.state.decisions }),
+    connectors() {
+      const { views } = connectors.state;
+      // One is being called, so a list without any wasn't read yet: nobody knows whose tools the decisions are about.
+      return { connectors: views, decisions: views.length > 0 ? toolDecisions.state.decisions : null };
+    },
     learnConnectors: knowledge.ensureFresh,
   });
 
-  const taskConsent = createTaskConsent({ open, live, tellFailure });
+  const folderConsent = createFolderConsent({ open, live, tellFailure });
 
   return {
-    askFolderConsent: (consent) => ask(folderConsentQuestion(consent)),
-    taskConsent,
+    folderConsent,
     answers: createPersonAnswers({ live, feed, chatOf, toolDecisions, tellFailure }),
     follow() {
       const ends = [
         feed.follow(),
         open.subscribe(feed.chatsChanged),
         sessions.subscribe(feed.chatsChanged),
-        taskConsent.follow(),
+        folderConsent.follow(),
       ];
       return () => {
         for (const end of ends) end();

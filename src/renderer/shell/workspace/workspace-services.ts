@@ -85,10 +85,8 @@ export function createWorkspaceServices({
     tellFailure,
   });
   const requests = createAgentRequests({
-    ...{ open, live, connectors, toolDecisions, tellFailure },
-    ask: questions.ask,
+    ...{ open, live, connectors, toolDecisions, tellFailure, readSessions },
     sessions: knownSessions,
-    readSessions,
   });
   const dictations = createDictations({
     bringBack: unsent.bringBack,

@@ -15,7 +15,7 @@ export interface DeliveryDeps {
   workingDirectory(): string | null;
   preset?(): TurnPreset | null;
   /** True when the person lets the folder's own rules hold. */
-  askFolderConsent?(request: FolderConsentRequest): Promise<boolean>;
+  askFolderConsent?(request: FolderConsentRequest, sessionID: string, stop: AbortSignal): Promise<boolean>;
 }
 
 export type SendOutcome = 'cancelled' | ChatResult<null>;
@@ -71,9 +71,9 @@ export function createMessageDelivery(
   };
 
   const consented = async (consent: FolderConsentRequest) => {
-    if (!(await deps.askFolderConsent?.(consent))) return false;
+    if (!(await deps.askFolderConsent?.(consent, session.sessionID, stop))) return false;
     const { directory, state } = consent;
-    return (await chat.allowFolderRules({ directory, state })).ok;
+    return (await chat.allowFolderRules({ directory, state }).catch(refusalOf)).ok;
   };
 
   return {

@@ -233,7 +233,7 @@ test('rules of a folder are accepted once, and the same message goes out again',
   });
   thread.append({ text: 'Привет' });
   await settled();
-  expect(askFolderConsent.mock.calls).toEqual([[consent]]);
+  expect(askFolderConsent).toHaveBeenCalledExactlyOnceWith(consent, SESSION.sessionID, expect.any(AbortSignal));
   expect(main.received('chatAllowFolderRules')).toEqual([{ directory: '/work', state: 'state-1' }]);
   expect(main.prompts).toHaveLength(2);
   expect(last().status).toMatchObject({ error: 'Не удалось отправить: Нужно согласие.' });

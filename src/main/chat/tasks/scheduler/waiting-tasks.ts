@@ -56,6 +56,7 @@ export function createWaitingTasks({ clock, onMoment, onConsentWaiting }: Waitin
 
   const mayRun = ({ id, status }: ScheduledTask) =>
     status === 'active' || (status === 'awaiting-permission' && consents.has(id));
+  /** One for each chat: a wait whose consent is known comes last here, and replaces the others. */
   const consentWaits = (): readonly ConsentWait[] => {
     const waits = [...consents.values()].sort(
       (one, other) => Number(one.consent !== null) - Number(other.consent !== null),

@@ -40,6 +40,8 @@ test('a task tells what it does wherever the person is, and leads to its chat or
   await userEvent.click(button('Открыть чат'));
   await expect.element(heading('Письмо')).toBeVisible();
 
+  // Its request stands in the chat that is open.
+  main.push('chatTaskNotice', { ...notice, kind: 'awaiting-permission', heading: 'Ждёт разрешения' });
   for (const told of ['Не удалось продлить задачу. Попробуйте ещё раз в правой панели.', 'Задача продлена']) {
     main.push('chatTaskNotice', { ...notice, kind: 'expiring' });
     // The one before may still be on its way out.
@@ -48,6 +50,7 @@ test('a task tells what it does wherever the person is, and leads to its chat or
   }
   expect(main.received('chatScheduledTaskCommand')[1]).toEqual({ sessionID: 'session-2', id: 't1', command: 'extend' });
   await expect.element(mark('Письмо', 'Новый ответ')).not.toBeInTheDocument();
+  await expect.element(page.getByText('Ждёт разрешения')).not.toBeInTheDocument();
 });
 
 test('a message that waits for a decision about its files is found again from any other chat', async () => {

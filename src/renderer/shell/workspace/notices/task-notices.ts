@@ -3,6 +3,7 @@ import type { TaskNotice } from '../../../../shared/task-board.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { useLiveStore } from '../../../live/live-provider.tsx';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
+import { isChatCovered } from '../../cover/cover-store.ts';
 
 const EXTENDED = 'Задача продлена';
 const EXTEND_FAILED = 'Не удалось продлить задачу. Попробуйте ещё раз в правой панели.';
@@ -14,9 +15,10 @@ export function useTaskNotices(openChat: (chatId: string) => Promise<void>): voi
     () =>
       bridge().chat.onTaskNotice((notice) => {
         const { kind, sessionID, heading, text } = notice;
-        if (live.state.live.openThread !== sessionID) {
-          live.dispatch({ type: 'mark-unread', threadID: sessionID, unread: true });
-        }
+        const isOpen = live.state.live.openThread === sessionID;
+        if (!isOpen) live.dispatch({ type: 'mark-unread', threadID: sessionID, unread: true });
+        // What the task asks is before the person there.
+        if (kind === 'awaiting-permission' && isOpen && !isChatCovered()) return;
         const action =
           kind === 'expiring'
             ? { label: 'Продлить', onClick: () => void extend(notice) }

@@ -30,7 +30,7 @@ import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
 import { createChatView } from './chat-view.ts';
-import { TaskConsentDialog } from './task-consent-dialog.tsx';
+import { FolderConsentDialog } from './folder-consent-dialog.tsx';
 
 interface ChatSessionProps {
   readonly chat: ActiveChat;
@@ -136,7 +136,7 @@ function ChatDecision(place: { readonly sessionID: string | null; readonly direc
   return (
     <>
       <DecisionPlace {...place} mode={mode} answers={requests.answers} />
-      {!isDeciding && <TaskConsentDialog consent={requests.taskConsent} />}
+      {!isDeciding && <FolderConsentDialog folderConsent={requests.folderConsent} />}
     </>
   );
 }

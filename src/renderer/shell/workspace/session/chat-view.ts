@@ -81,7 +81,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     documentsReady: attachments.waitFor,
     getSkillNames: () => skills.state.skills.map(({ name }) => name),
     workingDirectory: () => latest.current.workingDirectory,
-    askFolderConsent: services.requests.askFolderConsent,
+    askFolderConsent: services.requests.folderConsent.ask,
     preset: () => presetTurnContext(presetOf(latest.current)?.document ?? null, connectors.state.views),
     keepUnsent(message, made) {
       const chat = latest.current;
