@@ -22,6 +22,9 @@ export const SOURCE_KINDS = [
   'artifact',
 ] as const;
 
+/** Stands in place of the links that nobody has seen. */
+export const UNCONFIRMED_LINK = 'адрес не подтверждён';
+
 export const DATE_GRAINS = ['day', 'week', 'month', 'quarter', 'year'] as const;
 export const SEMANTIC_TYPES = [
   'count',

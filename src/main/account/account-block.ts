@@ -1,14 +1,17 @@
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
+import { CHART_TYPES } from '../../dashboard-spec/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
+import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
 import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
+import { createShowArtifact } from '../dashboards/show-artifact.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../data-folder/private-files.ts';
 import type { EngineEventRelay } from '../engine/events/engine-event-relay.ts';
@@ -21,7 +24,7 @@ import {
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
-import { type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
+import { announcingSaves, type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
 import { type BoxFiles, boxFiles } from '../server/library/box-files.ts';
 import type { SkillSettingsController } from '../server/skills/skill-settings-controller.ts';
@@ -132,11 +135,23 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     logger,
   });
   const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, clock, logger });
+  const artifacts = boxArtifacts(gate);
+  const showArtifact = createShowArtifact({
+    async history(sessionID, directory) {
+      const loaded = await chat.loadMessages({ sessionID, directory });
+      return loaded.ok ? loaded.value : null;
+    },
+    catalog: engine.catalogEntries,
+    server: announcingSaves(artifacts, notices.artifactSaved),
+    temporary: (sessionID) => temporary.has(sessionID),
+    chartCard: provisionedChartCards(directories.skills, CHART_TYPES),
+  });
   const tools = createAgentTools({
     gate,
     clientVersion,
     skills: skills.reader,
     scheduler: tasks.scheduler,
+    showArtifact,
     clock,
     contextFile: paths.contextBreakdowns,
     isTemporary: (sessionID) => temporary.has(sessionID),
@@ -235,7 +250,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     bugReports: inputs.bugReports,
     threads: mirror.sidebar,
     skills: skills.settings,
-    artifacts: boxArtifacts(gate),
+    artifacts,
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),
     contextBreakdowns,

@@ -1,5 +1,7 @@
 import { messageOf } from '../../shared/message-of.ts';
 import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
+import { createArtifactRoute } from '../dashboards/artifact-route.ts';
+import type { ShowArtifact } from '../dashboards/show-artifact.ts';
 import type { Logger } from '../log/logger.ts';
 import type { BoxSkillsReader } from '../server/skills/box-skills-reader.ts';
 import type { Clock } from '../time/clock.ts';
@@ -20,6 +22,7 @@ interface AgentToolsDeps {
   readonly clientVersion: string;
   readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
   readonly scheduler: Scheduler;
+  readonly showArtifact: ShowArtifact;
   readonly clock: Clock;
   /** Where the context sizes are kept. */
   readonly contextFile: string;
@@ -56,6 +59,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     logger,
   });
   const offered: TokenEndpointDeps = {
+    artifact: createArtifactRoute(deps.showArtifact),
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),

@@ -7,6 +7,7 @@ import {
   REQUEST_TIMEOUT_MS,
   resolveServerUrl,
 } from '../../contract/box-requests.ts';
+import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 
@@ -39,7 +40,12 @@ export type AnswerReader<Body> = (answer: Response) => Promise<Body>;
 
 export type BoxAnswer<Body> =
   | ({ readonly outcome: 'response'; readonly body: Body } & Pick<Response, 'ok' | 'status' | 'headers'>)
-  | { readonly outcome: 'unreachable'; readonly reason: string };
+  | {
+      readonly outcome: 'unreachable';
+      readonly reason: string;
+      /** The server may have done what was asked: only its answer is missing. */
+      readonly mayBeDone: boolean;
+    };
 
 /**
  * Sends a request in the signed-in person's name; every such request goes through here. Trouble on the way is an
@@ -132,10 +138,20 @@ async function exchange<Body>(
     const { ok, status } = answer;
     return { outcome: 'response', ok, status, headers: answer.headers, body: await read(answer) };
   } catch (error) {
-    return { outcome: 'unreachable', reason: messageOf((error instanceof Error && error.cause) || error) };
+    const cause = (error instanceof Error && error.cause) || error;
+    return { outcome: 'unreachable', reason: messageOf(cause), mayBeDone: !isFailedConnection(cause) };
   } finally {
     clearTimeout(timer);
     for (const end of ends) end.removeEventListener('abort', abandon);
     stop.abort();
   }
+}
+
+const CONNECTING: readonly unknown[] = ['getaddrinfo', 'connect'];
+
+function isFailedConnection(cause: unknown): boolean {
+  // A name with several addresses fails once for each.
+  const { code, syscall, errors } = asJsonObject(cause);
+  const [first] = Array.isArray(errors) ? errors : [];
+  return code === 'UND_ERR_CONNECT_TIMEOUT' || CONNECTING.includes(syscall ?? asJsonObject(first).syscall);
 }

@@ -7,6 +7,13 @@ import {
   shownSpecOf,
 } from '../../dashboard-spec/artifact-receipt.ts';
 import { writtenSpec } from '../../dashboard-spec/read-spec-input.ts';
+import {
+  CARD_NOT_OPENED,
+  ONE_BLOCK_CHANGED,
+  pointsIn,
+  SPEC_REQUIRED,
+  VERSION_TWO_ONLY,
+} from '../../dashboard-spec/refusal-phrases.ts';
 import type { MessagePart } from '../thread-runtime/thread-message.ts';
 
 /** One version of a dashboard, as a call in the chat has shown it. */
@@ -39,7 +46,7 @@ const SHOWN_REASONS = 2;
 const UNFIXED = 'модель собрала дашборд с ошибками и не смогла их исправить';
 
 /** What the model was told, and how the person is told. */
-const REASONS: readonly (readonly [RegExp, string])[] = [
+const REASONS: readonly (readonly [RegExp | string, string])[] = [
   [
     /dataset "[^"]*"(?: version \d+)? is not available/i,
     'данные файла недоступны — возможно, файл удалён или заменён новой версией',
@@ -49,22 +56,18 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/could not be computed|took too long|too long to compute/i, 'не получилось посчитать данные для графика'],
   [/too large|larger than|over the \d+ MB/i, 'данных слишком много для дашборда'],
   [/cannot drop back|keep version: 2/i, 'модель попыталась заменить расчёт по файлу числами, вписанными вручную'],
-  [/built in version 2 only/i, 'модель вписала числа вручную, а не посчитала их по данным'],
-  [/changing one block by blockId/i, 'модель попыталась поправить один блок, а не прислать дашборд целиком'],
+  [VERSION_TWO_ONLY, 'модель вписала числа вручную, а не посчитала их по данным'],
+  [ONE_BLOCK_CHANGED, 'модель попыталась поправить один блок, а не прислать дашборд целиком'],
   [/does not output|enc refers to/i, 'график ссылается на показатель, которого нет в посчитанных данных'],
-  [/card was not opened/i, 'модель сначала открыла описание типа графика'],
-  [/spec is required/i, 'модель не прислала дашборд'],
+  [CARD_NOT_OPENED, 'модель сначала открыла описание типа графика'],
+  [SPEC_REQUIRED, 'модель не прислала дашборд'],
 ];
 
 export const unbuiltReason = (result?: string) => `Не получилось собрать дашборд: ${personReasons(result)}`;
 
 /** Why a dashboard was refused; what the person can understand goes before the rest. */
 export function personReasons(result = ''): string {
-  const points = result
-    .split('\n')
-    .filter((line) => line.startsWith('- '))
-    .map((line) => line.slice(2).trim())
-    .filter((point) => point !== '');
+  const points = pointsIn(result);
   const reasons = new Set((points.length > 0 ? points : [result]).map(personReason));
   if (reasons.size > 1) reasons.delete(UNFIXED);
   return [...reasons].slice(0, SHOWN_REASONS).join('; ');
@@ -73,5 +76,5 @@ export function personReasons(result = ''): string {
 function personReason(point: string): string {
   const column = /column "([^"]*)" is not in the dataset/i.exec(point)?.[1];
   if (column !== undefined) return `не нашёл в данных колонку «${column}»`;
-  return REASONS.find(([pattern]) => pattern.test(point))?.[1] ?? UNFIXED;
+  return REASONS.find(([phrase]) => point.search(phrase) >= 0)?.[1] ?? UNFIXED;
 }

@@ -99,11 +99,24 @@ test.each<[TestAnswer, object]>([
   [{ status: 403, body: '<html>' }, { kind: 'server_failed' }],
   [refused(503, 'busy'), { kind: 'server_failed' }],
   [{ status: 401, body: null }, { kind: 'signed_out' }],
-  [{ status: 302, headers: { location: '/login' } }, { kind: 'unreachable' }],
+  [{ status: 302, headers: { location: '/login' } }, { kind: 'unclear' }],
 ])('a draft answered with %j', async (answer, written) => {
   const { dashboards } = await answering(answer);
   expect(await dashboards.create(draft)).toEqual(written);
   expect(await dashboards.addVersion(ID, draft)).toEqual(written);
+});
+
+test('only where no connection came about is it certain that nothing was saved', async () => {
+  const { address, seen, close } = await serve(() => ({ status: 201, body: '{', hangs: true }));
+  const onSaved = vi.fn();
+  const server = announcingSaves(boxArtifacts({ address, getToken: () => 'token' }), onSaved);
+  const cutOff = server.create(draft);
+  await vi.waitUntil(() => seen.length === 1);
+  close();
+  expect(await cutOff).toEqual({ kind: 'unclear' });
+  expect(onSaved).toHaveBeenCalledTimes(1);
+  expect(await server.create(draft)).toEqual({ kind: 'unreachable' });
+  expect(onSaved).toHaveBeenCalledTimes(1);
 });
 
 test('only a dashboard that exists can be missing', async () => {

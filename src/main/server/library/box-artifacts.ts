@@ -44,7 +44,7 @@ export interface DashboardDraft {
 export type DashboardWrite =
   | { readonly kind: 'saved'; readonly view: ArtifactView }
   | { readonly kind: 'refused'; readonly code: ArtifactRefusalCode; readonly errors: readonly string[] }
-  /** `unclear`: the server has stored the draft, but what it said about it can't be read. */
+  /** `unclear`: the server may have stored the draft, but its answer is missing or can't be read. */
   | { readonly kind: 'signed_out' | 'unreachable' | 'server_failed' | 'unclear' };
 
 export type RecordsRefusal = Refusal<
@@ -162,14 +162,14 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
   };
 }
 
-/** The same dashboards; `onSaved` hears of every version that they take. */
+/** The same dashboards; `onSaved` hears of every version that they take, or may have taken. */
 export function announcingSaves<Server extends Pick<BoxArtifacts, 'create' | 'addVersion'>>(
   server: Server,
   onSaved: () => void,
 ): Server {
   const announced = async (writing: Promise<DashboardWrite>) => {
     const written = await writing;
-    if (written.kind === 'saved') onSaved();
+    if (written.kind === 'saved' || written.kind === 'unclear') onSaved();
     return written;
   };
   return {
@@ -181,7 +181,7 @@ export function announcingSaves<Server extends Pick<BoxArtifacts, 'create' | 'ad
 
 function readWrite(answer: BoxJsonAnswer): DashboardWrite {
   if (answer.outcome === 'no_session') return { kind: 'signed_out' };
-  if (answer.outcome === 'unreachable') return { kind: 'unreachable' };
+  if (answer.outcome === 'unreachable') return { kind: answer.mayBeDone ? 'unclear' : 'unreachable' };
   if (answer.status === 401) return { kind: 'signed_out' };
   if (answer.status === 201) {
     const view = artifactViewSchema.safeParse(answer.body);

@@ -1,4 +1,5 @@
-import { isJsonObject } from '../../../contract/json-object.ts';
+import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
+import { firstText } from '../../../shared/first-text.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 
 // All that the plugin asks of the engine's own client goes through this file.
@@ -89,13 +90,18 @@ interface CallingMessage {
   readonly abort: AbortSignal;
 }
 
-/** The model that makes the call; null when nobody can tell, and the route decides what that means. */
-export async function modelOf(
+interface CallOrigin {
+  readonly model: string | null;
+  /** The message that opened the turn. */
+  readonly turn: string | null;
+}
+
+/** Where a call comes from; null stands for what nobody can tell, and the route decides what that means. */
+export async function originOf(
   client: EngineClient,
   { sessionID, messageID, abort: signal }: CallingMessage,
-): Promise<string | null> {
+): Promise<CallOrigin> {
   const { data } = await client.session.message({ sessionID, messageID, signal }).catch((): ClientAnswer => ({}));
-  const info = isJsonObject(data) ? data.info : null;
-  const model = isJsonObject(info) ? info.modelID : null;
-  return typeof model === 'string' && model !== '' ? model : null;
+  const { modelID, parentID } = asJsonObject(asJsonObject(data).info);
+  return { model: firstText(modelID), turn: firstText(parentID) };
 }

@@ -86,7 +86,10 @@ function testClient(
         written.push({ sessionID, permission });
         return { data: {}, response: { status: 200 } };
       },
-      message: async () => ({ data: { info: { modelID: 'a-model' } }, response: { status: 200 } }),
+      message: async () => ({
+        data: { info: { modelID: 'a-model', parentID: 'question' } },
+        response: { status: 200 },
+      }),
     },
   };
 }

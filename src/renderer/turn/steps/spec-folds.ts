@@ -1,5 +1,6 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
-import { dashboardOfCall, SPEC_ATTEMPTS_SPENT } from '../../../dashboard-spec/dashboard-of-call.ts';
+import { dashboardOfCall } from '../../../dashboard-spec/dashboard-of-call.ts';
+import { SPEC_ATTEMPTS_SPENT, SPEC_NOT_ACCEPTED, SPEC_REQUIRED } from '../../../dashboard-spec/refusal-phrases.ts';
 import { personReasons, shownVersion, unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
 import { readOnce, sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
@@ -64,11 +65,11 @@ interface Attempt {
   readonly dashboards: readonly string[];
 }
 
-const NOT_ACCEPTED = /The spec was not accepted|spec is required/;
+const isOfSpec = (result = '') => [SPEC_NOT_ACCEPTED, SPEC_REQUIRED].some((phrase) => result.includes(phrase));
 
 const attemptOf = readOnce((part: ToolCallPart): Attempt => {
   const refused = part.isError === true;
-  if (refused && !NOT_ACCEPTED.test(part.result ?? '')) return { refused, dashboards: [] };
+  if (refused && !isOfSpec(part.result)) return { refused, dashboards: [] };
   const shown = shownVersion(part);
   const key = dashboardOfCall(part.args);
   return { refused, dashboards: shown ? [key, `id:${shown.artifactId}`] : [key] };

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { TASK_CREATE, TASK_DELETE, TASK_LIST } from '../../../../contract/tool-names.ts';
 import { callRoute, type ToolHost } from '../calls/ask-application.ts';
-import { chatOf, modelOf } from '../engine-conversations.ts';
+import { chatOf, originOf } from '../engine-conversations.ts';
 import type { SchemaBuilder, ToolContext, ToolDefinition } from '../engine-interface.ts';
 import type { PluginSettings } from '../plugin-settings.ts';
 
@@ -66,7 +66,7 @@ async function callTasks(host: ToolHost, url: string, tool: string, args: JsonOb
   const { directory, abort } = context;
   const sessionID = await chatOf(host.client, context.sessionID, abort);
   if (tool === TASK_CREATE && sessionID !== context.sessionID) throw new Error(CREATE_FROM_SUBTASK);
-  const model = await modelOf(host.client, context);
+  const { model } = await originOf(host.client, context);
   const { output } = await callRoute(host, { url, tool, body: { sessionID, directory, model, tool, args }, abort });
   return output;
 }

@@ -89,13 +89,13 @@ it("uploads a file of the folder only with the person's word", async () => {
   });
 });
 
-it('names the chat, the model and the message that a call belongs to', async () => {
+it('names the chat, the model and the turn that a call belongs to', async () => {
   const { call, bodies } = await caller();
   await call('show_artifact', { spec: '{}' });
   await call('deferred_task_list', {});
   await call('run_python', { code: '1' });
   expect(bodies()).toEqual([
-    { sessionID: 'chat', directory: '/chats/one', model: 'a-model', args: { spec: '{}' }, turn: 'message' },
+    { sessionID: 'chat', directory: '/chats/one', model: 'a-model', args: { spec: '{}' }, turn: 'question' },
     { sessionID: 'chat', directory: '/chats/one', model: 'a-model', tool: 'deferred_task_list', args: {} },
     { sessionID: 'chat', args: { code: '1' } },
   ]);

@@ -1,0 +1,21 @@
+// What the model is told of a refused dashboard holds these: by them the interface tells the person.
+
+export const SPEC_NOT_ACCEPTED = 'The spec was not accepted';
+export const SPEC_REQUIRED = 'spec is required';
+export const VERSION_TWO_ONLY = 'built in version 2 only';
+export const ONE_BLOCK_CHANGED = 'changing one block by blockId';
+export const CARD_NOT_OPENED = 'card was not opened';
+/** The call was the last one allowed for its dashboard in this turn. */
+export const SPEC_ATTEMPTS_SPENT = 'attempts on this dashboard are spent';
+
+const POINT = '- ';
+
+/** Each thing to mend has a line of its own. */
+export const pointLines = (points: readonly string[]) => points.map((point) => `${POINT}${point}`);
+
+export const pointsIn = (refusal: string): readonly string[] =>
+  refusal
+    .split('\n')
+    .filter((line) => line.startsWith(POINT))
+    .map((line) => line.slice(POINT.length).trim())
+    .filter((point) => point !== '');

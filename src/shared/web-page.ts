@@ -1,0 +1,26 @@
+const WEB_SCHEMES = ['http:', 'https:'];
+
+/** The address of a page that anybody may open; null for anything else. */
+export function webPageAddress(text: string): URL | null {
+  if (!URL.canParse(text)) return null;
+  const address = new URL(text);
+  const { protocol, hostname, username, password } = address;
+  return WEB_SCHEMES.includes(protocol) && hostname !== '' && username === '' && password === '' ? address : null;
+}
+
+export const siteOf = ({ hostname }: URL) => hostname.replace(/^www\./, '');
+
+/** The same for addresses that differ in scheme, fragment, closing slashes and escapes only. */
+export function pageKey(address: URL): string {
+  const { port, pathname, search } = address;
+  // A run of slashes is tried at its first one only: from each, a million would take hours.
+  return `${siteOf(address)}:${port}${decoded(pathname).replace(/(?<!\/)\/+$/, '')}${decoded(search)}`;
+}
+
+function decoded(part: string): string {
+  try {
+    return decodeURI(part);
+  } catch {
+    return part;
+  }
+}
