@@ -1,9 +1,10 @@
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { AccountSeat } from './account/account-seat.ts';
-import { createAccountSeating, identifyAccount } from './account/account-seating.ts';
+import { createAccountSeating } from './account/account-seating.ts';
 import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
+import { identifyOwner } from './account/session-owner.ts';
 import type { App } from './app.ts';
 import { createPush } from './channels/push.ts';
 import { registerChannels } from './channels/register-channels.ts';
@@ -137,7 +138,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     hostNames: cachedHostNames(),
   };
   const accounts: App['accounts'] = new AccountSeat({
-    identify: () => identifyAccount(serverLink.session()),
+    identify: () => identifyOwner(serverLink.session(), settings, logger),
     build(userId) {
       const account = buildAccount({
         userId,

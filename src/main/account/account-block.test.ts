@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
+import { boxArtifacts } from '../server/library/box-artifacts.ts';
 import { addSkill, startTestBox } from '../server/test-box.ts';
 import { takeApart } from './teardown.ts';
 import { openTestAccount } from './test-account.ts';
@@ -8,6 +9,8 @@ import { openTestChat } from './test-chat.ts';
 test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
   const { block, box, prompts, paths } = await openTestAccount();
   const { threads, files, skills, artifacts, chat } = block;
+  // As it starts, it looks at the dashboards.
+  await vi.waitFor(() => expect(box.requests().at(-1)).toMatchObject({ path: '/v1/artifacts?limit=200', status: 200 }));
   block.suspend(false);
   const before = box.requests().length;
   expect(await threads.listThreads({})).toEqual({ ok: false, reason: 'no_session' });
@@ -77,6 +80,26 @@ test('a skill that is switched on while the server is away stops no engine, and 
     return block.engine.provisionedSkills().map(({ name }) => name);
   };
   await vi.waitFor(() => expect(provisioned()).toEqual(['offer']), { interval: 50, timeout: 15_000 });
+});
+
+test('once the server answers again, the dashboards are kept for its next outage; one that it cannot give is let be', async () => {
+  const server = await startTestBox({ examples: true });
+  const { box } = server;
+  const owner = boxArtifacts(await server.signIn());
+  const broken = await owner.create({ spec: { title: 'Не читается' } });
+  if (broken.kind !== 'saved') throw new Error(broken.kind);
+  const brokenVersion = `/v1/artifacts/${broken.view.artifact.id}/versions/1`;
+  box.fail(`GET ${brokenVersion}`, { status: 500 });
+  const mend = box.fail('GET /v1/artifacts', { status: 503 });
+  const { block, paths } = await openTestAccount(server);
+  expect(await block.artifacts.list()).toEqual({ ok: false, reason: 'unreachable' });
+  mend();
+  await block.files.list({});
+  await vi.waitFor(() => expect(readdirSync(paths.dashboardSnapshots)).toContain('index.json'));
+  await block.artifacts.list(200);
+  box.fail('GET /v1/artifacts', { status: 503 });
+  expect(await block.artifacts.list()).toMatchObject({ ok: true, offline: true, value: { length: 1 } });
+  expect(box.requests().filter(({ path }) => path === brokenVersion)).toHaveLength(1);
 });
 
 test('with every message, the server is looked at', async () => {

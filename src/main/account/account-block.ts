@@ -11,6 +11,7 @@ import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
+import { withDashboardSnapshots } from '../dashboards/dashboard-snapshots.ts';
 import { createShowArtifact } from '../dashboards/show-artifact.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../data-folder/private-files.ts';
@@ -136,13 +137,17 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   });
   const tasks = createAccountTasks({ file: paths.scheduledTasks, engine, chat: () => chat, notices, clock, logger });
   const artifacts = boxArtifacts(gate);
+  const dashboards = withDashboardSnapshots(artifacts, paths.dashboardSnapshots, logger.warn);
   const showArtifact = createShowArtifact({
     async history(sessionID, directory) {
       const loaded = await chat.loadMessages({ sessionID, directory });
       return loaded.ok ? loaded.value : null;
     },
     catalog: engine.catalogEntries,
-    server: announcingSaves(artifacts, notices.artifactSaved),
+    server: announcingSaves(artifacts, () => {
+      notices.artifactSaved();
+      dashboards.refresh();
+    }),
     temporary: (sessionID) => temporary.has(sessionID),
     chartCard: provisionedChartCards(directories.skills, CHART_TYPES),
   });
@@ -197,12 +202,14 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     notices,
     logger,
   });
+  dashboards.refresh();
   const unsubscribe = [
     ...window.unsubscribe,
     ...untilTasksEnd,
     ...mirror.unsubscribe,
     ...untilChatsEnd,
     watchStalledEngine({ engine, gate, clock }),
+    gate.onServerBack(dashboards.refresh),
   ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
@@ -250,7 +257,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     bugReports: inputs.bugReports,
     threads: mirror.sidebar,
     skills: skills.settings,
-    artifacts,
+    artifacts: dashboards,
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),
     contextBreakdowns,
@@ -272,7 +279,10 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     },
     resume() {
       // The server has refused whatever was sent meanwhile.
-      if (gate.open()) void mirror.sync.reconcile();
+      if (gate.open()) {
+        void mirror.sync.reconcile();
+        dashboards.refresh();
+      }
       tasks.scheduler.resumeAll();
       void engine.resyncGateway();
       mirror.drainEdits();

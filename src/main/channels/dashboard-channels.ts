@@ -6,6 +6,7 @@ import {
   recordsPageRequestSchema,
 } from '../../dashboard-spec/record-requests.ts';
 import { refusal } from '../../shared/result.ts';
+import { dashboardsAtHand } from './dashboards-at-hand.ts';
 import { anyText } from './loose-texts.ts';
 import type { RequestRows } from './request-row.ts';
 
@@ -27,8 +28,8 @@ export const dashboardRows = {
   chatArtifactVersion: {
     takes: dashboardTargetSchema,
     otherwise: NO_DASHBOARD,
-    withoutAccount,
-    run: ({ artifacts }, { artifactId, version }) => artifacts.version(artifactId, version),
+    onFault: withoutAccount,
+    answer: async (app, { artifactId, version }) => (await dashboardsAtHand(app)).version(artifactId, version),
   },
   chatArtifactVersions: {
     takes: anyText,
@@ -39,8 +40,8 @@ export const dashboardRows = {
   chatArtifacts: {
     takes: artifactListLimitSchema,
     otherwise: NO_DASHBOARD,
-    withoutAccount,
-    run: ({ artifacts }, limit) => artifacts.list(limit ?? undefined),
+    onFault: withoutAccount,
+    answer: async (app, limit) => (await dashboardsAtHand(app)).list(limit ?? undefined),
   },
   chatArtifactRecords: {
     takes: recordsPageRequestSchema,

@@ -30,6 +30,8 @@ export interface AppSettings {
   /** The account whose stores lie directly in the data folder. */
   readonly sharedLayoutOwner?: string | undefined;
   readonly lastAccount?: string | undefined;
+  /** Whose the last session was that the server knew; the token itself is kept elsewhere. */
+  readonly lastSession?: { readonly account: string; readonly tokenDigest: string } | undefined;
   /** As far as it was typed by somebody who hasn't signed in yet. */
   readonly signInEmail?: string | undefined;
   readonly theme?: ThemeChoice | undefined;
@@ -82,6 +84,7 @@ const READERS: { readonly [Name in keyof AppSettings]-?: (value: unknown) => App
   telemetry: readTelemetry,
   sharedLayoutOwner: (value) => (isAccountId(value) ? value : undefined),
   lastAccount: (value) => (isAccountId(value) ? value : undefined),
+  lastSession: readSession,
   signInEmail: (value) => (isText(value) ? value : undefined),
   theme: (value) => (value === undefined ? undefined : readThemeChoice(value)),
   backgroundHintShown: (value) => (value === true ? value : undefined),
@@ -95,6 +98,12 @@ const READERS: { readonly [Name in keyof AppSettings]-?: (value: unknown) => App
 function readAppSettings(stored: JsonObject): AppSettings {
   const settings = Object.entries(READERS).map(([name, read]) => [name, read(stored[name])] as const);
   return Object.fromEntries(settings.filter(([, value]) => value !== undefined));
+}
+
+function readSession(value: unknown): AppSettings['lastSession'] {
+  if (!isJsonObject(value)) return undefined;
+  const { account, tokenDigest } = value;
+  return isAccountId(account) && isText(tokenDigest) ? { account, tokenDigest } : undefined;
 }
 
 /** Only as a whole: half a receiver is none. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { SHOW_ARTIFACT } from '../../../src/contract/tool-names.ts';
-import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/dashboard-of-call.ts';
 import { readSpecInput } from '../../../src/dashboard-spec/read-spec-input.ts';
+import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/refusal-phrases.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import { type AnyJson, openTestBox } from '../open-test-box.ts';
 import type { ChatMessage } from './chat-request.ts';

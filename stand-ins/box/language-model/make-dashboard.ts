@@ -1,6 +1,6 @@
 import { asJsonObject } from '../../../src/contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../src/contract/tool-names.ts';
-import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/dashboard-of-call.ts';
+import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/refusal-phrases.ts';
 import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 import { type Piece, say } from './piece.ts';
 import { tellResults } from './practice-answer.ts';
