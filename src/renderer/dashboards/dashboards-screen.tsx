@@ -9,7 +9,7 @@ import { readStored, writeStored } from '../state/stored-text.ts';
 import { relativeTime } from '../turn/feed/relative-time.ts';
 import { useMyPictures } from './dashboard-list.ts';
 
-const DASHBOARDS_TITLE = 'Дашборды';
+export const DASHBOARDS_TITLE = 'Дашборды';
 const DASHBOARDS_SNAPSHOTS = 'Нет связи — показан последний сохранённый вид, данные не обновляются';
 const DASHBOARDS_OFFLINE = 'Нет связи с сервером';
 const DASHBOARDS_EMPTY = 'Дашбордов пока нет. Приложите таблицу и напишите /dashboard — дашборд появится здесь.';

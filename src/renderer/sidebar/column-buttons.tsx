@@ -1,11 +1,13 @@
 import type { LucideIcon } from 'lucide-react';
+import ChartColumn from 'lucide-react/icons/chart-column';
 import Clock from 'lucide-react/icons/clock';
 import Folder from 'lucide-react/icons/folder';
 import Search from 'lucide-react/icons/search';
 import SquarePen from 'lucide-react/icons/square-pen';
 import type { ReactNode } from 'react';
 import type { LocalSession } from '../../shared/chat-session.ts';
-import { openMyFiles, openTasks, useAllChats } from '../shell/cover/cover-store.ts';
+import { DASHBOARDS_TITLE } from '../dashboards/dashboards-screen.tsx';
+import { openDashboards, openMyFiles, openTasks, useAllChats } from '../shell/cover/cover-store.ts';
 import { CHORDS, type ChordLabel, chordLabel } from '../shortcuts/chords.ts';
 import { needsAttention, useTaskBoard } from '../tasks/task-queries.ts';
 import { TASKS_TITLE } from '../tasks/tasks-screen.tsx';
@@ -23,11 +25,12 @@ interface ColumnButtonsProps {
 
 /** Over the chats: what begins one or finds one, and the screens that lie over the chat. */
 export function ColumnButtons({ local, onNewChat }: ColumnButtonsProps) {
-  const { tasks, files } = useAllChats((state) => state);
+  const { dashboards, tasks, files } = useAllChats((state) => state);
   return (
     <div className="px-2">
       <ColumnButton icon={SquarePen} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat} />
       <ColumnButton icon={Search} title="Поиск" shortcut={SEARCH_SHORTCUT} onPress={openSearchPalette} />
+      <ColumnButton icon={ChartColumn} title={DASHBOARDS_TITLE} shown={dashboards} onPress={openDashboards} />
       <ColumnButton icon={Clock} title={TASKS_TITLE} shown={tasks} onPress={openTasks}>
         <TaskCount local={local} />
       </ColumnButton>
