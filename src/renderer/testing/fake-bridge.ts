@@ -86,6 +86,7 @@ const everyday: FakeAnswers = {
   chatTablesWaitStatus: () => null,
   chatTakeTaskOpen: () => null,
   chatReportActiveTurns: () => undefined,
+  chatArtifacts: () => ({ ok: true, value: [] }),
   chatTaskBoard: () => ({ scheduled: [] }),
   chatScheduledTasks: () => [],
   filesList: () => ({ ok: true, value: [] }),

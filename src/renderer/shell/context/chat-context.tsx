@@ -1,7 +1,9 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import { useMyPictures } from '../../dashboards/dashboard-list.ts';
 import { FilesCard } from '../../library/files-card.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { TasksCard } from '../../tasks/tasks-card.tsx';
+import { openDashboards } from '../cover/cover-store.ts';
 import { type ActiveChat, sessionIdOf } from '../workspace/active-chat.ts';
 import { useWorkspace } from '../workspace/workspace-services.ts';
 import { chosenModel } from '../workspace/workspace-start.ts';
@@ -32,11 +34,18 @@ export function ContextColumn({ chat, column }: ChatContextProps) {
         searchable={searchable}
       />
       <FilesCard chatId={chatId} />
-      {/* No chat has any yet. */}
-      <DashboardsCard dashboards={[]} onOpen={() => {}} />
+      <ChatDashboards chatId={chatId} />
       <TasksCard chatId={chatId} />
     </aside>
   );
+}
+
+/** One by one they can't be opened yet: a press leads to the list of all. */
+function ChatDashboards({ chatId }: { readonly chatId: string | null }) {
+  const items = useMyPictures().data?.items ?? [];
+  const made = items.filter(({ sourceThreadId }) => sourceThreadId !== null && sourceThreadId === chatId);
+  const dashboards = made.map(({ id, title, headVersion }) => ({ artifactId: id, title, version: headVersion }));
+  return <DashboardsCard dashboards={dashboards} onOpen={openDashboards} />;
 }
 
 export function ChatContextRing({ chat, column }: ChatContextProps) {
