@@ -1,11 +1,12 @@
+import { blockSliceRefs, blockTextsV2, numberValues } from './block-references.ts';
 import { ownEntry } from './own-entry.ts';
+import { ENC_REFERS_TO } from './refusal-phrases.ts';
 import { addsUp, isSum, type Slice, sliceOutputIds } from './slice.ts';
-import { exprRefs, parseCondition } from './slice-condition.ts';
+import { parseCondition } from './slice-condition.ts';
 import { parseSliceRef, type SliceRef, textParts } from './slice-references.ts';
-import type { ArtifactSpecV2, BlockV2 } from './spec-v2.ts';
+import type { ArtifactSpecV2, BlockV2, ChartV2 } from './spec-v2.ts';
 
 type Slices = ArtifactSpecV2['slices'];
-type ChartV2 = Extract<BlockV2, { kind: 'chart' }>['chart'];
 type EncodingV2 = ChartV2['enc'];
 
 /** What is wrong with a block, in words for its author. */
@@ -38,39 +39,6 @@ export function blockErrors(
 
 const undefinedSlice = (name: string) => `slice "${name}" is not defined in slices`;
 
-/** The texts of a block that may name values. */
-export function blockTextsV2(block: BlockV2): readonly string[] {
-  switch (block.kind) {
-    case 'number':
-      return [block.title, ...(block.compare ? [block.compare.label] : [])];
-    case 'chart':
-      return [block.chart.title, ...(block.chart.subtitle === undefined ? [] : [block.chart.subtitle])];
-    case 'insight':
-      return [block.title, ...(block.body === undefined ? [] : [block.body])];
-    case 'note':
-      return [block.text];
-    case 'section':
-    case 'table':
-      return [block.title];
-  }
-}
-
-const numberValues = ({ value, compare }: Extract<BlockV2, { kind: 'number' }>) =>
-  compare ? [value, compare.value] : [value];
-
-/** Every value that a block names. */
-function blockSliceRefs(block: BlockV2): readonly SliceRef[] {
-  const refs = blockTextsV2(block).flatMap((text) =>
-    textParts(text).parts.flatMap((part) => ('ref' in part ? [part.ref] : [])),
-  );
-  if (block.kind === 'number') refs.push(...numberValues(block).flatMap((value) => parseSliceRef(value) ?? []));
-  if (block.kind === 'insight' && block.condition) {
-    const condition = parseCondition(block.condition);
-    if (condition.ok) refs.push(...exprRefs(condition.expr));
-  }
-  return refs;
-}
-
 function refErrors({ slice: name, column, text }: SliceRef, slices: Slices): readonly string[] {
   const slice = ownEntry(slices, name);
   if (!slice) return [`"${text}": ${undefinedSlice(name)}`];
@@ -91,7 +59,7 @@ function chartErrors({ type, enc, slice: name }: ChartV2, slices: Slices): reado
   const outputs = [...groups, ...measures];
   const errors = [enc.x, enc.color, enc.value, enc.target, enc.size, enc.order, ...seriesOf(enc)]
     .filter((id) => id !== undefined && !outputs.includes(id))
-    .map((id) => `enc refers to "${id}", which slice "${name}" does not output; use one of: ${outputs.join(', ')}`);
+    .map((id) => `${ENC_REFERS_TO} "${id}", which slice "${name}" does not output; use one of: ${outputs.join(', ')}`);
   if (type === 'streamgraph' || type === 'sunburst') errors.push(...additiveMeasureErrors(type, enc, slice));
   if (type === 'correlogram') errors.push(...correlogramErrors(enc, slice, name));
   return errors;

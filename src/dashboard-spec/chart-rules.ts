@@ -6,7 +6,6 @@ import { checkLimits } from './chart-limits.ts';
 import { dropTotals, dropWeakSeries } from './chart-series.ts';
 import { sortBarsDescending, sortCircleByRank, sortPath } from './chart-sorting.ts';
 import { checkStructure } from './chart-structure.ts';
-import type { ChartVerdict } from './chart-verdict.ts';
 import type { ShownChart } from './shown-spec.ts';
 
 const ADDITIVE_SEMANTICS: ReadonlySet<string | undefined> = new Set(['count', 'money', 'number']);
@@ -36,6 +35,18 @@ function flatBubbles(chart: ShownChart): string[] {
   return [
     `size column "${size}" has no positive values; every bubble is drawn at the minimum size, so the size says nothing`,
   ];
+}
+
+/** What the chart rules have made of a chart. */
+export interface ChartVerdict {
+  /** Mended, sorted and folded. */
+  readonly chart: ShownChart;
+  /** Tells the model what was mended. */
+  readonly repaired: readonly string[];
+  /** Tells the model what it has to change; the chart can be drawn only without any. */
+  readonly errors: readonly string[];
+  /** Tells the person why the chart isn't drawn. */
+  readonly reasons: readonly string[];
 }
 
 /** Mends, folds and sorts a chart, and tells what keeps it from being drawn. */

@@ -15,17 +15,16 @@ import { compareDates, looksOrdinal, sequenceRanks } from './label-order.ts';
 import type { ShownChart } from './shown-spec.ts';
 import type { Cell } from './slice-results.ts';
 
-/** Rows with equal cells keep their order. */
-function sortRows({ data }: ShownChart, cells: readonly Cell[], compare: (one: Cell, other: Cell) => number) {
-  const rows = data.rows.map((row, index) => ({ row, cell: cells[index] ?? null }));
-  data.rows = rows.toSorted((one, other) => compare(one.cell, other.cell)).map(({ row }) => row);
+/** Compares rows by their numbers; equal ones keep their order. */
+function sortRows({ data }: ShownChart, compare: (one: number, other: number) => number) {
+  data.rows = [...data.rows.keys()].sort(compare).map((row) => data.rows[row]!);
 }
 
-const byRank = (ranks: ReadonlyMap<string, number> | undefined) => {
-  const rankOf = (cell: Cell) => ranks?.get(String(cell)) ?? 0;
-  // An open range differs from itself by NaN.
-  return (one: Cell, other: Cell) => (rankOf(one) === rankOf(other) ? 0 : rankOf(one) - rankOf(other));
-};
+function byRank(cells: readonly Cell[], ranks: ReadonlyMap<string, number> | undefined) {
+  const places = cells.map((cell) => ranks?.get(String(cell)) ?? 0);
+  // Two open ranges differ by NaN, which sorting takes for equal.
+  return (one: number, other: number) => places[one]! - places[other]!;
+}
 
 /** Puts days, months and the like in their order around the circle; tells whether they are any. */
 export function sortCircleByRank(chart: ShownChart): boolean {
@@ -33,7 +32,7 @@ export function sortCircleByRank(chart: ShownChart): boolean {
   if (type !== 'circular_bar' || semanticTypeOf(chart, enc.x) === 'date') return false;
   const labels = cellsOf(chart, enc.x);
   const ranks = sequenceRanks(labels);
-  if (ranks) sortRows(chart, labels, byRank(ranks));
+  if (ranks) sortRows(chart, byRank(labels, ranks));
   return ranks !== undefined;
 }
 
@@ -50,7 +49,7 @@ export function sortBarsDescending(chart: ShownChart): boolean {
   const sorted = keysBySize(totalsByLabel(labels.map(String), sums)).filter((label) => !isOtherBucket(label));
   sorted.push(...categories.filter(isOtherBucket));
   if (sorted.every((label, index) => label === categories[index])) return false;
-  sortRows(chart, labels, byRank(new Map(sorted.map((label, place) => [label, place]))));
+  sortRows(chart, byRank(labels, new Map(sorted.map((label, place) => [label, place]))));
   return true;
 }
 
@@ -59,7 +58,9 @@ export function sortPath(chart: ShownChart) {
   const { order } = chart.enc;
   if (chart.type !== 'connected_scatter') return;
   const steps = cellsOf(chart, order);
-  if (semanticTypeOf(chart, order) === 'date') sortRows(chart, steps, compareDates);
-  else if (isNumericColumn(chart, order)) sortRows(chart, steps, (one, other) => Number(one) - Number(other));
-  else sortRows(chart, steps, byRank(sequenceRanks(steps)));
+  if (semanticTypeOf(chart, order) === 'date') {
+    sortRows(chart, (one, other) => compareDates(steps[one]!, steps[other]!));
+  } else if (isNumericColumn(chart, order)) {
+    sortRows(chart, (one, other) => Number(steps[one]) - Number(steps[other]));
+  } else sortRows(chart, byRank(steps, sequenceRanks(steps)));
 }

@@ -1,5 +1,13 @@
 import { pluralRu } from '../shared/plural-ru.ts';
-import { type Slice, type SliceCondition, type SliceFilter, sliceOutputIds } from './slice.ts';
+import {
+  groupsOf,
+  type Slice,
+  type SliceCondition,
+  type SliceFilter,
+  type SliceGroup,
+  type SliceMeasure,
+  sliceOutputIds,
+} from './slice.ts';
 import { CORRELATION_MIN_ROWS, type DATE_GRAINS, type SliceAggregate } from './vocabulary.ts';
 
 // How a slice is computed, as the person reads it.
@@ -66,17 +74,12 @@ function describeCondition(condition: SliceCondition): string {
   return 'value' in condition ? `${told} ${condition.value}` : told;
 }
 
-type Measure = Slice['measures'][number];
-
-const describeMeasure = ({ agg, column, share, title }: Measure) =>
+const describeMeasure = ({ agg, column, share, title }: SliceMeasure) =>
   [AGGREGATE_WORDS[agg], column && ` ${quoted(column)}`, share && ', доля от итога в %', title && ` — ${quoted(title)}`]
     .filter(Boolean)
     .join('');
 
-type Group = Exclude<Slice['group_by'][number], string>;
-const groupsOf = ({ group_by: groups }: Slice): readonly Group[] =>
-  groups.map((group) => (typeof group === 'string' ? { column: group } : group));
-const groupTitle = ({ title, column }: Group) => title || column;
+const groupTitle = ({ title, column }: SliceGroup) => title || column;
 
 /** How a slice is computed, or one measure of it. */
 export function describeSlice(slice: Slice, output?: string): readonly string[] {

@@ -1,5 +1,6 @@
 import { isJsonObject, type JsonObject } from '../contract/json-object.ts';
 import { notJsonReason, readJsonField } from './read-spec-input.ts';
+import { MUST_BE_JSON_OBJECT } from './refusal-phrases.ts';
 import { parseJson } from './repair-json.ts';
 
 /** What a model sent for a dashboard of the first version, which carried its numbers itself. */
@@ -33,7 +34,7 @@ export function coerceJsonStrings(input: unknown): FirstVersionInput {
 
   const whole = typeof input === 'string' ? readText(input) : input;
   if (!isJsonObject(whole)) {
-    if (errors.length === 0) errors.push('the spec must be a JSON object with title, values and blocks');
+    if (errors.length === 0) errors.push(`the spec ${MUST_BE_JSON_OBJECT} with title, values and blocks`);
     return { repaired, errors, broken };
   }
   const value = { ...whole };

@@ -2,6 +2,7 @@ import type { z } from 'zod';
 import { isJsonObject, type JsonObject } from '../contract/json-object.ts';
 import { checkBlock } from './check-shown-block.ts';
 import { coerceJsonStrings, repairRawBlock } from './first-version-input.ts';
+import { NOT_IN_DATASETS } from './refusal-phrases.ts';
 import { type ShownBlock, type ShownSpec, shownBlockSchema, shownFields } from './shown-spec.ts';
 import { issuePath, MAX_REPORTED_ERRORS, type SpecError } from './spec-errors.ts';
 
@@ -117,7 +118,7 @@ function* listErrors({ sources, datasets, metrics, values }: Fields): Generator<
   }
   for (const [index, { dataset }] of (metrics ?? []).entries()) {
     if (datasetIds?.has(dataset) === false) {
-      yield `metrics[${index}].dataset: dataset "${dataset}" is not in datasets`;
+      yield `metrics[${index}].dataset: dataset "${dataset}" ${NOT_IN_DATASETS}`;
     }
   }
   for (const [id, { metric }] of Object.entries(values ?? {})) {

@@ -2,6 +2,7 @@ import { isJsonObject } from '../contract/json-object.ts';
 import { blockErrors } from './block-errors.ts';
 import { numbersFromText } from './numbers-from-text.ts';
 import { readJsonField, readSpecInput } from './read-spec-input.ts';
+import { NOT_IN_DATASETS } from './refusal-phrases.ts';
 import { MAX_REPORTED_ERRORS, type SpecError } from './spec-errors.ts';
 import { type ArtifactSpecV2, artifactSpecV2Schema } from './spec-v2.ts';
 
@@ -9,7 +10,8 @@ interface SpecRefusal {
   readonly ok: false;
   readonly errors: readonly SpecError[];
 }
-interface SpecInput {
+/** A dashboard as it was sent, read but not checked. */
+export interface SpecInput {
   readonly ok: true;
   readonly value: unknown;
   readonly repaired: readonly string[];
@@ -86,7 +88,7 @@ function referenceErrors(spec: ArtifactSpecV2, strictText: boolean): readonly Sp
   });
   for (const [slice, { dataset }] of Object.entries(slices)) {
     if (datasetIds.has(dataset)) continue;
-    errors.push({ message: `slices.${slice}.dataset: "${dataset}" is not in datasets`, slice });
+    errors.push({ message: `slices.${slice}.dataset: "${dataset}" ${NOT_IN_DATASETS}`, slice });
   }
 
   const place = (index: number, id: string) => `blocks[${index}] ("${id}")`;

@@ -1,5 +1,6 @@
 import { asJsonObject, isJsonObject, type JsonObject } from '../contract/json-object.ts';
 import { refusal } from '../shared/result.ts';
+import { NOT_VALID_JSON } from './refusal-phrases.ts';
 import { type JsonReading, repairJson } from './repair-json.ts';
 
 /** The rest are lists. */
@@ -7,9 +8,9 @@ const RECORD_FIELDS: readonly string[] = ['values', 'slices'];
 
 /** Without a field the whole dashboard is meant, here and below. */
 export function notJsonReason(field: string | undefined, reason: string): string {
-  if (field === undefined) return `the spec is a string but not valid JSON (${reason}); send it as a JSON object`;
+  if (field === undefined) return `the spec is a string but ${NOT_VALID_JSON} (${reason}); send it as a JSON object`;
   const form = RECORD_FIELDS.includes(field) ? 'object' : 'array';
-  return `${field}: is a string but not valid JSON (${reason}); send ${field} as a JSON ${form}, not as a string`;
+  return `${field}: is a string but ${NOT_VALID_JSON} (${reason}); send ${field} as a JSON ${form}, not as a string`;
 }
 
 /** Reads a field that a model has sent as the text of its JSON. */

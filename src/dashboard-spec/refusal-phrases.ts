@@ -8,6 +8,15 @@ export const CARD_NOT_OPENED = 'card was not opened';
 /** The call was the last one allowed for its dashboard in this turn. */
 export const SPEC_ATTEMPTS_SPENT = 'attempts on this dashboard are spent';
 
+export const NOT_VALID_JSON = 'not valid JSON';
+export const MUST_BE_JSON_OBJECT = 'must be a JSON object';
+/** What is missing stands before these, by its name. */
+export const NOT_IN_DATASETS = 'is not in datasets';
+export const DATASET_UNAVAILABLE = 'is not available';
+export const NO_SUCH_COLUMN = 'is not in the dataset';
+export const ENC_REFERS_TO = 'enc refers to';
+export const KEEP_VERSION_TWO = 'keep version: 2';
+
 const POINT = '- ';
 
 /** Each thing to mend has a line of its own. */

@@ -157,6 +157,7 @@ export const shownBlockSchema = z.discriminatedUnion(
   },
 );
 export type ShownBlock = z.infer<typeof shownBlockSchema>;
+export type ShownTable = Extract<ShownBlock, { kind: 'table' }>;
 
 /** Read one by one: a field that is broken keeps none of the others from being read. */
 export const shownFields = {

@@ -1,11 +1,8 @@
-import { applyChartRules } from './chart-rules.ts';
-import type { ChartVerdict } from './chart-verdict.ts';
+import { applyChartRules, type ChartVerdict } from './chart-rules.ts';
 import type { ShownChart } from './shown-spec.ts';
 import { addsUp, type Slice } from './slice.ts';
 import type { SliceResult } from './slice-results.ts';
-import type { BlockV2 } from './spec-v2.ts';
-
-type ChartV2 = Extract<BlockV2, { kind: 'chart' }>['chart'];
+import type { ChartV2 } from './spec-v2.ts';
 
 /** The columns and rows of a slice as blocks hold them. */
 export const tableOf = ({ columns, rows }: SliceResult) => ({

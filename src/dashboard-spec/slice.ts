@@ -77,15 +77,20 @@ export const sliceSchema = z
   });
 export type Slice = z.infer<typeof sliceSchema>;
 
-type Measure = Slice['measures'][number];
+export type SliceMeasure = Slice['measures'][number];
+export type SliceGroup = Exclude<Slice['group_by'][number], string>;
+
+export const groupsOf = ({ group_by: groups }: Pick<Slice, 'group_by'>): readonly SliceGroup[] =>
+  groups.map((group) => (typeof group === 'string' ? { column: group } : group));
 
 const ADDITIVE_AGGREGATES: ReadonlySet<string> = new Set(['sum', 'count']);
 const PARTS_OF_WHOLE: ReadonlySet<string | undefined> = new Set(['percent', 'pp']);
 
-export const isSum = ({ agg }: Pick<Measure, 'agg'>) => ADDITIVE_AGGREGATES.has(agg);
+/** A count is one, too: those of several groups can be added up. */
+export const isSum = ({ agg }: Pick<SliceMeasure, 'agg'>) => ADDITIVE_AGGREGATES.has(agg);
 
 /** Whether the values of a measure mean something when they are added up: a sum of percentages doesn't, a share does. */
-export const addsUp = (measure: Pick<Measure, 'agg' | 'share' | 'semantic'>) =>
+export const addsUp = (measure: Pick<SliceMeasure, 'agg' | 'share' | 'semantic'>) =>
   isSum(measure) && (measure.share === true || !PARTS_OF_WHOLE.has(measure.semantic?.t));
 
 export interface SliceOutputs {
@@ -94,10 +99,10 @@ export interface SliceOutputs {
 }
 
 /** The names under which blocks reach what a slice gives. */
-export function sliceOutputIds({ group_by: groups, measures, correlation }: Slice): SliceOutputs {
-  if (correlation) return CORRELATION_OUTPUTS;
+export function sliceOutputIds(slice: Slice): SliceOutputs {
+  if (slice.correlation) return CORRELATION_OUTPUTS;
   return {
-    groups: groups.map((group) => (typeof group === 'string' ? group : (group.as ?? group.column))),
-    measures: measures.map(({ id }) => id),
+    groups: groupsOf(slice).map(({ column, as = column }) => as),
+    measures: slice.measures.map(({ id }) => id),
   };
 }

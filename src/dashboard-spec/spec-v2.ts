@@ -78,6 +78,7 @@ export const blockV2Schema = z.discriminatedUnion('kind', [
   block('note', { text: textField }),
 ]);
 export type BlockV2 = z.infer<typeof blockV2Schema>;
+export type ChartV2 = z.infer<typeof chartSchema>;
 
 /** A dashboard as the model describes it and the server stores it: the numbers come from its slices. */
 export const artifactSpecV2Schema = z.object({

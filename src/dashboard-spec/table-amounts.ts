@@ -1,8 +1,6 @@
 import { amountColumn, parseAmount } from './amounts.ts';
-import type { ShownBlock } from './shown-spec.ts';
+import type { ShownTable } from './shown-spec.ts';
 import type { Cell } from './slice-results.ts';
-
-type ShownTable = Extract<ShownBlock, { kind: 'table' }>;
 
 interface TableReading {
   readonly table: ShownTable;

@@ -1,5 +1,4 @@
-import type { ShownBlock, ShownColumn } from './shown-spec.ts';
-import type { Cell } from './slice-results.ts';
+import type { ShownColumn, ShownTable } from './shown-spec.ts';
 
 /** The position of each column. */
 export function columnIndex(columns: readonly ShownColumn[], prefix: string, errors: string[]): Map<string, number> {
@@ -12,13 +11,11 @@ export function columnIndex(columns: readonly ShownColumn[], prefix: string, err
 }
 
 /** Tells of the first row only: usually all are wrong in the same way. */
-export function checkRowWidths(rows: readonly (readonly Cell[])[], width: number, prefix: string, errors: string[]) {
+export function checkRowWidths(rows: readonly (readonly unknown[])[], width: number, prefix: string, errors: string[]) {
   const position = rows.findIndex((row) => row.length !== width);
   const row = rows[position];
   if (row) errors.push(`${prefix}rows[${position}] has ${row.length} cells, expected ${width} (one per column)`);
 }
-
-type ShownTable = Extract<ShownBlock, { kind: 'table' }>;
 
 /** What the author of a table has to change. */
 export function checkTable({

@@ -201,7 +201,7 @@ test('versions of one dashboard are written one after another, and keep the link
       under.push(String(to));
       most.all = Math.max(most.all, under.length);
       most.one = Math.max(most.one, under.filter((id) => id === 'old').length);
-      await new Promise((done) => setTimeout(done, 20));
+      await new Promise(setImmediate);
       under.splice(under.indexOf(String(to)), 1);
       return saved(to ?? 'new', 2);
     },

@@ -113,7 +113,7 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
     if (charts.length === 0) return null;
     const history = await readHistory();
     if (!history) return { error: NO_HISTORY_FOR_CHARTS };
-    const unread = chartsWithoutCard({ spec, charts, history, artifactId, readSpecInput });
+    const unread = chartsWithoutCard({ spec, charts, history, artifactId });
     return unread.length > 0 ? cardsRefused(unread) : null;
   }
 

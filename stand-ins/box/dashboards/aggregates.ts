@@ -17,9 +17,6 @@ export const AGGREGATES: Readonly<Record<SliceAggregate, (cells: readonly Filled
 /** These make no sense of anything but numbers. */
 export const AGGREGATES_OF_NUMBERS: ReadonlySet<SliceAggregate> = new Set(['sum', 'avg', 'median', 'p25', 'p75']);
 
-/** Those whose values of several groups can be added up. */
-export const ADDITIVE_AGGREGATES: ReadonlySet<SliceAggregate> = new Set(['sum', 'count']);
-
 // Sums of decimal fractions would otherwise end in digits that nobody has written.
 const sumOf = (cells: readonly FilledCell[]) =>
   Number(cells.reduce<number>((sum, cell) => sum + Number(cell), 0).toPrecision(15));

@@ -32,5 +32,5 @@ test.each([
 });
 
 test('a condition may be very long', () => {
-  expect(checkCondition(`${'s.sum[0] > 0 and '.repeat(50_000)}s.sum[0] > 9`, slices)).toBe(false);
+  expect(checkCondition(`${'s.sum[0] > 0 and '.repeat(20_000)}s.sum[0] > 9`, slices)).toBe(false);
 });

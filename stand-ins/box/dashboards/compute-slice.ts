@@ -1,18 +1,20 @@
-import type { Slice, SliceCondition } from '../../../src/dashboard-spec/slice.ts';
-import { sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import {
+  groupsOf,
+  isSum,
+  type Slice,
+  type SliceCondition,
+  type SliceMeasure,
+  sliceOutputIds,
+} from '../../../src/dashboard-spec/slice.ts';
 import type { SliceResult } from '../../../src/dashboard-spec/slice-results.ts';
 import type { Semantic } from '../../../src/dashboard-spec/spec-fields.ts';
 import { type DATE_GRAINS, MAX_SLICE_ROWS } from '../../../src/dashboard-spec/vocabulary.ts';
-import { ADDITIVE_AGGREGATES, AGGREGATES } from './aggregates.ts';
+import { AGGREGATES } from './aggregates.ts';
 import { correlate } from './correlations.ts';
 import { type Cell, cellReader, compareCells, compareFilled, type FilledCell, type Row, type Table } from './table.ts';
 import { typedCell } from './typed-cells.ts';
 
 type Computed = Omit<SliceResult, 'dataset'>;
-type Measure = Slice['measures'][number];
-
-export const groupsOf = ({ group_by: groups }: Slice) =>
-  groups.map((group) => (typeof group === 'string' ? { column: group } : group));
 
 /** The first day of the period that a day belongs to. */
 const PERIODS: Readonly<Record<(typeof DATE_GRAINS)[number], (day: string) => string>> = {
@@ -129,7 +131,7 @@ const COMPARISONS = {
 } satisfies Record<string, (cell: FilledCell, value: FilledCell) => boolean>;
 
 /** What a measure comes to in each group. */
-export function measureGroups({ agg, column, share }: Measure, grouped: GroupedRows, table: Table): Cell[] {
+export function measureGroups({ agg, column, share }: SliceMeasure, grouped: GroupedRows, table: Table): Cell[] {
   const { rows, groupOf, groups } = grouped;
   const cellOf = column === undefined ? () => 1 : cellReader(table, column);
   const members: FilledCell[][] = groups.map(() => []);
@@ -140,9 +142,7 @@ export function measureGroups({ agg, column, share }: Measure, grouped: GroupedR
   const aggregate = AGGREGATES[agg];
   const values = members.map(aggregate);
   if (!share) return values;
-  const total = ADDITIVE_AGGREGATES.has(agg)
-    ? AGGREGATES.sum(values.filter((value) => value !== null))
-    : aggregate(members.flat());
+  const total = isSum({ agg }) ? AGGREGATES.sum(values.filter((value) => value !== null)) : aggregate(members.flat());
   return values.map((value) => (value === null || !total ? null : (100 * Number(value)) / Number(total)));
 }
 
@@ -189,7 +189,7 @@ function outputColumns(slice: Slice, { columns }: Table): Computed['columns'] {
     const type = typeOf(column);
     return type === 'date' || type === 'timestamp' ? { t: 'date', grain } : { t: 'category' };
   };
-  const measureMeaning = ({ agg, column, share }: Measure): Semantic => {
+  const measureMeaning = ({ agg, column, share }: SliceMeasure): Semantic => {
     if (share) return { t: 'percent' };
     if (agg.startsWith('count')) return { t: 'count' };
     // The least and the greatest of texts or dates is one of them.

@@ -1,12 +1,10 @@
 import type { ArtifactNote, ArtifactProblemCode } from '../../../src/contract/artifacts.ts';
-import { blockTextsV2 } from '../../../src/dashboard-spec/block-errors.ts';
-import { applyChartRules } from '../../../src/dashboard-spec/chart-rules.ts';
+import { shownSliceRefs } from '../../../src/dashboard-spec/block-references.ts';
 import type { Slice } from '../../../src/dashboard-spec/slice.ts';
-import { parseSliceRef, type SliceRef, textParts } from '../../../src/dashboard-spec/slice-references.ts';
+import { sliceChartWithRules } from '../../../src/dashboard-spec/slice-chart.ts';
 import type { SliceResult, SliceResults } from '../../../src/dashboard-spec/slice-results.ts';
 import { resolveSliceRef } from '../../../src/dashboard-spec/slice-targets.ts';
-import type { BlockV2 } from '../../../src/dashboard-spec/spec-v2.ts';
-import { ADDITIVE_AGGREGATES } from './aggregates.ts';
+import type { ChartV2 } from '../../../src/dashboard-spec/spec-v2.ts';
 import { checkCondition } from './check-condition.ts';
 import { computeSlice } from './compute-slice.ts';
 import type { ComputableDashboard, DraftRefusal } from './read-draft.ts';
@@ -39,7 +37,7 @@ export function* countDashboard({
   }
 
   const errors = spec.blocks.flatMap((block, index) =>
-    referencesOf(block).flatMap((reference) => {
+    shownSliceRefs(block).flatMap((reference) => {
       const found = resolveSliceRef(reference, slices);
       // An empty slice has its note: maybe there is nothing to show just now.
       if (found.ok || slices[reference.slice]?.rows.length === 0) return [];
@@ -57,19 +55,11 @@ export function* countDashboard({
       notes.push(...conditionNotes(block.id, block.condition, holds));
     }
     if (block.kind === 'chart') {
-      notes.push(...chartNotes(block, spec.slices[block.chart.slice]!, slices[block.chart.slice]!));
+      const { id, chart } = block;
+      notes.push(...chartNotes(id, chart, spec.slices[chart.slice]!, slices[chart.slice]!));
     }
   }
   return { ok: true, sliceResults: { slices, insights }, notes };
-}
-
-/** The values that a block shows. */
-function referencesOf(block: BlockV2): readonly SliceRef[] {
-  const named = blockTextsV2(block).flatMap((text) =>
-    textParts(text).parts.flatMap((part) => ('ref' in part ? part.ref : [])),
-  );
-  if (block.kind !== 'number') return named;
-  return [...named, ...[block.value, block.compare?.value ?? ''].flatMap((value) => parseSliceRef(value) ?? [])];
 }
 
 function conditionNotes(block: string, condition: string, holds: boolean | null): Note[] {
@@ -92,16 +82,10 @@ function conditionNotes(block: string, condition: string, holds: boolean | null)
       ];
 }
 
-function chartNotes({ id, chart }: Extract<BlockV2, { kind: 'chart' }>, slice: Slice, result: SliceResult): Note[] {
+function chartNotes(id: string, chart: ChartV2, slice: Slice, result: SliceResult): Note[] {
   if (result.rows.length === 0) return [];
-  const { slice: name, ...drawn } = chart;
-  const data = { columns: result.columns, rows: result.rows };
-  const additive = slice.measures.filter(({ agg }) => ADDITIVE_AGGREGATES.has(agg)).map((measure) => measure.id);
-  const { errors } = applyChartRules(
-    { ...drawn, data, provenance: { dataset: result.dataset.id, metrics: [] } },
-    { measuresChecked: true, additive: new Set(additive) },
-  );
+  const { errors } = sliceChartWithRules(chart, slice, result);
   if (errors.length === 0) return [];
   const message = `chart "${id}" is not drawn, the person sees a note in its place: ${errors.join('; ')}`;
-  return [{ code: 'chart_not_drawn', message, block: id, slice: name }];
+  return [{ code: 'chart_not_drawn', message, block: id, slice: chart.slice }];
 }

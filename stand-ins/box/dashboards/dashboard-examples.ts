@@ -4,6 +4,7 @@ import { createStoredFiles } from '../files/stored-files.ts';
 import { countDashboard } from './count-dashboard.ts';
 import { atOnce } from './in-steps.ts';
 import { readDraft } from './read-draft.ts';
+import { salesSlices } from './sales-slices.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
 import { addDataset } from './stored-datasets.ts';
 import type { Row } from './table.ts';
@@ -33,28 +34,14 @@ const SALES = Array.from({ length: 12 }, (_, month) =>
   ),
 ).flat();
 
-const revenue = {
-  id: 'revenue',
-  agg: 'sum',
-  column: 'Выручка',
-  title: 'Выручка',
-  semantic: { t: 'money', currency: 'RUB' },
-};
-const pieces = { id: 'pieces', agg: 'sum', column: 'Штук', title: 'Штук', semantic: { t: 'count', unit: 'шт.' } };
+const { by_region, ...slices } = salesSlices(DATASET_ID);
 
 const FIRST = {
   version: 2,
   title: 'Продажи 2025 года',
   sources: [{ id: 'sales', kind: 'file', title: FILE_NAME, file: FILE_NAME, grade: 'file_exact' }],
   datasets: [{ id: DATASET_ID, version: 1, title: 'Продажи', sources: ['sales'] }],
-  slices: {
-    total: { dataset: DATASET_ID, measures: [revenue] },
-    by_month: {
-      dataset: DATASET_ID,
-      group_by: [{ column: 'Дата', grain: 'month', as: 'month', title: 'Месяц' }],
-      measures: [revenue],
-    },
-  },
+  slices,
   blocks: [
     { id: 'total', kind: 'number', title: 'Выручка за год', value: 'total.revenue' },
     {
@@ -74,15 +61,7 @@ const FIRST = {
 };
 const SECOND = {
   ...FIRST,
-  slices: {
-    ...FIRST.slices,
-    by_region: {
-      dataset: DATASET_ID,
-      group_by: [{ column: 'Регион', as: 'region', title: 'Регион' }],
-      measures: [revenue, pieces],
-      order: [{ by: 'revenue', dir: 'desc' }],
-    },
-  },
+  slices: { ...slices, by_region },
   blocks: [...FIRST.blocks, { id: 'regions', kind: 'table', title: 'Регионы', slice: 'by_region' }],
 };
 

@@ -91,10 +91,13 @@ test('a block is replaced within the version before', async () => {
   const before = spec('Отчёт', { blocks: [note('a', 'Было'), note('b', 'Остаётся')] });
   const { artifact } = (await anna(`POST ${DASHBOARDS}`, { spec: before })).body;
   const patch = (blockId: string, block: unknown) =>
-    anna(`POST ${DASHBOARDS}/${artifact.id}/versions`, { patch: { blockId, block } });
+    anna(`POST ${DASHBOARDS}/${artifact.id}/versions`, { patch: { blockId, block }, turnId: 'turn' });
   const { body } = await patch('a', '{ "kind": "note", "text": "Стало", }');
   expect(body.version.spec.blocks).toEqual([note('a', 'Стало'), note('b', 'Остаётся')]);
   expect(body.repaired).toHaveLength(1);
+  // Half a block takes the place of no whole one.
+  const half = await patch('a', '{ "kind": "insight", "title": "Вывод", "body": "Пото');
+  expect([body.version.n, half.body.version.n]).toEqual([2, 3]);
   expect(await patch('c', {})).toMatchObject({
     status: 422,
     body: { error: 'invalid_spec', errors: [{ block: 'c' }] },

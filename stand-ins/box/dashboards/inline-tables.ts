@@ -81,8 +81,7 @@ function shapeFaults({ columns, rows }: InlineDataset): string[] {
   const names = columns.map(({ name }) => name);
   const twice = names.find((name, place) => names.indexOf(name) < place);
   if (twice !== undefined) faults.push(`two columns are named "${twice}"`);
-  const texts = rows.map((row) => row.map((cell) => (typeof cell === 'boolean' ? String(cell) : cell)));
-  checkRowWidths(texts, columns.length, '', faults);
+  checkRowWidths(rows, columns.length, '', faults);
   return faults;
 }
 

@@ -1,8 +1,15 @@
 import type { ArtifactNewVersion, ArtifactRefusal } from '../../../src/contract/artifacts.ts';
 import { describeJsonDefect } from '../../../src/contract/canonical-json.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
-import { parseArtifactSpecV2, readInputV2 } from '../../../src/dashboard-spec/parse-spec-v2.ts';
+import { parseArtifactSpecV2, readInputV2, type SpecInput } from '../../../src/dashboard-spec/parse-spec-v2.ts';
+import {
+  DATASET_UNAVAILABLE,
+  KEEP_VERSION_TWO,
+  MUST_BE_JSON_OBJECT,
+  NOT_VALID_JSON,
+} from '../../../src/dashboard-spec/refusal-phrases.ts';
 import { repairJson } from '../../../src/dashboard-spec/repair-json.ts';
+import { MAX_REPORTED_ERRORS } from '../../../src/dashboard-spec/spec-errors.ts';
 import { type ArtifactSpecV2, isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { renameTables, takeInlineTables } from './inline-tables.ts';
@@ -13,13 +20,6 @@ export interface DraftRefusal {
   readonly ok: false;
   readonly errors: Readonly<NonNullable<ArtifactRefusal['errors']>>;
 }
-interface Written {
-  readonly ok: true;
-  readonly value: unknown;
-  readonly repaired: readonly string[];
-  /** The text ended too early: something is missing. */
-  readonly cut: boolean;
-}
 
 /** A dashboard of which everything is there that its numbers are to be computed from. */
 export interface ComputableDashboard {
@@ -29,12 +29,10 @@ export interface ComputableDashboard {
   readonly brought: readonly Dataset[];
 }
 type Draft =
-  | (Pick<Written, 'ok' | 'repaired' | 'cut'> & {
+  | (Pick<SpecInput, 'ok' | 'repaired' | 'cut'> & {
       readonly draft: ComputableDashboard | { readonly spec: JsonObject; readonly datasets?: never };
     })
   | DraftRefusal;
-
-const MAX_REPORTED_ERRORS = 30;
 
 const refused = (messages: readonly string[]): DraftRefusal => ({
   ok: false,
@@ -51,12 +49,12 @@ export function readDraft(
   const written = patch ? patched(patch, before ?? {}) : readInputV2(spec);
   if (!written.ok) return written;
   const { value, repaired, cut } = written;
-  if (!isJsonObject(value)) return refused(['the spec must be a JSON object']);
+  if (!isJsonObject(value)) return refused([`the spec ${MUST_BE_JSON_OBJECT}`]);
   const defect = describeJsonDefect(value);
   if (defect) return refused([`${['spec', ...defect.path].join('.')}: ${defect.message}`]);
   if (!isArtifactSpecV2(value)) {
     if (!isArtifactSpecV2(before)) return { ok: true, draft: { spec: value }, repaired, cut };
-    return refused(['a dashboard that the server computes cannot drop back to written numbers; keep version: 2']);
+    return refused([`a dashboard that the server computes cannot drop back to written numbers; ${KEEP_VERSION_TWO}`]);
   }
 
   const { spec: referring, tables, errors } = takeInlineTables(value, personId);
@@ -74,13 +72,14 @@ export function readDraft(
 /** The version before with one block replaced. */
 function patched({ blockId, block }: NonNullable<ArtifactNewVersion['patch']>, before: JsonObject) {
   const fault = (message: string) => ({ ok: false, errors: [{ block: blockId, message }] }) as const;
-  const read = typeof block === 'string' ? repairJson(block) : { ok: true as const, value: block, repaired: [] };
-  if (!read.ok) return fault(`the block is not valid JSON (${read.reason})`);
+  const read =
+    typeof block === 'string' ? repairJson(block) : { ok: true as const, value: block, repaired: [], cut: false };
+  if (!read.ok) return fault(`the block is ${NOT_VALID_JSON} (${read.reason})`);
   const blocks: unknown[] = Array.isArray(before.blocks) ? before.blocks : [];
   const place = blocks.findIndex((each) => asJsonObject(each).id === blockId);
   if (place === -1) return fault(`there is no block "${blockId}"`);
   const value = { ...before, blocks: blocks.with(place, { ...asJsonObject(read.value), id: blockId }) };
-  return { ok: true, value, repaired: read.repaired, cut: false } as const;
+  return { ...read, value };
 }
 
 function findDatasets(
@@ -94,7 +93,7 @@ function findDatasets(
   for (const { id, version } of named) {
     const dataset = tables.get(id) ?? (version === DATASET_VERSION ? findDataset(database, personId, id) : null);
     if (dataset && dataset !== 'deleted') datasets.set(id, dataset);
-    else errors.push(`dataset "${id}" version ${version} is not available`);
+    else errors.push(`dataset "${id}" version ${version} ${DATASET_UNAVAILABLE}`);
   }
   for (const [name, slice] of Object.entries(slices)) {
     const dataset = datasets.get(slice.dataset);

@@ -1,7 +1,6 @@
 import type { ArtifactRecordsView } from '../../../src/contract/artifacts.ts';
 import type { RecordFilter, RecordsArrangement } from '../../../src/dashboard-spec/record-requests.ts';
-import { type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
-import { ADDITIVE_AGGREGATES } from './aggregates.ts';
+import { isSum, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
 import { computeSlice, groupRows, measureGroups } from './compute-slice.ts';
 import { atOnce } from './in-steps.ts';
 import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
@@ -28,8 +27,8 @@ export function recordsBehind(slice: Slice, table: Table, { points, where, order
 
   const measures = slice.measures.map((one, place) => {
     const shown = chosen.map((row) => row[groups.length + place] ?? null);
-    const point = shown.length === 1 || ADDITIVE_AGGREGATES.has(one.agg) ? sumOrNull(shown) : null;
-    const records = sumOrNull(measureGroups(one, inTwo, table).slice(0, 1));
+    const point = shown.length === 1 || isSum(one) ? sumIfNumbers(shown) : null;
+    const records = sumIfNumbers(measureGroups(one, inTwo, table).slice(0, 1));
     const matches = point === null || records === null ? null : Math.abs(point - records) <= 1e-9 * Math.abs(point);
     return { id: one.id, title: one.title || one.id, agg: one.agg, point, records, matches };
   });
@@ -43,7 +42,8 @@ export function recordsBehind(slice: Slice, table: Table, { points, where, order
   return { rows: arranged, point: { records: behind.length, measures } };
 }
 
-function sumOrNull(cells: readonly Cell[]): number | null {
+/** Null unless each of them is a number. */
+function sumIfNumbers(cells: readonly Cell[]): number | null {
   const numbers = cells.filter((cell) => typeof cell === 'number');
   return numbers.length === cells.length && cells.length > 0 ? numbers.reduce((sum, number) => sum + number) : null;
 }

@@ -1,6 +1,6 @@
-import { type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import { NO_SUCH_COLUMN } from '../../../src/dashboard-spec/refusal-phrases.ts';
+import { groupsOf, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
 import { AGGREGATES_OF_NUMBERS } from './aggregates.ts';
-import { groupsOf } from './compute-slice.ts';
 import type { Table } from './table.ts';
 import { typedCell } from './typed-cells.ts';
 
@@ -14,7 +14,7 @@ export function sliceMisfits(slice: Slice, { columns }: Table): readonly string[
   const typeOf = (name: string) => columns.find((column) => column.name === name)?.type;
   const needColumn = (name: string, types?: readonly string[] | false) => {
     const type = typeOf(name);
-    if (!type) misfits.push(`column "${name}" is not in the dataset`);
+    if (!type) misfits.push(`column "${name}" ${NO_SUCH_COLUMN}`);
     else if (types && !types.includes(type)) {
       misfits.push(`column "${name}" is of type ${type}, not ${types.join(' or ')}`);
     }

@@ -1,18 +1,10 @@
-import { asJsonObject } from '../../../src/contract/json-object.ts';
+import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../src/contract/tool-names.ts';
 import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/refusal-phrases.ts';
-import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
+import { salesSlices } from '../dashboards/sales-slices.ts';
 import { type Piece, say } from './piece.ts';
 import { tellResults } from './practice-answer.ts';
-import type { Turn } from './read-turn.ts';
-
-const revenue = {
-  id: 'revenue',
-  agg: 'sum',
-  column: 'Выручка',
-  title: 'Выручка',
-  semantic: { t: 'money', currency: 'RUB' },
-};
+import { receiptIn, type Turn } from './read-turn.ts';
 
 /** Of a table of sales: the sum, and how it came about by month. */
 function salesByMonth(dataset: string) {
@@ -20,24 +12,11 @@ function salesByMonth(dataset: string) {
     version: 2,
     title: 'Продажи по месяцам',
     datasets: [{ id: dataset, version: 1, title: 'Продажи' }],
-    slices: {
-      total: { dataset, measures: [revenue] },
-      by_month: {
-        dataset,
-        group_by: [{ column: 'Дата', grain: 'month', as: 'month', title: 'Месяц' }],
-        measures: [revenue],
-      },
-      by_region: {
-        dataset,
-        group_by: [{ column: 'Регион', as: 'region', title: 'Регион' }],
-        measures: [revenue],
-        order: [{ by: 'revenue', dir: 'desc' }],
-      },
-    },
+    slices: salesSlices(dataset),
     blocks: [
       { id: 'total', kind: 'number', title: 'Выручка за всё время', value: 'total.revenue' },
       chart('months', 'line', 'Выручка по месяцам', 'by_month', { x: 'month', y: 'revenue' }),
-    ],
+    ] as readonly object[],
   };
 }
 type Spec = ReturnType<typeof salesByMonth>;
@@ -49,14 +28,12 @@ const chart = (id: string, type: string, title: string, slice: string, enc: obje
 });
 
 /** With another block at its end. */
-const withBlock = (spec: Spec, block: object) => ({ ...spec, blocks: [...spec.blocks, block] });
+const withBlock = (spec: Spec, block: object): Spec => ({ ...spec, blocks: [...spec.blocks, block] });
 
 /** A bracket is missing, a line breaks within a text, and the end hasn't come. */
 function damaged(spec: Spec): string {
   const told = withBlock(spec, { id: 'source', kind: 'note', text: 'Выручка — до скидок.\nВозвраты вычтены.' });
-  const whole = JSON.stringify(
-    withBlock(told as Spec, { id: 'lost', kind: 'note', text: 'Этого блока никто не увидит' }),
-  );
+  const whole = JSON.stringify(withBlock(told, { id: 'lost', kind: 'note', text: 'Этого блока никто не увидит' }));
   return whole.replace('}]}', '}}').replace('\\n', '\n').slice(0, -20);
 }
 
@@ -75,7 +52,8 @@ const KINDS: readonly (readonly [said: RegExp, write: (spec: Spec, attempt: numb
     /^\P{L}*с ошибк/iu,
     (spec, attempt) => {
       const column = MISSING_COLUMNS[attempt % MISSING_COLUMNS.length];
-      const total = { ...spec.slices.total, measures: [{ ...revenue, column }] };
+      const measures = spec.slices.total.measures.map((measure) => ({ ...measure, column }));
+      const total = { ...spec.slices.total, measures };
       return { ...spec, title: 'Прибыль по месяцам', slices: { ...spec.slices, total } };
     },
   ],
@@ -106,7 +84,7 @@ function* showUntilSaved(turn: Turn, argsOf: (spec: Spec, attempt: number) => ob
   const answer = last?.tool === SHOW_ARTIFACT ? last.text : null;
   if (answer !== null && last) {
     const receipt = receiptIn(answer);
-    if (receipt) return yield* say(receipt);
+    if (receipt) return yield* say(tellSaved(receipt));
     if (answer.includes(SPEC_ATTEMPTS_SPENT)) return yield* say('Построить дашборд в этот раз не получилось.');
     const filePath = CARD_TO_READ.exec(answer)?.[1];
     if (filePath) return yield { call: { tool: 'read', args: JSON.stringify({ filePath }) } };
@@ -116,10 +94,7 @@ function* showUntilSaved(turn: Turn, argsOf: (spec: Spec, attempt: number) => ob
   yield { call: { tool: SHOW_ARTIFACT, args: JSON.stringify(argsOf(salesByMonth(dataset), attempt)) } };
 }
 
-/** How the model tells of a dashboard that was saved; null when none was. */
-function receiptIn(answer: string): string | null {
-  const { artifactId, title, repaired, notes } = asJsonObject(jsonObjectIn(answer.split('\n', 1)[0] ?? ''));
-  if (typeof artifactId !== 'string') return null;
+function tellSaved({ title, repaired, notes }: JsonObject): string {
   const remarks = [repaired, notes].flatMap((list) => (Array.isArray(list) ? list : []));
   const ready = `Готово: дашборд «${title}».`;
   return remarks.length > 0 ? `${ready}\n\nСервер заметил:\n\n${remarks.map((one) => `- ${one}`).join('\n')}` : ready;

@@ -72,7 +72,7 @@ const withResults = (asked: string, calls: readonly { name: string }[], results:
 ];
 
 test('what a person writes decides what the model does', async () => {
-  const { ask } = await openModel();
+  const { ask } = await openModel({ settings: { wordMs: 0 } });
   const cases: [string, object][] = [
     ['Привет', { text: expect.stringMatching(/^Привет!/), finish: 'stop' }],
     ['Кто ты такой?', { text: expect.stringContaining('пробная модель') }],
@@ -120,13 +120,15 @@ test('what a person writes decides what the model does', async () => {
     ],
     ['вызови bash {}', { calls: [], text: 'В этом чате нет инструмента `bash`.' }],
   ];
+  const begun = performance.now();
+  const silence = ask('Молчи 1 секунду').then(({ text }) => ({ text, tookMs: performance.now() - begun }));
   await Promise.all(
     cases.map(async ([asked, answer]) => expect(await ask(asked), asked).toMatchObject({ status: 200, ...answer })),
   );
   await expect(ask('ошибка обрыв')).rejects.toThrow();
-  const begun = performance.now();
-  expect((await ask('Молчи 1 секунду')).text).toContain('1 с');
-  expect(performance.now() - begun).toBeGreaterThan(1000);
+  const { text, tookMs } = await silence;
+  expect(text).toContain('1 с');
+  expect(tookMs).toBeGreaterThan(1000);
 });
 
 test('calls written one under another follow each other, and the model tells what came back', async () => {

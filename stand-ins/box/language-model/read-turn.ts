@@ -1,3 +1,4 @@
+import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 import { type ChatMessage, type ChatRequest, callsOf, partsOf, textsOf } from './chat-request.ts';
 
 export interface ToolResult {
@@ -19,7 +20,11 @@ export interface Turn {
   readonly dataset: string | undefined;
 }
 
-const RECEIPT = /^\{"artifactId":"([\w-]+)"/;
+/** The first line of what a tool answers when it has saved a dashboard; null for every other answer. */
+export function receiptIn(answer: string) {
+  const receipt = jsonObjectIn(answer.split('\n', 1)[0] ?? '');
+  return typeof receipt?.artifactId === 'string' ? { ...receipt, artifactId: receipt.artifactId } : null;
+}
 
 export function readTurn({ messages, tools = [] }: ChatRequest, dataset: string | undefined): Turn {
   const start = messages.findLastIndex(
@@ -37,8 +42,8 @@ export function readTurn({ messages, tools = [] }: ChatRequest, dataset: string 
     offeredTools: new Set(tools.map((tool) => tool.function.name)),
     answersBefore: messages.filter((message) => message.role === 'assistant' && callsOf(message).length === 0).length,
     lastDashboard: messages
-      .flatMap((message) => (message.role === 'tool' ? (RECEIPT.exec(textsOf(message).join('\n'))?.[1] ?? []) : []))
-      .at(-1),
+      .flatMap((message) => (message.role === 'tool' ? (receiptIn(textsOf(message).join('\n')) ?? []) : []))
+      .at(-1)?.artifactId,
     dataset,
   };
 }

@@ -12,9 +12,6 @@ const SPEC = {
   slices: { 'Продажи по месяцам': { dataset: 'own' } },
   blocks: [{ id: 'b1', kind: 'chart', chart: { type: 'line', slice: 'Продажи по месяцам' } }, { kind: 'text' }],
 };
-/** Stands for the dashboard tool's own reader, which belongs to it. */
-const readSpecInput = (input: unknown) =>
-  typeof input === 'string' ? ({ ok: true, value: JSON.parse(input) } as const) : ({ ok: false } as const);
 
 const message = (info: JsonObject, ...parts: JsonObject[]): EngineMessage => ({ info, parts });
 const person = (part: JsonObject) => message({ role: 'user' }, part);
@@ -40,7 +37,7 @@ interface Case {
 const refused = (cases: Readonly<Record<string, Case>>) =>
   Object.entries(cases).flatMap(([name, { history, slice, ...more }]) => {
     const charts = chartsOf(SPEC).map((chart) => ({ ...chart, card: CARD, slice: slice ?? chart.slice }));
-    const left = chartsWithoutCard({ spec: SPEC, charts, history, readSpecInput, platform: 'linux', ...more });
+    const left = chartsWithoutCard({ spec: SPEC, charts, history, platform: 'linux', ...more });
     return left.length > 0 ? [name] : [];
   });
 

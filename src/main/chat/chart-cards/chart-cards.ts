@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { readArtifactReceipt, shownSpecOf } from '../../../dashboard-spec/artifact-receipt.ts';
+import { writtenSpec } from '../../../dashboard-spec/read-spec-input.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { completedCalls } from '../../../shared/completed-calls.ts';
 import { passportSliceOf, sliceKey, suggestedTypes } from './passport-hints.ts';
@@ -45,9 +46,6 @@ interface ChartWithCard extends WrittenChart {
   readonly card: string;
 }
 
-/** Reads the dashboard that the model has written. */
-type SpecReader = (input: unknown) => { readonly ok: true; readonly value: unknown } | { readonly ok: false };
-
 interface ChartQuestion {
   /** As the model wrote it. */
   readonly spec: unknown;
@@ -55,7 +53,6 @@ interface ChartQuestion {
   readonly history: readonly EngineMessage[];
   /** Absent for a new dashboard. */
   readonly artifactId?: string | undefined;
-  readonly readSpecInput: SpecReader;
   readonly platform?: NodeJS.Platform;
 }
 
@@ -64,7 +61,7 @@ interface ChartQuestion {
  * dashboard had none of their type before.
  */
 export function chartsWithoutCard(question: ChartQuestion): readonly ChartWithCard[] {
-  const { spec, charts, history, artifactId, readSpecInput, platform = process.platform } = question;
+  const { spec, charts, history, artifactId, platform = process.platform } = question;
   const ignoresCase = platform === 'win32' || platform === 'darwin';
   const comparable = (path: string) => {
     const slashed = path.replaceAll('\\', '/');
@@ -72,7 +69,7 @@ export function chartsWithoutCard(question: ChartQuestion): readonly ChartWithCa
   };
   const suggested = suggestedTypes(history);
   const opened = new Set(openedFiles(history).map(comparable));
-  const shown = artifactId === undefined ? new Set() : typesOfDashboard(history, artifactId, readSpecInput);
+  const shown = artifactId === undefined ? new Set() : typesOfDashboard(history, artifactId);
   return charts.filter(({ card, type, slice }) => {
     const slices = [sliceKey(slice), passportSliceOf(spec, slice)];
     const isSuggested = slices.some((id) => id !== null && suggested.get(id)?.has(type));
@@ -88,16 +85,10 @@ function openedFiles(history: readonly EngineMessage[]): readonly string[] {
   });
 }
 
-function typesOfDashboard(
-  history: readonly EngineMessage[],
-  artifactId: string,
-  readSpecInput: SpecReader,
-): ReadonlySet<string> {
+function typesOfDashboard(history: readonly EngineMessage[], artifactId: string): ReadonlySet<string> {
   const types = completedCalls(history, SHOW_ARTIFACT).flatMap(({ input, metadata }) => {
     if (readArtifactReceipt(metadata)?.artifactId !== artifactId) return [];
-    const shown = shownSpecOf(input, metadata);
-    const read = readSpecInput(shown);
-    return chartsOf(read.ok ? read.value : shown).map(({ type }) => type);
+    return chartsOf(writtenSpec(shownSpecOf(input, metadata))).map(({ type }) => type);
   });
   return new Set(types);
 }

@@ -2,10 +2,10 @@ import {
   type ArtifactDatasetSnapshot,
   type ArtifactRecordColumn,
   artifactDatasetSnapshotsViewSchema,
-  artifactRecordColumnSchema,
   artifactVersionPath,
 } from '../../../contract/artifacts.ts';
 import { pathSegment, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
+import { datasetColumnsOf } from '../../../dashboard-spec/vocabulary.ts';
 import { type AnswerReader, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
 import { isDashboardTarget } from './box-artifacts.ts';
 
@@ -61,12 +61,6 @@ export function boxDatasetSnapshots(access: BoxAccess) {
     }
     return { rowsAllowed, datasets: fetched };
   };
-}
-
-/** Columns of a type that dashboards don't know are shown as text. */
-function datasetColumnsOf(columns: ArtifactDatasetSnapshot['columns']): ArtifactRecordColumn[] {
-  const { type: known } = artifactRecordColumnSchema.shape;
-  return columns.map(({ name, type }) => ({ name, type: known.safeParse(type).data ?? 'string' }));
 }
 
 /** The body of an answer; null, and no more of it read, as soon as it is known to be longer than the limit. */
