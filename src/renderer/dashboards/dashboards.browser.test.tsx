@@ -8,6 +8,7 @@ import { messageField, openApp } from '../testing/open-app.tsx';
 import { session } from '../testing/sample-chats.ts';
 
 const HOUR_MS = 3_600_000;
+const BEGUN_AT = Date.now();
 const dashboard = (title: string, hoursAgo: number): ArtifactSummary => ({
   id: title,
   kind: 'dashboard',
@@ -15,7 +16,7 @@ const dashboard = (title: string, hoursAgo: number): ArtifactSummary => ({
   headVersion: 1,
   sourceThreadId: 'Отчёт',
   createdAtMs: 0,
-  updatedAtMs: Date.now() - hoursAgo * HOUR_MS,
+  updatedAtMs: BEGUN_AT - hoursAgo * HOUR_MS,
 });
 
 const screen = page.getByRole('region', { name: 'Дашборды' });
