@@ -13,3 +13,8 @@ const menuAround = (element: Element | null) => element?.closest('[role="menu"]'
 export function focusTaken(): boolean {
   return document.activeElement !== document.body;
 }
+
+/** Gives the focus to what has just appeared, unless the person is somewhere else that can still be seen. */
+export function takeFreeFocus(element: HTMLElement | null): void {
+  if (!focusTaken() || !document.activeElement?.checkVisibility()) element?.focus();
+}

@@ -2,7 +2,7 @@ import Check from 'lucide-react/icons/check';
 import X from 'lucide-react/icons/x';
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
-import { focusTaken } from '../../kit/focus-return.ts';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { Hint } from '../../kit/tooltip.tsx';
 import type { Dictation } from './dictation.ts';
 import {
@@ -28,7 +28,7 @@ export function RecordingBar({ voice, extraAction }: RecordingBarProps) {
   const hasExtra = Boolean(extraAction);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a button that goes may have had the focus
   useEffect(() => {
-    if (!focusTaken() || !document.activeElement?.checkVisibility()) stop.current?.focus();
+    takeFreeFocus(stop.current);
   }, [hasExtra]);
   const cancelOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;

@@ -93,6 +93,21 @@ test('who has just sent the first message of a chat stays on the screen that the
   await expect.element(files.getByRole('searchbox')).toHaveFocus();
 });
 
+test('a dashboard of this device waits for the chats: none is opened as another device’s', async () => {
+  const dashboard = { id: 'sales', kind: 'dashboard' as const, title: 'Продажи', headVersion: 1 };
+  const chatArtifacts = () => success([{ ...dashboard, sourceThreadId: 'Отчёт', createdAtMs: 0, updatedAtMs: 0 }]);
+  await openApp({ signedIn: true, engine: 'idle', answers: { chatArtifacts, chatListSessions } });
+  await expect.element(button('Повторить')).toHaveFocus();
+  openDashboards();
+  await userEvent.click(button('Продажи'));
+  await expect.element(page.getByText('Чат пока не открыть')).toBeVisible();
+  main.pushEngine('ready');
+  await expect.element(sidebar.getByRole('button', { name: 'Отчёт' })).toBeVisible();
+  await userEvent.click(page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: 'Продажи' }));
+  await expect.element(messageField).toHaveFocus();
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+});
+
 test('one screen at a time is wanted', async () => {
   const { result, act } = await renderHook(() => useAllChats((state) => state));
   const wanted = () =>

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { DashboardsScreen } from '../../dashboards/dashboards-screen.tsx';
+import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
@@ -60,6 +61,11 @@ function AllTasks({ activeId }: { readonly activeId: string | null }) {
   );
 }
 
+const CHATS_UNKNOWN = {
+  title: 'Чат пока не открыть',
+  description: 'Ассистент ещё не запущен. Попробуйте чуть позже.',
+};
+
 /** Each opens the chat that it comes from. */
 function AllDashboards({ activeId }: { readonly activeId: string | null }) {
   const { actions } = useWorkspace();
@@ -67,8 +73,10 @@ function AllDashboards({ activeId }: { readonly activeId: string | null }) {
   const openChatOf = ({ sourceThreadId: id }: ArtifactSummary) => {
     const session = sessions?.find((known) => known.id === id);
     if (session) actions.openTarget({ kind: 'local', session });
-    else if (id !== null) actions.openTarget({ kind: 'remote', id, title: null });
-    else closeAllChats();
+    else if (id === null) closeAllChats();
+    else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
+    // One of this device would be taken for another's, and could only be read.
+    else toast(CHATS_UNKNOWN);
   };
   return <DashboardsScreen activeId={activeId} onOpen={openChatOf} onClose={closeAllChats} />;
 }

@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { type Ref, useState } from 'react';
 import { NO_DISK_SPACE, type PublicEngineState } from '../../../shared/engine-state.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { Button } from '../../kit/button.tsx';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { bridge } from '../../page-bridge.ts';
 
 interface EngineFailurePaneProps {
@@ -21,7 +22,7 @@ export function EngineFailurePane({ reason, onRetry, onReport }: EngineFailurePa
           ? 'Попробуйте ещё раз, а если не выйдет — сообщите о проблеме: подробности сбоя попадут в отчёт сами.'
           : 'Попробуйте ещё раз.'}
       </p>
-      <Button look="primary" onClick={onRetry} className="mt-6 w-full max-w-form">
+      <Button ref={takeFreeFocus} look="primary" onClick={onRetry} className="mt-6 w-full max-w-form">
         Попробовать снова
       </Button>
       {onReport && (
@@ -52,12 +53,13 @@ export function EngineStallBanner({ message, onEngine }: EngineStallBannerProps)
 }
 
 interface EngineRetryButtonProps {
+  readonly ref?: Ref<HTMLButtonElement>;
   /** Learns how the engine stands after the attempt. */
   readonly onEngine: (engine: PublicEngineState) => void;
   readonly size?: 'normal' | 'small';
 }
 
-export function EngineRetryButton({ onEngine, size = 'normal' }: EngineRetryButtonProps) {
+export function EngineRetryButton({ ref, onEngine, size = 'normal' }: EngineRetryButtonProps) {
   const [busy, setBusy] = useState(false);
   const retry = async () => {
     setBusy(true);
@@ -69,7 +71,7 @@ export function EngineRetryButton({ onEngine, size = 'normal' }: EngineRetryButt
     setBusy(false);
   };
   return (
-    <Button look={size === 'small' ? 'outline' : 'primary'} size={size} off={busy} onClick={retry}>
+    <Button ref={ref} look={size === 'small' ? 'outline' : 'primary'} size={size} off={busy} onClick={retry}>
       Повторить
     </Button>
   );

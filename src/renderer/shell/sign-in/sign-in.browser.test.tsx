@@ -173,7 +173,8 @@ test('signing out brings the sign-in screen back', async () => {
 test('an engine that does not start can be started again', async () => {
   await openApp({ signedIn: true, engine: 'idle' });
   await expect.element(page.getByRole('alert')).toHaveTextContent('Ассистент не запустился.');
+  await expect.element(page.getByRole('button', { name: 'Повторить' })).toHaveFocus();
   main.engine = 'ready';
-  await userEvent.click(page.getByRole('button', { name: 'Повторить' }));
+  await userEvent.keyboard('{Enter}');
   await expect.element(messageField).toHaveFocus();
 });

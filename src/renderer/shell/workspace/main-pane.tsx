@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { Button } from '../../kit/button.tsx';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { DialogPane } from '../../kit/pane-dialog.tsx';
 import { useThreadFiles } from '../../library/library-queries.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
@@ -73,7 +74,7 @@ function UnreadChat({ title }: { readonly title: string }) {
         <p role="alert" className="max-w-prose text-balance">
           Не удалось загрузить переписку. Попробуйте ещё раз.
         </p>
-        <Button look="primary" off={reading} onClick={readAgain}>
+        <Button ref={takeFreeFocus} look="primary" off={reading} onClick={readAgain}>
           Повторить
         </Button>
       </main>
@@ -122,13 +123,13 @@ function IdlePane() {
         </span>
       </p>
       {action === 'retry' && (
-        <Button look="primary" onClick={() => void start.bootstrap()}>
+        <Button ref={takeFreeFocus} look="primary" onClick={() => void start.bootstrap()}>
           Повторить
         </Button>
       )}
-      {action === 'retry-engine' && <EngineRetryButton onEngine={start.takeEngine} />}
+      {action === 'retry-engine' && <EngineRetryButton ref={takeFreeFocus} onEngine={start.takeEngine} />}
       {action === 'new-chat' && (
-        <Button look="primary" onClick={() => actions.newChat()}>
+        <Button ref={takeFreeFocus} look="primary" onClick={() => actions.newChat()}>
           Новый чат
         </Button>
       )}
