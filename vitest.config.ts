@@ -32,7 +32,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
-          include: ['src/**/*.test.ts', 'stand-ins/**/*.test.ts'],
+          include: ['{src,stand-ins,build}/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           isolate: false,
           testTimeout: 20_000,
