@@ -26,6 +26,8 @@ const FRESH = {
   prompt: { ok: true, value: null } as ChatResult<null> | Promise<ChatResult<null>>,
   sessionStatus: { ok: true, value: 'busy' } as ChatResult<'idle' | 'busy'>,
   history: [] as EngineMessage[],
+  /** What the engine has asked in this test. */
+  asked: [] as RelayedEvent[],
   /** For every other channel, and in place of what stands above. */
   answers: {} as FakeAnswers,
 };
@@ -74,7 +76,7 @@ const everyday: FakeAnswers = {
   chatKeepRecording: () => true,
   chatForgetRecording: () => undefined,
   chatPrompt: () => main.prompt,
-  chatPendingPermissions: () => ({ ok: true, value: [] }),
+  chatPendingPermissions: () => ({ ok: true, value: main.asked.filter(isPending) }),
   chatSessionStatus: () => main.sessionStatus,
   chatCompaction: () => 'idle',
   chatContextBreakdown: () => null,
@@ -108,7 +110,7 @@ export const main = {
 
   reset(change: Partial<typeof FRESH> = {}) {
     calls.length = 0;
-    Object.assign(main, FRESH, { history: [] }, change, { answers: { ...change.answers } });
+    Object.assign(main, FRESH, { history: [], asked: [] }, change, { answers: { ...change.answers } });
   },
   pushSignedIn(signedIn: boolean) {
     main.signedIn = signedIn;
@@ -120,7 +122,9 @@ export const main = {
   },
   resumeEngineStream: () => push('chatEngineResumed'),
   event(type: string, properties: RelayedEvent['properties'] = {}) {
-    push('chatEngineEvent', { type, sessionID: SESSION.id, directory: null, properties });
+    const event = { type, sessionID: SESSION.id, directory: null, properties };
+    if (type.endsWith('.asked')) main.asked.push(event);
+    push('chatEngineEvent', event);
   },
   /** The engine begins an answer whose text then grows by `write`. */
   beginAnswer(id = 'answer-1') {
@@ -143,6 +147,14 @@ export const main = {
     return received('authLogin').at(-1) ?? null;
   },
 };
+
+function isPending({ properties: { id } }: RelayedEvent): boolean {
+  const answered = [
+    ...received('chatReplyPermission').map(({ permissionID }) => permissionID),
+    ...received('chatReplyQuestion').map(({ requestID }) => requestID),
+  ];
+  return !answered.some((known) => known === id);
+}
 
 const session = (): SessionState => ({
   authenticated: main.signedIn,

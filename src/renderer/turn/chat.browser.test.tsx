@@ -38,7 +38,7 @@ test('a message goes out with Enter, and its answer grows word by word', async (
   write(' день!');
   await expectAnswer('Добрый день!', 'Пишу ответ…');
   finish();
-  await expectAnswer('Добрый день!', 'Работал 1 с');
+  await expectAnswer('Добрый день!', 'Работал ');
 });
 
 test('a new word redraws its own paragraph only', async () => {

@@ -31,7 +31,11 @@ beforeEach(() => {
   sent = [];
   idle(false);
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  // The next file opens in the same window.
+  sessionStorage.clear();
+});
 
 function ask(...questions: object[]): QuestionRequest {
   asks += 1;
