@@ -36,6 +36,7 @@ export default defineConfig({
           exclude: ['**/*.browser.test.*'],
           isolate: false,
           testTimeout: 20_000,
+          hookTimeout: 20_000,
           sequence: { groupOrder: 0 },
         },
       },

@@ -2,26 +2,18 @@ import type { ThreadView } from '../src/contract/threads.ts';
 import { mergeThreadRows } from '../src/renderer/sidebar/rows/merge-thread-rows.ts';
 import { bucketRows } from '../src/renderer/sidebar/sections/bucket-rows.ts';
 import { session, thread } from '../src/renderer/testing/sample-chats.ts';
-import { type Figure, medianAndSpread } from './figure.ts';
+import { type Figure, ratioOfTimes } from './figure.ts';
 
 const MANY = 2000;
 const FEW = 200;
-const ROUNDS = 15;
-/** Short runs would measure the clock. */
 const RUNS = 20;
 const HOUR_MS = 60 * 60 * 1000;
 
 /** Merging and bucketing the rows of 2,000 chats, as ratios to those of 200. */
 export function benchChatRows(): Figure[] {
   return (['date', 'folder'] as const).map((grouping) => {
-    const [many, few] = [MANY, FEW].map((count) => chatsOf(count));
-    const ratios: number[] = [];
-    // The first rounds only warm the code up.
-    for (let round = -3; round < ROUNDS; round += 1) {
-      const ratio = time(many!, grouping) / time(few!, grouping);
-      if (round >= 0) ratios.push(ratio);
-    }
-    return { name: `rows by ${grouping}, 2000 chats / 200`, ...medianAndSpread(ratios) };
+    const [many, few] = [MANY, FEW].map((count) => sorting(chatsOf(count), grouping));
+    return { name: `rows by ${grouping}, 2000 chats / 200`, ...ratioOfTimes(many!, few!, RUNS) };
   });
 }
 
@@ -36,12 +28,10 @@ function chatsOf(count: number) {
   return { server, local: server.filter((_, index) => index % 2 === 0).map(({ id }) => session(id)) };
 }
 
-function time(lists: ReturnType<typeof chatsOf>, grouping: 'date' | 'folder'): number {
+function sorting(lists: ReturnType<typeof chatsOf>, grouping: 'date' | 'folder') {
   const order = { sort: 'last_turn', dir: 'desc' } as const;
-  const started = performance.now();
-  for (let run = 0; run < RUNS; run += 1) {
+  return () => {
     const rows = mergeThreadRows({ ...lists, serverComplete: true, firstWords: new Map(), order });
     bucketRows(rows, { ...order, grouping, now: Date.now(), ownDevice: null, statusOf: () => 'idle' });
-  }
-  return performance.now() - started;
+  };
 }

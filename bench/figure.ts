@@ -11,3 +11,23 @@ export function medianAndSpread(values: readonly number[]): { ratio: number; spr
   const at = (share: number) => sorted[Math.round((sorted.length - 1) * share)] ?? Number.NaN;
   return { ratio: at(0.5), spread: at(0.75) - at(0.25) };
 }
+
+const ROUNDS = 15;
+/** They only warm the code up. */
+const WARM_UP_ROUNDS = 5;
+
+/** How long one work takes in proportion to another. Several runs of each are timed together where one would measure the clock. */
+export function ratioOfTimes(measured: () => unknown, reference: () => unknown, runs = 1) {
+  const ratios: number[] = [];
+  for (let round = -WARM_UP_ROUNDS; round < ROUNDS; round += 1) {
+    const ratio = time(measured, runs) / time(reference, runs);
+    if (round >= 0) ratios.push(ratio);
+  }
+  return medianAndSpread(ratios);
+}
+
+function time(work: () => unknown, runs: number): number {
+  const started = performance.now();
+  for (let run = 0; run < runs; run += 1) work();
+  return performance.now() - started;
+}

@@ -1,11 +1,8 @@
-import { materializeSpecV2 } from '../src/dashboard-spec/materialize-spec-v2.ts';
-import { readShownSpec } from '../src/dashboard-spec/read-shown-spec.ts';
-import { sliceResultsSchema } from '../src/dashboard-spec/slice-results.ts';
-import { artifactSpecV2Schema } from '../src/dashboard-spec/spec-v2.ts';
-import { type Figure, medianAndSpread } from './figure.ts';
-
-const ROUNDS = 15;
-const WARM_UP_ROUNDS = 5;
+import { materializeSpecV2 } from '../src/dashboard-spec/shown/materialize-spec-v2.ts';
+import { readShownSpec } from '../src/dashboard-spec/shown/read-shown-spec.ts';
+import { sliceResultsSchema } from '../src/dashboard-spec/slices/slice-results.ts';
+import { artifactSpecV2Schema } from '../src/dashboard-spec/version-2/spec-v2.ts';
+import { type Figure, ratioOfTimes } from './figure.ts';
 
 /** Putting computed numbers into a dashboard of 50 slices, as a ratio to one of 5; reading a usual one, to parsing its text. */
 export function benchShownSpec(): Figure[] {
@@ -13,13 +10,13 @@ export function benchShownSpec(): Figure[] {
   const text = JSON.stringify(dashboard(8, 40));
   const record: unknown = JSON.parse(text);
   return [
-    { name: 'showing a dashboard, 50 slices / 5', ...ratioOf(2, large, small) },
+    { name: 'showing a dashboard, 50 slices / 5', ...ratioOfTimes(large, small, 2) },
     {
       name: 'reading a dashboard / JSON.parse',
-      ...ratioOf(
-        50,
+      ...ratioOfTimes(
         () => readShownSpec(record),
         () => JSON.parse(text),
+        50,
       ),
     },
   ];
@@ -64,20 +61,4 @@ function dashboard(slices: number, rows: number) {
     ]),
     sliceResults: { slices: Object.fromEntries(names.map((name) => [name, result])) },
   };
-}
-
-/** Of the times that both take, each over several runs. */
-function ratioOf(runs: number, measured: () => unknown, reference: () => unknown) {
-  const ratios: number[] = [];
-  for (let round = -WARM_UP_ROUNDS; round < ROUNDS; round += 1) {
-    const ratio = time(runs, measured) / time(runs, reference);
-    if (round >= 0) ratios.push(ratio);
-  }
-  return medianAndSpread(ratios);
-}
-
-function time(runs: number, run: () => unknown): number {
-  const started = performance.now();
-  for (let count = 0; count < runs; count += 1) run();
-  return performance.now() - started;
 }

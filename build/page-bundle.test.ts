@@ -3,7 +3,7 @@ import { build } from 'vite';
 import { expect, test } from 'vitest';
 
 test('a page without Node can take in all that reads and draws a dashboard', async () => {
-  const input = fileURLToPath(new URL('../src/dashboard-spec/read-shown-spec.ts', import.meta.url));
+  const input = fileURLToPath(new URL('../src/dashboard-spec/shown/read-shown-spec.ts', import.meta.url));
   const built = await build({
     configFile: false,
     logLevel: 'silent',

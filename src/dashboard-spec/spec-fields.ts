@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { CHART_TYPES, chartTypeMessage } from './chart-types.ts';
+import { CHART_TYPES, chartTypeMessage } from './charts/chart-types.ts';
 import {
   DATE_GRAINS,
   DEFAULT_GRADE,
@@ -118,3 +118,15 @@ export const layoutRowSchema = z.object({
 export const highlightSchema = z.object({ column: textField, values: z.array(z.string()) });
 
 export const chartTypeField = z.enum(CHART_TYPES, { error: ({ input }) => chartTypeMessage(input) });
+
+/** Which column a chart draws as what. */
+export const encodingOf = (column: z.ZodType<string>) =>
+  z.object({
+    x: column.optional(),
+    y: z.union([column, z.array(column).min(1)]).optional(),
+    color: column.optional(),
+    value: column.optional(),
+    target: column.optional(),
+    size: column.optional(),
+    order: column.optional(),
+  });

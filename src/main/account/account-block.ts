@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
-import { CHART_TYPES } from '../../dashboard-spec/chart-types.ts';
+import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';

@@ -4,7 +4,7 @@ import {
   dashboardTargetSchema,
   recipeRequestSchema,
   recordsPageRequestSchema,
-} from '../../dashboard-spec/record-requests.ts';
+} from '../../dashboard-spec/records/record-requests.ts';
 import { refusal } from '../../shared/result.ts';
 import { dashboardsAtHand } from './dashboards-at-hand.ts';
 import { anyText } from './loose-texts.ts';

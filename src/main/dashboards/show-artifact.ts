@@ -9,10 +9,9 @@ import {
   historyReceipts,
   historySources,
 } from '../../dashboard-spec/artifact-receipt.ts';
-import { dashboardOfCall } from '../../dashboard-spec/dashboard-of-call.ts';
-import { readInputV2 } from '../../dashboard-spec/parse-spec-v2.ts';
-import { readSpecInput } from '../../dashboard-spec/read-spec-input.ts';
-import { isArtifactSpecV2 } from '../../dashboard-spec/spec-v2.ts';
+import { dashboardOfCall, readSpecInput } from '../../dashboard-spec/input/read-spec-input.ts';
+import { readInputV2 } from '../../dashboard-spec/version-2/parse-spec-v2.ts';
+import { isArtifactSpecV2 } from '../../dashboard-spec/version-2/spec-v2.ts';
 import type { EngineMessage } from '../../shared/chat-session.ts';
 import { createLanes } from '../../shared/lanes.ts';
 import { chartsOf, chartsWithoutCard } from '../chat/chart-cards/chart-cards.ts';

@@ -6,7 +6,7 @@ import {
   readArtifactReceipt,
   shownSpecOf,
 } from '../../dashboard-spec/artifact-receipt.ts';
-import { writtenSpec } from '../../dashboard-spec/read-spec-input.ts';
+import { writtenSpec } from '../../dashboard-spec/input/read-spec-input.ts';
 import {
   CARD_NOT_OPENED,
   DATASET_UNAVAILABLE,

@@ -1,6 +1,6 @@
 import type { ArtifactRecipeStep, ArtifactRecipeView } from '../../../src/contract/artifacts.ts';
-import { describeSlice } from '../../../src/dashboard-spec/describe-slice.ts';
-import type { Slice } from '../../../src/dashboard-spec/slice.ts';
+import { describeSlice } from '../../../src/dashboard-spec/slices/describe-slice.ts';
+import type { Slice } from '../../../src/dashboard-spec/slices/slice.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { DATASET_VERSION, type Dataset } from './stored-datasets.ts';
 

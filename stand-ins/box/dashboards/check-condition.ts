@@ -1,6 +1,6 @@
-import { parseCondition, type SliceExpression } from '../../../src/dashboard-spec/slice-condition.ts';
-import type { SliceResults } from '../../../src/dashboard-spec/slice-results.ts';
-import { resolveSliceRef } from '../../../src/dashboard-spec/slice-targets.ts';
+import { parseCondition, type SliceExpression } from '../../../src/dashboard-spec/slices/slice-condition.ts';
+import type { SliceResults } from '../../../src/dashboard-spec/slices/slice-results.ts';
+import { resolveSliceRef } from '../../../src/dashboard-spec/slices/slice-targets.ts';
 import { compareFilled } from './table.ts';
 
 /** Null where it can't be told. */

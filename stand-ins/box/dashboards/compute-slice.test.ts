@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { sliceSchema } from '../../../src/dashboard-spec/slice.ts';
+import { sliceSchema } from '../../../src/dashboard-spec/slices/slice.ts';
 import { computeSlice } from './compute-slice.ts';
 import { atOnce } from './in-steps.ts';
 import type { Table } from './table.ts';

@@ -5,8 +5,8 @@ import {
   type SliceCondition,
   type SliceMeasure,
   sliceOutputIds,
-} from '../../../src/dashboard-spec/slice.ts';
-import type { SliceResult } from '../../../src/dashboard-spec/slice-results.ts';
+} from '../../../src/dashboard-spec/slices/slice.ts';
+import type { SliceResult } from '../../../src/dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../src/dashboard-spec/spec-fields.ts';
 import { type DATE_GRAINS, MAX_SLICE_ROWS } from '../../../src/dashboard-spec/vocabulary.ts';
 import { AGGREGATES } from './aggregates.ts';

@@ -1,10 +1,10 @@
 import type { ArtifactNote, ArtifactProblemCode } from '../../../src/contract/artifacts.ts';
-import { shownSliceRefs } from '../../../src/dashboard-spec/block-references.ts';
-import type { Slice } from '../../../src/dashboard-spec/slice.ts';
-import { sliceChartWithRules } from '../../../src/dashboard-spec/slice-chart.ts';
-import type { SliceResult, SliceResults } from '../../../src/dashboard-spec/slice-results.ts';
-import { resolveSliceRef } from '../../../src/dashboard-spec/slice-targets.ts';
-import type { ChartV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import { sliceChartWithRules } from '../../../src/dashboard-spec/shown/slice-chart.ts';
+import type { Slice } from '../../../src/dashboard-spec/slices/slice.ts';
+import type { SliceResult, SliceResults } from '../../../src/dashboard-spec/slices/slice-results.ts';
+import { resolveSliceRef } from '../../../src/dashboard-spec/slices/slice-targets.ts';
+import { shownSliceRefs } from '../../../src/dashboard-spec/version-2/block-references.ts';
+import type { ChartV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
 import { checkCondition } from './check-condition.ts';
 import { computeSlice } from './compute-slice.ts';
 import type { ComputableDashboard, DraftRefusal } from './read-draft.ts';

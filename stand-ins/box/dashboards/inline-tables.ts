@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
 import { isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
-import { amountColumn, isBlankAmount } from '../../../src/dashboard-spec/amounts.ts';
-import { type InlineDataset, inlineDatasetSchema } from '../../../src/dashboard-spec/inline-dataset.ts';
-import { checkRowWidths } from '../../../src/dashboard-spec/table-shape.ts';
+import { amountColumn, isBlankAmount } from '../../../src/dashboard-spec/tables/amounts.ts';
+import { checkRowWidths } from '../../../src/dashboard-spec/tables/table-shape.ts';
+import { type InlineDataset, inlineDatasetSchema } from '../../../src/dashboard-spec/version-2/inline-dataset.ts';
 import { INLINE_DATASET_MAX_TABLES } from '../../../src/dashboard-spec/vocabulary.ts';
 import { DATASET_VERSION, type Dataset } from './stored-datasets.ts';
 import type { Cell } from './table.ts';

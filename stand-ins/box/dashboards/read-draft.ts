@@ -1,16 +1,20 @@
 import type { ArtifactNewVersion, ArtifactRefusal } from '../../../src/contract/artifacts.ts';
 import { describeJsonDefect } from '../../../src/contract/canonical-json.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
-import { parseArtifactSpecV2, readInputV2, type SpecInput } from '../../../src/dashboard-spec/parse-spec-v2.ts';
+import { repairJson } from '../../../src/dashboard-spec/input/repair-json.ts';
 import {
   DATASET_UNAVAILABLE,
   KEEP_VERSION_TWO,
   MUST_BE_JSON_OBJECT,
   NOT_VALID_JSON,
 } from '../../../src/dashboard-spec/refusal-phrases.ts';
-import { repairJson } from '../../../src/dashboard-spec/repair-json.ts';
 import { MAX_REPORTED_ERRORS } from '../../../src/dashboard-spec/spec-errors.ts';
-import { type ArtifactSpecV2, isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import {
+  parseArtifactSpecV2,
+  readInputV2,
+  type SpecInput,
+} from '../../../src/dashboard-spec/version-2/parse-spec-v2.ts';
+import { type ArtifactSpecV2, isArtifactSpecV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { renameTables, takeInlineTables } from './inline-tables.ts';
 import { sliceMisfits } from './slice-misfits.ts';

@@ -6,13 +6,13 @@ import {
 } from '../../../src/contract/artifacts.ts';
 import type { ExportEvent } from '../../../src/contract/data-policy.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
-import { parseArtifactSpecV2, READ_OPTIONS_V2 } from '../../../src/dashboard-spec/parse-spec-v2.ts';
 import {
   type RecordsArrangement,
   recordsArrangementSchema,
   recordsQuerySchema,
-} from '../../../src/dashboard-spec/record-requests.ts';
-import { sliceTarget } from '../../../src/dashboard-spec/slice-targets.ts';
+} from '../../../src/dashboard-spec/records/record-requests.ts';
+import { sliceTarget } from '../../../src/dashboard-spec/slices/slice-targets.ts';
+import { parseArtifactSpecV2, READ_OPTIONS_V2 } from '../../../src/dashboard-spec/version-2/parse-spec-v2.ts';
 import type { Routes } from '../../local-server.ts';
 import { noteExport, readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';

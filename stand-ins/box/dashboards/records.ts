@@ -1,6 +1,6 @@
 import type { ArtifactRecordsView } from '../../../src/contract/artifacts.ts';
-import type { RecordFilter, RecordsArrangement } from '../../../src/dashboard-spec/record-requests.ts';
-import { isSum, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import type { RecordFilter, RecordsArrangement } from '../../../src/dashboard-spec/records/record-requests.ts';
+import { isSum, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slices/slice.ts';
 import { computeSlice, groupRows, measureGroups } from './compute-slice.ts';
 import { atOnce } from './in-steps.ts';
 import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';

@@ -1,5 +1,5 @@
 import { NO_SUCH_COLUMN } from '../../../src/dashboard-spec/refusal-phrases.ts';
-import { groupsOf, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slice.ts';
+import { groupsOf, type Slice, sliceOutputIds } from '../../../src/dashboard-spec/slices/slice.ts';
 import { AGGREGATES_OF_NUMBERS } from './aggregates.ts';
 import type { Table } from './table.ts';
 import { typedCell } from './typed-cells.ts';

@@ -6,7 +6,7 @@ import {
   artifactVersionParamSchema,
 } from '../../../src/contract/artifacts.ts';
 import type { JsonObject } from '../../../src/contract/json-object.ts';
-import { isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import { isArtifactSpecV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
 const UNTITLED = 'Дашборд';

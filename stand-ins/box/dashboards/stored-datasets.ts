@@ -1,6 +1,6 @@
 import type { ArtifactDatasetOrigin, ArtifactRecipeStep, ArtifactRecipeView } from '../../../src/contract/artifacts.ts';
 import { asJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
-import { isArtifactSpecV2 } from '../../../src/dashboard-spec/spec-v2.ts';
+import { isArtifactSpecV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import type { Table } from './table.ts';
 

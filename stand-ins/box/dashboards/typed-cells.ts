@@ -1,5 +1,5 @@
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
-import { parseAmount } from '../../../src/dashboard-spec/amounts.ts';
+import { parseAmount } from '../../../src/dashboard-spec/tables/amounts.ts';
 import type { FilledCell } from './table.ts';
 
 type ColumnType = ArtifactRecordColumn['type'];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { SHOW_ARTIFACT } from '../../../src/contract/tool-names.ts';
-import { readSpecInput } from '../../../src/dashboard-spec/read-spec-input.ts';
+import { readSpecInput } from '../../../src/dashboard-spec/input/read-spec-input.ts';
 import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/refusal-phrases.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import { type AnyJson, openTestBox } from '../open-test-box.ts';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { readArtifactReceipt, shownSpecOf } from '../../../dashboard-spec/artifact-receipt.ts';
-import { writtenSpec } from '../../../dashboard-spec/read-spec-input.ts';
+import { writtenSpec } from '../../../dashboard-spec/input/read-spec-input.ts';
 import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { completedCalls } from '../../../shared/completed-calls.ts';
 import { passportSliceOf, sliceKey, suggestedTypes } from './passport-hints.ts';

@@ -1,5 +1,5 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
-import { dashboardOfCall } from '../../../dashboard-spec/dashboard-of-call.ts';
+import { dashboardOfCall } from '../../../dashboard-spec/input/read-spec-input.ts';
 import { SPEC_ATTEMPTS_SPENT, SPEC_NOT_ACCEPTED, SPEC_REQUIRED } from '../../../dashboard-spec/refusal-phrases.ts';
 import { personReasons, shownVersion, unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
 import { readOnce, sameItems } from '../../state/unchanged.ts';

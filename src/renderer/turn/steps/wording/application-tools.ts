@@ -17,7 +17,7 @@ import {
   TASK_DELETE,
   TASK_LIST,
 } from '../../../../contract/tool-names.ts';
-import { writtenSpec } from '../../../../dashboard-spec/read-spec-input.ts';
+import { writtenSpec } from '../../../../dashboard-spec/input/read-spec-input.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { FILE_PREPARATION_TOOL } from '../../following/message-preparation.ts';

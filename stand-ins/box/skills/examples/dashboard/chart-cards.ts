@@ -1,5 +1,5 @@
 import type { SkillReference } from '../../../../../src/contract/skill-bundle.ts';
-import type { ChartType } from '../../../../../src/dashboard-spec/chart-types.ts';
+import type { ChartType } from '../../../../../src/dashboard-spec/charts/chart-types.ts';
 
 interface ChartCard {
   readonly when: string;

@@ -1,0 +1,94 @@
+import type { ShownChart } from '../shown/shown-spec.ts';
+import {
+  cellsOf,
+  isNegative,
+  isNumericColumn,
+  isSplitByColor,
+  semanticTypeOf,
+  totalsByLabel,
+  valueColumns,
+} from './chart-columns.ts';
+import { type AddsUp, foldBarTail } from './chart-folds.ts';
+import { PART_CHART_TYPES, ROUND_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
+import { codeAncestors, codeParent, isHierarchicalCode } from './label-codes.ts';
+
+/** Parts may exceed their whole by so much of it: they are rounded. */
+const PARTS_TOLERANCE = 0.005;
+
+function negativeValue(chart: ShownChart): string | undefined {
+  const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
+  for (const row of chart.data.rows.keys()) {
+    const negative = columns.map((cells) => cells[row]).find(isNegative);
+    if (negative !== undefined) return `rows[${row}] has ${negative}`;
+  }
+  return undefined;
+}
+
+/** Draws the codes of a classifier as nested areas: a ring has no room for them. */
+export function hierarchyToTreemap(chart: ShownChart): string[] {
+  const { type, enc } = chart;
+  if (!ROUND_CHART_TYPES.has(type) || isSplitByColor(chart)) return [];
+  if (semanticTypeOf(chart, enc.x) === 'date' || isNumericColumn(chart, enc.x)) return [];
+  if (!isHierarchicalCode(cellsOf(chart, enc.x)) || negativeValue(chart)) return [];
+  chart.type = 'treemap';
+  return [`categories of "${enc.x}" are hierarchical codes (a.b.c); ${type} shown as a treemap`];
+}
+
+/** Finds a code whose value is less than those of the codes below it. */
+function brokenParent(chart: ShownChart): string | undefined {
+  const labels = cellsOf(chart, chart.enc.x).map((label) => String(label).trim());
+  const totals = totalsByLabel(labels, cellsOf(chart, chart.enc.value));
+  const children = new Map<string, Set<string>>();
+  for (const label of totals.keys()) {
+    let child = label;
+    for (const parent of codeAncestors(label)) {
+      children.set(parent, (children.get(parent) ?? new Set()).add(child));
+      child = parent;
+    }
+  }
+  let broken: string | undefined;
+  const sizeOf = (label: string): number => {
+    let parts = 0;
+    for (const child of children.get(label) ?? []) parts += sizeOf(child);
+    const whole = totals.get(label) ?? parts;
+    if (parts > whole + PARTS_TOLERANCE * Math.abs(whole)) {
+      broken ??= `"${label}" is ${whole} but its parts add up to ${parts}; parts do not make the whole`;
+    }
+    return whole;
+  };
+  for (const label of new Set([...totals.keys(), ...children.keys()])) {
+    if (codeParent(label) === undefined) sizeOf(label);
+  }
+  return broken;
+}
+
+function toBars(chart: ShownChart, reason: string, addsUp: AddsUp): string {
+  const { type, enc } = chart;
+  if (VALUE_CHART_TYPES.has(type)) {
+    enc.y = enc.value;
+    delete enc.value;
+  }
+  if (type === 'area_stacked' || type === 'streamgraph') {
+    chart.type = 'column_time';
+    return `${reason}; ${type} shown as columns`;
+  }
+  chart.type = 'bar';
+  return `${reason}; ${type} shown as bars${foldBarTail(chart, addsUp)}`;
+}
+
+/** Draws as bars what can't be the parts of a whole. */
+export function additivityFallback(chart: ShownChart, addsUp: AddsUp): string[] {
+  const { type, enc } = chart;
+  if (!PART_CHART_TYPES.has(type)) return [];
+  const negative = negativeValue(chart);
+  if (negative) return [toBars(chart, `negative values (${negative}) cannot be parts of a whole`, addsUp)];
+  if (type !== 'treemap' && type !== 'sunburst') return [];
+  const broken = isHierarchicalCode(cellsOf(chart, enc.x)) && brokenParent(chart);
+  return broken ? [toBars(chart, broken, addsUp)] : [];
+}
+
+export function radialFallback(chart: ShownChart, addsUp: AddsUp): string[] {
+  const negative = chart.type === 'circular_bar' && negativeValue(chart);
+  if (!negative) return [];
+  return [toBars(chart, `circular bars start at the centre, a negative value (${negative}) has nowhere to go`, addsUp)];
+}

@@ -1,0 +1,66 @@
+import type { ShownChart } from '../shown/shown-spec.ts';
+import type { Cell } from '../slices/slice-results.ts';
+import {
+  cellsOf,
+  columnOf,
+  distinctTexts,
+  isNumericColumn,
+  keysBySize,
+  semanticTypeOf,
+  sumOrNull,
+  totalsByLabel,
+  valueColumns,
+} from './chart-columns.ts';
+import { isOtherBucket } from './chart-labels.ts';
+import { BAR_CHART_TYPES } from './chart-types.ts';
+import { compareDates, looksOrdinal, sequenceRanks } from './label-order.ts';
+
+/** Compares rows by their numbers; equal ones keep their order. */
+function sortRows({ data }: ShownChart, compare: (one: number, other: number) => number) {
+  data.rows = [...data.rows.keys()].sort(compare).map((row) => data.rows[row]!);
+}
+
+function byRank(cells: readonly Cell[], ranks: ReadonlyMap<string, number> | undefined) {
+  const places = cells.map((cell) => ranks?.get(String(cell)) ?? 0);
+  // Two open ranges differ by NaN, which sorting takes for equal.
+  return (one: number, other: number) => places[one]! - places[other]!;
+}
+
+/** Puts days, months and the like in their order around the circle; tells whether they are any. */
+export function sortCircleByRank(chart: ShownChart): boolean {
+  const { type, enc } = chart;
+  if (type !== 'circular_bar' || semanticTypeOf(chart, enc.x) === 'date') return false;
+  const labels = cellsOf(chart, enc.x);
+  const ranks = sequenceRanks(labels);
+  if (ranks) sortRows(chart, byRank(labels, ranks));
+  return ranks !== undefined;
+}
+
+/** Puts the largest bars first, unless their categories have an order of their own; tells whether any moved. */
+export function sortBarsDescending(chart: ShownChart): boolean {
+  const semantic = columnOf(chart, chart.enc.x)?.semantic;
+  if (!BAR_CHART_TYPES.has(chart.type) || !semantic || semantic.t === 'date') return false;
+  if (semantic.t === 'category' && semantic.ordinal) return false;
+  const labels = cellsOf(chart, chart.enc.x);
+  const categories = distinctTexts(labels);
+  if (looksOrdinal(categories)) return false;
+  const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
+  const sums = chart.data.rows.map((_, row) => sumOrNull(columns.map((cells) => cells[row] ?? null)));
+  const sorted = keysBySize(totalsByLabel(labels.map(String), sums)).filter((label) => !isOtherBucket(label));
+  sorted.push(...categories.filter(isOtherBucket));
+  if (sorted.every((label, index) => label === categories[index])) return false;
+  sortRows(chart, byRank(labels, new Map(sorted.map((label, place) => [label, place]))));
+  return true;
+}
+
+/** Puts the steps of a connected scatter in the order of its path. */
+export function sortPath(chart: ShownChart) {
+  const { order } = chart.enc;
+  if (chart.type !== 'connected_scatter') return;
+  const steps = cellsOf(chart, order);
+  if (semanticTypeOf(chart, order) === 'date') {
+    sortRows(chart, (one, other) => compareDates(steps[one]!, steps[other]!));
+  } else if (isNumericColumn(chart, order)) {
+    sortRows(chart, (one, other) => Number(steps[one]) - Number(steps[other]));
+  } else sortRows(chart, byRank(steps, sequenceRanks(steps)));
+}

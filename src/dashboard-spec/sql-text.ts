@@ -1,3 +1,0 @@
-export const sqlLiteral = (text: string) => `'${text.replaceAll("'", "''")}'`;
-
-export const sqlIdentifier = (name: string) => `"${name.replaceAll('"', '""')}"`;
