@@ -58,7 +58,6 @@ export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionP
       {dialog && (
         <PermissionDialog
           request={dialog}
-          folder={dialog.folder ?? 'рабочая папка'}
           directory={directory}
           busy={answering.includes(dialog.id)}
           onReply={(...answer) => answers.permission(dialog, ...answer)}

@@ -1,11 +1,13 @@
 import { messageOf } from '../../shared/message-of.ts';
 import type { PermissionReply } from '../../shared/permission-reply.ts';
+import type { Result } from '../../shared/result.ts';
 import type { ToolDecisionList } from '../connectors/tool-decisions.ts';
 import type { LiveStore } from '../live/live-store.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import type { PermissionRequest } from './permission-request.ts';
 import type { QuestionRequest } from './question-request.ts';
+import { endProgress } from './questions/kept-progress.ts';
 import { LIBRARY_FILE_OTHER } from './refusals.ts';
 import type { RequestFeed } from './request-feed.ts';
 import { type ReplyTexts, type RoutingChat, replyTo } from './request-routing.ts';
@@ -15,14 +17,15 @@ import {
   answerOutbound,
   type OutboundAnswer,
   type Outcome,
-  outcomeOf,
 } from './site-answers.ts';
 
 export interface PersonAnswersDeps {
-  readonly live: Pick<LiveStore, 'state' | 'updatePermissions' | 'updateQuestions'>;
+  readonly live: Pick<LiveStore, 'state' | 'subscribe' | 'updatePermissions' | 'updateQuestions'>;
   readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'outside' | 'agentSites'>;
   chatOf(rootID: string): RoutingChat | null;
   readonly toolDecisions: Pick<ToolDecisionList, 'allow'>;
+  /** Puts what the person has written back where they write in that chat. */
+  giveBack(rootID: string, text: string): void;
   tellFailure(title: string, reason: string): void;
 }
 
@@ -46,11 +49,16 @@ export interface PersonAnswers extends Observable<Answering> {
   agentSite(request: PermissionRequest, answer: AgentSiteAnswer): void;
   libraryFile(request: PermissionRequest, answer: 'read' | 'other'): void;
   question(request: QuestionRequest, answers: readonly (readonly string[])[]): void;
+  /** Gives back what was written for questions that end unanswered, until the returned function is called. */
+  follow(): () => void;
 }
 
 export function createPersonAnswers({ live, feed, ...deps }: PersonAnswersDeps): PersonAnswers {
   const state = createObservable<Answering>({ answering: [] });
-  const rootOf = ({ sessionID }: PermissionRequest) => live.state.kinship.rootOf(sessionID);
+  /** Questions whose answers have arrived, until they end. */
+  const given = new Set<string>();
+  let asked: readonly QuestionRequest[] = [];
+  const rootOf = ({ sessionID }: PermissionRequest | QuestionRequest) => live.state.kinship.rootOf(sessionID);
   const chatOf = (request: PermissionRequest) => deps.chatOf(rootOf(request));
 
   const tellFailure = (reason: string) => deps.tellFailure(REPLY_FAILED, reason);
@@ -82,18 +90,25 @@ export function createPersonAnswers({ live, feed, ...deps }: PersonAnswersDeps):
     });
   }
 
+  function noteEndedQuestions(): void {
+    const { questions } = live.state.live;
+    const gone = asked.filter((request) => !questions.includes(request));
+    const ended = gone.filter(({ id }) => !state.state.answering.includes(id));
+    asked = [...questions, ...gone.filter((request) => !ended.includes(request))];
+    for (const request of ended) {
+      const text = endProgress(request.id);
+      if (!given.delete(request.id) && text !== '') deps.giveBack(rootOf(request), text);
+    }
+  }
+
   const reply = async (request: PermissionRequest, response: Response, texts: ReplyTexts = {}) =>
     outcomeOf(request, await feed.reply(replyTo(request, chatOf(request), response, texts)));
 
   const sitePorts = {
-    reply: feed.reply,
+    reply,
     allowSite: (allowed: { readonly sessionID: string; readonly site: string }) => bridge().browser.allowSite(allowed),
   };
-  const contextOf = (request: PermissionRequest) => ({
-    chat: chatOf(request),
-    kinship: live.state.kinship,
-    queue: live.state.live.permissions,
-  });
+  const context = () => ({ kinship: live.state.kinship, queue: live.state.live.permissions });
 
   return Object.assign(state, {
     permission(request: PermissionRequest, response: Response, approvedScript?: string, message?: string) {
@@ -123,12 +138,12 @@ export function createPersonAnswers({ live, feed, ...deps }: PersonAnswersDeps):
       });
     },
     outbound(request: PermissionRequest, answered: OutboundAnswer) {
-      answer(request.id, () => answerOutbound(request, answered, contextOf(request), sitePorts));
+      answer(request.id, () => answerOutbound(request, answered, context(), sitePorts));
     },
     agentSite(request: PermissionRequest, answered: AgentSiteAnswer) {
       const ports = { ...sitePorts, allowAgentSite: bridge().browser.allowAgentSite };
-      const context = { ...contextOf(request), grants: feed.agentSites };
-      answer(request.id, () => answerAgentSite(request, answered, context, ports));
+      const withGrants = { ...context(), grants: feed.agentSites };
+      answer(request.id, () => answerAgentSite(request, answered, withGrants, ports));
     },
     libraryFile(request: PermissionRequest, answered: 'read' | 'other') {
       answer(request.id, () =>
@@ -136,7 +151,21 @@ export function createPersonAnswers({ live, feed, ...deps }: PersonAnswersDeps):
       );
     },
     question(request: QuestionRequest, answers: readonly (readonly string[])[]) {
-      answer(request.id, async () => outcomeOf(request, await feed.replyQuestion(request, answers)));
+      answer(request.id, async () => {
+        const sent = await feed.replyQuestion(request, answers);
+        if (sent.ok) given.add(request.id);
+        return outcomeOf(request, sent);
+      });
+    },
+    follow() {
+      const ends = [live.subscribe(noteEndedQuestions), state.subscribe(noteEndedQuestions)];
+      return () => {
+        for (const end of ends) end();
+      };
     },
   });
+}
+
+function outcomeOf({ id }: { readonly id: string }, sent: Result<unknown>): Outcome {
+  return sent.ok ? { answered: [id] } : { answered: [], lost: { id, reason: sent.reason } };
 }

@@ -1,16 +1,15 @@
-import type { PermissionReply } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
 import type { AgentSiteGrants } from './permission-grants.ts';
 import { type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
 import { agentSiteRefusal, inputRefusal, outboundRefusal } from './refusals.ts';
 import type { Kinship } from './request-queue.ts';
-import { coveredBySite, type RoutingChat, replyTo } from './request-routing.ts';
+import { coveredBySite, type ReplyTexts } from './request-routing.ts';
 
 export type OutboundAnswer = 'once' | 'site' | 'reject';
 export type AgentSiteAnswer = 'once' | 'always' | 'reject';
 
 interface SitePorts {
-  reply(reply: PermissionReply): Promise<Result<null>>;
+  reply(request: PermissionRequest, response: 'once' | 'reject', texts?: ReplyTexts): Promise<Outcome>;
   /** Lets the chat reach the host from now on. */
   allowSite(allowed: { readonly sessionID: string; readonly site: string }): Promise<unknown>;
 }
@@ -21,7 +20,6 @@ interface AgentSitePorts extends SitePorts {
 }
 
 interface AnswerContext {
-  readonly chat: Pick<RoutingChat, 'directory'> | null;
   readonly kinship: Kinship;
   /** All that waits for the person. */
   readonly queue: readonly PermissionRequest[];
@@ -37,40 +35,36 @@ export interface Outcome {
   readonly trouble?: string;
 }
 
-export function outcomeOf({ id }: { readonly id: string }, sent: Result<unknown>): Outcome {
-  return sent.ok ? { answered: [id] } : { answered: [], lost: { id, reason: sent.reason } };
-}
-
 /** Whether a chat may send something to a site after it has read the person's pages. */
 export async function answerOutbound(
   request: PermissionRequest,
   answer: OutboundAnswer,
-  { chat, kinship, queue }: AnswerContext,
+  { kinship, queue }: AnswerContext,
   ports: SitePorts,
 ): Promise<Outcome> {
   const { kind, sessionID, agentSite } = request;
   const site = request.outbound?.site ?? null;
   if (answer === 'reject') {
     const message = agentSite?.input ? inputRefusal(site) : outboundRefusal(kind, site);
-    return outcomeOf(request, await ports.reply(replyTo(request, chat, 'reject', { message })));
+    return ports.reply(request, 'reject', { message });
   }
   const allowed = answer === 'site' && site !== null ? { sessionID: kinship.rootOf(sessionID), site } : null;
   if (allowed) await ports.allowSite(allowed);
-  const first = outcomeOf(request, await ports.reply(replyTo(request, chat, 'once')));
-  return first.lost || !allowed ? first : release(first, coveredBySite(queue, kinship, allowed), chat, ports);
+  const first = await ports.reply(request, 'once');
+  return first.lost || !allowed ? first : release(first, coveredBySite(queue, kinship, allowed), ports);
 }
 
 /** Whether the agent may act on a website in the person's browser. */
 export async function answerAgentSite(
   request: PermissionRequest,
   answer: AgentSiteAnswer,
-  { chat, kinship, queue, grants }: AnswerContext & { readonly grants: Pick<AgentSiteGrants, 'grant'> },
+  { kinship, queue, grants }: AnswerContext & { readonly grants: Pick<AgentSiteGrants, 'grant'> },
   ports: AgentSitePorts,
 ): Promise<Outcome> {
   const { site, outboundSite, host, input, outbound } = request.agentSite ?? UNKNOWN_AGENT_SITE;
   if (answer === 'reject') {
     const message = input ? inputRefusal(outboundSite ?? host) : agentSiteRefusal(site ?? host);
-    return outcomeOf(request, await ports.reply(replyTo(request, chat, 'reject', { message })));
+    return ports.reply(request, 'reject', { message });
   }
   const sessionID = kinship.rootOf(request.sessionID);
   const kept = answer === 'always' && site !== null ? await ports.allowAgentSite(site) : null;
@@ -79,7 +73,7 @@ export async function answerAgentSite(
   // The agent may go on there before this answer is known to have arrived.
   const takeBack = site === null ? () => {} : grants.grant(sessionID, site);
   const first = {
-    ...outcomeOf(request, await ports.reply(replyTo(request, chat, 'once'))),
+    ...(await ports.reply(request, 'once')),
     ...(kept && !kept.ok && { trouble: kept.reason }),
   };
   if (first.lost) takeBack();
@@ -89,20 +83,15 @@ export async function answerAgentSite(
     const isHere = kinship.rootOf(other.sessionID) === sessionID;
     return other.agentSite.outbound ? isKept && isHere && outbound === true : isKept || isHere;
   };
-  return release(first, queue.filter(isCovered), chat, ports);
+  return release(first, queue.filter(isCovered), ports);
 }
 
 /** Answers the requests that an answer has made needless, one after another. */
-async function release(
-  first: Outcome,
-  covered: readonly PermissionRequest[],
-  chat: AnswerContext['chat'],
-  ports: SitePorts,
-): Promise<Outcome> {
+async function release(first: Outcome, covered: readonly PermissionRequest[], ports: SitePorts): Promise<Outcome> {
   let outcome = first;
   for (const request of covered) {
     if (outcome.answered.includes(request.id)) continue;
-    const { answered, lost } = outcomeOf(request, await ports.reply(replyTo(request, chat, 'once')));
+    const { answered, lost } = await ports.reply(request, 'once');
     outcome = { ...(lost && { lost }), ...outcome, answered: [...outcome.answered, ...answered] };
   }
   return outcome;

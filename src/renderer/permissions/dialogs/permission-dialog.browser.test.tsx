@@ -28,15 +28,7 @@ const button = (name: string) => dialog.getByRole('button', { name });
 async function ask(request: Partial<PermissionRequest>, busy = false) {
   const answers = { onReply: vi.fn(), onAlways: vi.fn(), onStop: vi.fn() };
   const { unmount } = await openThread([], {
-    decision: (
-      <PermissionDialog
-        request={{ ...REQUEST, ...request }}
-        folder="/chat"
-        directory="/chat"
-        busy={busy}
-        {...answers}
-      />
-    ),
+    decision: <PermissionDialog request={{ ...REQUEST, ...request }} directory="/chat" busy={busy} {...answers} />,
   });
   await expect.element(dialog).toBeVisible();
   return { ...answers, unmount };
@@ -167,7 +159,7 @@ const asked = createObservable<{ readonly id: string | null }>({ id: null });
 function AskedInTurn({ onReply }: { readonly onReply: () => void }) {
   const id = useSelected(asked, (state) => state.id);
   const answers = { onReply, onAlways: onReply, onStop: onReply };
-  return id && <PermissionDialog request={{ ...REQUEST, id }} folder="" directory="" busy={false} {...answers} />;
+  return id && <PermissionDialog request={{ ...REQUEST, id }} directory="" busy={false} {...answers} />;
 }
 
 test('keys that are meant for the message answer nothing, and none of its letters is lost', async () => {

@@ -10,8 +10,6 @@ import { LocalUploadDialog } from './local-upload-dialog.tsx';
 import { RequestDialog, type RequestDialogProps } from './request-dialog.tsx';
 
 interface PermissionDialogProps extends RequestDialogProps {
-  /** Where the agent wants to act. */
-  readonly folder: string;
   /** The open chat's. */
   readonly directory: string;
   /** Allows a connector's tool from now on. */
@@ -19,22 +17,17 @@ interface PermissionDialogProps extends RequestDialogProps {
 }
 
 /** Asks the person over the chat. Each request gets a dialog of its own: no press for one answers the next. */
-export function PermissionDialog({ folder, directory, onAlways, ...props }: PermissionDialogProps) {
+export function PermissionDialog({ directory, onAlways, ...props }: PermissionDialogProps) {
   const { id, kind, localUpload } = props.request;
   if (localUpload) return <LocalUploadDialog key={id} {...props} upload={localUpload} />;
   if (kind === BLENDER_RUN_PYTHON) return <BlenderPythonDialog key={id} {...props} directory={directory} />;
   if (engineConnectorTool(kind)) return <ConnectorCallDialog key={id} {...props} onAlways={onAlways} />;
-  return <GeneralDialog key={id} {...props} folder={folder} />;
+  return <GeneralDialog key={id} {...props} />;
 }
 
-function GeneralDialog({
-  request,
-  folder,
-  busy,
-  onReply,
-  onStop,
-}: RequestDialogProps & Pick<PermissionDialogProps, 'folder'>) {
+function GeneralDialog({ request, busy, onReply, onStop }: RequestDialogProps) {
   const { kind, detail, path, resolvedPath, outside = false } = request;
+  const folder = request.folder ?? 'рабочая папка';
   const subject = outside ? (path ?? detail) : detail;
   return (
     <RequestDialog

@@ -1,36 +1,32 @@
 import { createObservable, useSelected } from '../../state/observable.ts';
-import { engineEventHub } from '../../turn/following/engine-event-hub.ts';
-import { answeredQuestionID, type QuestionRequest } from '../question-request.ts';
+import type { QuestionRequest } from '../question-request.ts';
 import { type QuestionProgress, startProgress } from './question-progress.ts';
 
 type KnownProgress = Readonly<Record<string, QuestionProgress>>;
 
 const STORAGE_KEY = 'orvanta.question-progress';
-/** Some asks end unheard, while the stream of events is away. */
+/** Some asks end unheard, while the page is loaded anew. */
 const MAX_KEPT = 50;
 
 /** What the person has answered so far, by ask: it waits while they look at something else. */
 const store = createObservable<{ readonly known: KnownProgress }>({ known: readKept() });
-let listening = false;
 
 export function useQuestionProgress({ id, questions }: QuestionRequest) {
   const known = useSelected(store, (state) => state.known[id]);
   return {
     progress: known ?? startProgress(questions.length),
     setProgress(progress: QuestionProgress) {
-      forgetWhatEnds();
       keep([...entriesBut(id), [id, progress]]);
     },
   };
 }
 
-function forgetWhatEnds(): void {
-  if (listening) return;
-  listening = true;
-  engineEventHub().subscribe((event) => {
-    const id = answeredQuestionID(event);
-    if (id !== null && id in store.state.known) keep(entriesBut(id));
-  });
+/** An ask has ended. Gives what the person had written for it in their own words. */
+export function endProgress(id: string): string {
+  const progress = store.state.known[id];
+  if (!progress) return '';
+  keep(entriesBut(id));
+  return progress.typed.filter((text) => text.trim() !== '').join('\n\n');
 }
 
 const entriesBut = (id: string) => Object.entries(store.state.known).filter(([other]) => other !== id);

@@ -125,7 +125,4 @@ test('a half-written answer waits until its question is answered', async () => {
   await expect.element(panel.getByRole('textbox')).toHaveValue('Бухгалтерия');
   await button('Закрыть').click();
   expect(sent[0]?.answers).toEqual([['Подробным'], ['Склад', 'Бухгалтерия']]);
-
-  main.event('question.replied', { requestID: request.id });
-  expect(sessionStorage.getItem('orvanta.question-progress')).not.toContain(request.id);
 });

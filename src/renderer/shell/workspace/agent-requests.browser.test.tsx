@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { openApp } from '../../testing/open-app.tsx';
+import { messageField, openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
 
 const dialog = page.getByRole('alertdialog');
@@ -53,4 +53,28 @@ test('what is asked during a gap in the event stream waits for the person, each 
   await userEvent.click(dialog.getByRole('button', { name: 'Разрешить один раз' }));
   await expect.element(dialog).not.toBeInTheDocument();
   expect(main.received('chatReplyPermission')).toMatchObject([{ permissionID: 'per_1', response: 'once' }]);
+});
+
+test('an answer in one’s own words outlives a turn that ends before it was given, and only then', async () => {
+  waiting = [];
+  await openChats();
+  await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  const panel = page.getByRole('region', { name: 'Вопрос ассистента' });
+  const write = async (id: string, text: string) => {
+    const questions = [{ question: 'Какой?', header: 'Выбор', custom: true }];
+    main.event('question.asked', { id, sessionID: 'session-1', questions });
+    await panel.getByRole('textbox').fill(text);
+  };
+  main.answers.chatReplyQuestion = ({ requestID }) => {
+    main.event('question.replied', { requestID });
+    return success(null);
+  };
+  await write('que_given', 'Короткий');
+  await userEvent.click(panel.getByRole('button', { name: 'Готово' }));
+  await expect.element(panel).not.toBeInTheDocument();
+  await write('que_ended', 'Подробный');
+  main.event('session.idle');
+  await expect.element(panel).not.toBeInTheDocument();
+  await expect.element(messageField).toHaveValue('Подробный');
+  expect(sessionStorage.getItem('orvanta.question-progress')).toBe('{}');
 });

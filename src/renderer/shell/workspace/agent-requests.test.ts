@@ -54,6 +54,7 @@ function openWindow(answers: Answers = {}) {
       },
     },
     readSessions: async () => {},
+    addText: () => {},
     tellFailure: (title, reason) => told.push(`${title}: ${reason}`),
   });
   const ends = [requests.follow(), feedLiveStore(live)];
@@ -284,10 +285,10 @@ test('a script runs without a question only with the very text that stands in th
     ...{ type: 'tool', tool: 'hub_blender_run_python', messageID: 'msg_1', callID: 'call_1' },
     state: { input: { code } },
   });
-  const { ask, pass, setMode, tell } = openWindow({
+  const { ask, open, pass, tell } = openWindow({
     chatLoadMessages: () => success([{ info: { id: 'msg_1', role: 'assistant' }, parts: [call('print(1)')] }]),
   });
-  setMode('a', 'auto');
+  open.chooseMode('auto');
   const tool = { messageID: 'msg_1', callID: 'call_1' };
   await tell('permission.asked', 'a', { id: 'per_1', permission: 'hub_blender_run_python', tool });
   await ask('per_2', 'hub_blender_run_python');

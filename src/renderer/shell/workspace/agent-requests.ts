@@ -10,6 +10,7 @@ import type { RoutingChat } from '../../permissions/request-routing.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { sessionIdOf } from './active-chat.ts';
 import { createFolderConsent, type FolderConsent } from './folder-consent.ts';
+import { chatAt, type UnsentTexts } from './session/unsent-texts.ts';
 
 /** What is known of the connectors holds for so long when a call is judged by it. */
 const KNOWLEDGE_TTL_MS = 3000;
@@ -28,6 +29,7 @@ interface AgentRequestsDeps extends Pick<ChatActionDeps, 'open' | 'tellFailure'>
   readSessions(): Promise<unknown>;
   readonly connectors: ConnectorList;
   readonly toolDecisions: ToolDecisionList;
+  readonly addText: UnsentTexts['add'];
 }
 
 /** What the agent asks the person for, and how it gets their answers. */
@@ -45,8 +47,8 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
     const { chat, mode } = open.state;
     const sessionID = sessionIdOf(chat);
     if (!chat || chat.readOnly || sessionID === null) return null;
-    const { directory, resolvedWorkingDirectory: workingDirectory, temporary } = chat;
-    return { sessionID, directory, workingDirectory, mode: temporary ? mode : readStoredMode(sessionID) };
+    const { directory, resolvedWorkingDirectory: workingDirectory } = chat;
+    return { sessionID, directory, workingDirectory, mode };
   }
 
   function chatOf(rootID: string): RoutingChat | null {
@@ -75,16 +77,25 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
   });
 
   const folderConsent = createFolderConsent({ open, live, tellFailure });
+  const answers = createPersonAnswers({
+    ...{ live, feed, chatOf, toolDecisions, tellFailure },
+    giveBack(rootID, text) {
+      const { chat } = open.state;
+      if (chat && sessionIdOf(chat) === rootID) deps.addText(chat, text);
+      // Of a temporary chat that was left nothing stays.
+      else if (sessions.current()?.some(({ id }) => id === rootID)) deps.addText(chatAt(rootID), text);
+    },
+  });
 
   return {
-    folderConsent,
-    answers: createPersonAnswers({ live, feed, chatOf, toolDecisions, tellFailure }),
+    ...{ folderConsent, answers },
     follow() {
       const ends = [
         feed.follow(),
         open.subscribe(feed.chatsChanged),
         sessions.subscribe(feed.chatsChanged),
         folderConsent.follow(),
+        answers.follow(),
       ];
       return () => {
         for (const end of ends) end();

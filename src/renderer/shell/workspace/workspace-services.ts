@@ -18,7 +18,7 @@ import { type AgentRequests, createAgentRequests, type KnownSessions } from './a
 import { createOpenChat, type OpenChat } from './open-chat.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { createDictations, type Dictations } from './session/dictations.ts';
-import { createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
+import { chatAt, createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
 interface WorkspaceDeps
@@ -72,7 +72,7 @@ export function createWorkspaceServices({
     async hasEdits(sessionID) {
       // A view that is built before shows none of what earlier pages have left.
       await unsent.load().catch(() => {});
-      return unsent.editsOf({ ...draftSession(), id: sessionID, draft: false }).size > 0;
+      return unsent.editsOf(chatAt(sessionID)).size > 0;
     },
     addToNewChat: (text) => unsent.add(draftSession(), text),
     ask: questions.ask,
@@ -87,6 +87,7 @@ export function createWorkspaceServices({
   const requests = createAgentRequests({
     ...{ open, live, connectors, toolDecisions, tellFailure, readSessions },
     sessions: knownSessions,
+    addText: unsent.add,
   });
   const dictations = createDictations({
     bringBack: unsent.bringBack,

@@ -4,7 +4,7 @@ import { toast } from '../../../kit/toast-store.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { createObservable, type Observable } from '../../../state/observable.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
-import { keptPlaceOf, placeOf, type UnsentTexts } from './unsent-texts.ts';
+import { chatAt, keptPlaceOf, placeOf, type UnsentTexts } from './unsent-texts.ts';
 
 /** What people say in their chats. It is written down also after the chat was left. */
 export interface Dictations extends Observable<{ readonly canTranscribe: boolean }> {
@@ -113,10 +113,6 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
 
 const isAtWork = ({ state }: Dictation) => state.phase !== 'idle';
 const isInUse = (dictation: Dictation) => isAtWork(dictation) || dictation.state.unwritten.length > 0;
-
-function chatAt(place: string): ActiveChat {
-  return place === '' ? draftSession() : { ...draftSession(), id: place, draft: false };
-}
 
 /** Has the main process keep recordings, which outlive the page there. */
 function createRecordingNotes() {

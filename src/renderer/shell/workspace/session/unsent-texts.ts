@@ -318,6 +318,11 @@ export function placeOf(chat: ActiveChat): string | null {
   return sessionIdOf(chat) ?? (chat.temporary ? null : NEW_CHAT);
 }
 
+/** A chat of which nothing but its place is known. */
+export function chatAt(place: string): ActiveChat {
+  return place === NEW_CHAT ? draftSession() : { ...draftSession(), id: place, draft: false };
+}
+
 /** Where the main process keeps what is written in the chat. */
 export function keptPlaceOf(chat: ActiveChat): string | null {
   return chat.temporary ? null : placeOf(chat);
