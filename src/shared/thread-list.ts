@@ -7,6 +7,8 @@ export interface ThreadListPage extends ThreadListView {
   readonly deleting: readonly string[];
   /** Their edits wait until the server knows the chat. */
   readonly parked: readonly string[];
+  /** All that the server hasn't taken yet: one edit for each chat. */
+  readonly waiting: readonly ThreadEdit[];
 }
 
 export type ThreadEditOutcome =

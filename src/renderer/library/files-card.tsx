@@ -3,8 +3,8 @@ import { useState } from 'react';
 import type { FilePreparation } from '../../contract/file-preparation.ts';
 import type { LibraryFile } from '../../contract/files.ts';
 import { Button } from '../kit/button.tsx';
+import { Card } from '../kit/folding-card.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
-import { Card } from '../shell/context/card.tsx';
 import { ON_MAC } from '../shortcuts/chords.ts';
 import {
   expiryLabel,

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { LIBRARY_LIST_LIMIT, LIBRARY_QUERY_MAX_LENGTH } from '../../contract/file-limits.ts';
 import type { LibraryView } from '../../contract/files.ts';
+import { CoverScreen } from '../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../kit/choice-group.tsx';
 import { SearchField } from '../kit/search-field.tsx';
-import { CoverScreen } from '../shell/cover/cover-screen.tsx';
 import { MY_FILES_EMPTY, MY_FILES_OFFLINE, MY_FILES_TITLE, TRASH_EMPTY } from '../wording/library-wording.ts';
 import { FileRow } from './file-row.tsx';
 import { useLibraryFiles } from './library-queries.ts';

@@ -8,6 +8,7 @@ import type { ThreadGroupView } from '../../contract/thread-groups.ts';
 import type { LocalSession } from '../../shared/chat-session.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import { refusal, success } from '../../shared/result.ts';
+import { SidebarFooter } from '../shell/footer/sidebar-footer.tsx';
 import { main } from '../testing/fake-bridge.ts';
 import { session, thread } from '../testing/sample-chats.ts';
 import { useThreadGroups } from './queries/chat-groups.ts';
@@ -30,16 +31,17 @@ beforeEach(() => {
 
 function Window({ engine }: { engine: EngineStatus }) {
   const [openId, setOpenId] = useState<string | null>('b');
+  const state = { status: engine, reason: null };
   return (
     <SidebarScope>
       <Sidebar
         activeId={openId}
-        engine={{ status: engine, reason: null }}
+        engine={state}
         onOpen={(target) => setOpenId(target.kind === 'local' ? target.session.id : null)}
         onNewChat={() => setOpenId(null)}
         onNewChatIn={() => setOpenId(null)}
         onActiveGone={() => setOpenId(null)}
-        account={<button type="button">Аккаунт</button>}
+        footer={<SidebarFooter engine={state} account={<button type="button">Аккаунт</button>} />}
       />
     </SidebarScope>
   );
@@ -114,7 +116,14 @@ test('groups keep their order and outlive a failure, and the device is asked for
 test('while another list of the server is on its way, the one before stays', async () => {
   main.answers = {
     chatListThreads: (query) =>
-      success({ items: [thread(query?.q ?? 'all')], next_cursor: null, onServer: [], deleting: [], parked: [] }),
+      success({
+        items: [thread(query?.q ?? 'all')],
+        next_cursor: null,
+        onServer: [],
+        deleting: [],
+        parked: [],
+        waiting: [],
+      }),
   };
   const { result, rerender } = await renderHook(
     (q?: string) => useServerThreads({ section: 'all', q }, { keepPrevious: true }),

@@ -10,7 +10,6 @@ import { createSidebarQueryClient } from '../state/query-client.ts';
 import { keepTasksFresh } from '../tasks/task-queries.ts';
 import { ColumnButtons } from './column-buttons.tsx';
 import { followEdits } from './edits/patch-threads.ts';
-import { SidebarFooter } from './footer/sidebar-footer.tsx';
 import { NewGroupDialogHost } from './groups/new-group-dialog.tsx';
 import { ChatRowsScope } from './list/chat-rows.tsx';
 import { useDeletedElsewhere } from './list/deleted-elsewhere.ts';
@@ -51,11 +50,11 @@ interface SidebarProps {
   /** The open chat was deleted on another device. */
   readonly onActiveGone: () => void;
   /** Stands at the bottom. */
-  readonly account: ReactNode;
+  readonly footer: ReactNode;
 }
 
 /** The person's way to every chat. It goes on while it is hidden: its keys work, and the open chat is watched. */
-export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }: SidebarProps) {
+export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: SidebarProps) {
   const { onOpen, onNewChat, onNewChatIn } = actions;
   const [order] = useState(createVisibleOrder);
   const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
@@ -98,7 +97,7 @@ export function Sidebar({ activeId, engine, account, onActiveGone, ...actions }:
         </div>
       </nav>
       <NewGroupDialogHost />
-      <SidebarFooter engine={engine} account={account} />
+      {footer}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import type { TaskView } from '../../shared/task-board.ts';
-import { Card } from '../shell/context/card.tsx';
+import { Card } from '../kit/folding-card.tsx';
 import { TaskActions } from './task-actions.tsx';
 import { useChatTasks, useTaskCommands } from './task-queries.ts';
 

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { LocalSession } from '../../shared/chat-session.ts';
+import { searchKey } from '../../shared/search-key.ts';
 import type { TaskBoard, TaskStatus } from '../../shared/task-board.ts';
+import { CoverScreen } from '../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../kit/choice-group.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { SearchField } from '../kit/search-field.tsx';
-import { CoverScreen } from '../shell/cover/cover-screen.tsx';
-import { searchKey } from '../sidebar/search/title-search.ts';
 import { TaskActions } from './task-actions.tsx';
 import { needsAttention, useTaskBoard, useTaskCommands } from './task-queries.ts';
 import { nextRun } from './tasks-card.tsx';

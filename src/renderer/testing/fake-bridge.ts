@@ -58,7 +58,7 @@ const everyday: FakeAnswers = {
   chatListSessions: () => ({ ok: true, value: [] }),
   chatListThreads: () => ({
     ok: true,
-    value: { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] },
+    value: { items: [], next_cursor: null, onServer: [], deleting: [], parked: [], waiting: [] },
   }),
   chatThreadGroups: () => ({ ok: true, value: [] }),
   chatProbeThread: () => ({ ok: false, reason: 'unreachable' }),

@@ -2,7 +2,7 @@ import type { ThreadMutationRefusalCode, ThreadPatch } from '../../../contract/t
 import type { InLane } from '../../../shared/lanes.ts';
 import { type Limited, limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
-import type { ThreadEditOutcome, ThreadEdits } from '../../../shared/thread-list.ts';
+import type { ThreadEdit, ThreadEditOutcome, ThreadEdits } from '../../../shared/thread-list.ts';
 import type { Logger } from '../../log/logger.ts';
 import { BackOff } from './back-off.ts';
 import { type DeliveryVerdict, readBulkDelivery, readDelivery, type ThreadWriter } from './box-threads.ts';
@@ -111,6 +111,11 @@ export class ThreadPatchQueue {
   parked(): readonly string[] {
     const waiting = this.#deps.ledger.pending().map(({ threadID }) => threadID);
     return waiting.filter((id) => !this.#deps.presence.has(id));
+  }
+
+  /** What the server hasn't taken yet. */
+  waiting(): readonly ThreadEdit[] {
+    return this.#deps.ledger.pending().map(({ threadID, patch }) => ({ id: threadID, patch }));
   }
 
   /** Tries everything that waits. */

@@ -59,6 +59,7 @@ test('a page of chats comes with what only this device knows of them', async () 
       onServer: ['a', 'b', 'c'],
       deleting: ['deleted-here', 'deleted-there'],
       parked: ['new'],
+      waiting: [{ id: 'new', patch: { pinned: true } }],
     },
   });
   expect(asked().at(-1)?.path).toBe('/v1/threads?limit=50&section=all&sort=last_turn&dir=desc&archived=false');

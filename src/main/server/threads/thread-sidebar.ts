@@ -41,7 +41,7 @@ const groupEditSchema = z.object({ id: opencodeIdSchema, patch: threadGroupUpdat
 export interface ThreadSidebarDeps {
   readonly reader: Pick<ThreadsReader, 'list' | 'thread'>;
   readonly writer: Pick<ThreadWriter, 'send'>;
-  readonly queue: Pick<ThreadPatchQueue, 'patch' | 'patchMany' | 'parked'>;
+  readonly queue: Pick<ThreadPatchQueue, 'patch' | 'patchMany' | 'parked' | 'waiting'>;
   readonly presence: Pick<ThreadPresence, 'list' | 'deleted'>;
   /** Deletions that have begun and that the server hasn't acknowledged. */
   readonly pendingDeletions: { list(): readonly string[] };
@@ -71,7 +71,13 @@ export class ThreadSidebar {
     if (!page.ok) return page;
     // The page may still show a chat whose deletion has gone through in the meantime.
     const deleting = new Set([...pendingDeletions.list(), ...presence.deleted()]);
-    return success({ ...page.value, onServer, deleting: [...deleting], parked: queue.parked() });
+    return success({
+      ...page.value,
+      onServer,
+      deleting: [...deleting],
+      parked: queue.parked(),
+      waiting: queue.waiting(),
+    });
   }
 
   async probeThread(input: unknown): Promise<Result<ThreadView>> {

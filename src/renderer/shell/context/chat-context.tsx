@@ -1,9 +1,9 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
+import { openDashboards } from '../../cover/cover-store.ts';
 import { useMyPictures } from '../../dashboards/dashboard-list.ts';
 import { FilesCard } from '../../library/files-card.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { TasksCard } from '../../tasks/tasks-card.tsx';
-import { openDashboards } from '../cover/cover-store.ts';
 import { type ActiveChat, sessionIdOf } from '../workspace/active-chat.ts';
 import { useWorkspace } from '../workspace/workspace-services.ts';
 import { chosenModel } from '../workspace/workspace-start.ts';

@@ -6,13 +6,13 @@ import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import type { NamedTokens } from '../../../shared/context-breakdown.ts';
 import type { Searchable } from '../../connectors/connector-list.ts';
 import { Button } from '../../kit/button.tsx';
+import { Chevron } from '../../kit/chevron.tsx';
+import { FoldingCard } from '../../kit/folding-card.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { useThread } from '../../thread-runtime/use-thread.ts';
 import { stopEngine } from '../../turn/following/turn-stop.ts';
 import { useCompaction } from '../../turn/lifecycle/use-compaction.ts';
 import { tokensLabel } from '../../turn/messages/context-fill.ts';
-import { Chevron } from '../../turn/step-cards/row-head.tsx';
-import { FoldingCard } from './card.tsx';
 import {
   type BreakdownRow,
   type ContextView,

@@ -1,5 +1,5 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
-import { Card } from './card.tsx';
+import { Card } from '../../kit/folding-card.tsx';
 
 /** A dashboard that the chat has made. */
 interface ShelvedDashboard {

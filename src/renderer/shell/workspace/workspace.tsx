@@ -5,6 +5,7 @@ import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
 import { forgetConnecting } from '../../connectors/connect-waits.ts';
+import { closeAllChats } from '../../cover/cover-store.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useLive, useLiveStore } from '../../live/live-provider.tsx';
 import { isAtWork, threadOf } from '../../live/live-state.ts';
@@ -13,8 +14,7 @@ import { bridge } from '../../page-bridge.ts';
 import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
 import { patchThreads } from '../../sidebar/edits/patch-threads.ts';
-import { groupMove } from '../../sidebar/edits/thread-moves.ts';
-import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-menu-env.ts';
+import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-actions.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
@@ -24,16 +24,16 @@ import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
 import { cancelUnreadySends } from '../../turn/following/outgoing-send.ts';
 import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
 import { AccountMenu } from '../account-menu.tsx';
-import { closeAllChats } from '../cover/cover-store.ts';
-import { useCover } from '../cover/use-cover.tsx';
 import { EngineStallBanner } from '../engine/engine-trouble.tsx';
 import { engineStall } from '../engine/engine-wording.ts';
+import { SidebarFooter } from '../footer/sidebar-footer.tsx';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
 import { sidebarActiveId } from './active-chat.ts';
 import { MainPane } from './main-pane.tsx';
 import { useNotices } from './notices/use-notices.ts';
 import type { Questions } from './questions.ts';
 import { chatMarkdown } from './session/chat-markdown.ts';
+import { useCover } from './use-cover.tsx';
 import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
 
 /** All that exists only while a person is signed in. */
@@ -74,7 +74,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
       rememberFirstWords: remember,
       joinGroup(sessionID, groupId) {
         const failure = { title: 'Не удалось положить чат в группу' };
-        void patchThreads(cache, { ids: [sessionID], ...groupMove(groupId), failure });
+        void patchThreads(cache, { ids: [sessionID], patch: { group_id: groupId }, failure });
       },
       presetOf: ({ presetId }) => listedPreset(cache.getQueryData(PRESETS_KEY) ?? [], presetId),
     });
@@ -134,7 +134,7 @@ function Workspace({ state }: { state: SessionState }) {
             onNewChat={actions.newChatHere}
             onNewChatIn={actions.newChatIn}
             onActiveGone={workspace.leaveDeletedChat}
-            account={<AccountMenu serverOrigin={state.serverOrigin} />}
+            footer={<SidebarFooter engine={engine} account={<AccountMenu serverOrigin={state.serverOrigin} />} />}
           />
         </RowMenuEnvContext>
       }

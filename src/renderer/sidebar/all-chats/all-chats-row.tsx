@@ -3,7 +3,7 @@ import { mergeClasses } from '../../kit/merge-classes.ts';
 import { useLiveView } from '../../live/live-provider.tsx';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
 import { useSelected } from '../../state/observable.ts';
-import { shortRelativeTime } from '../../turn/feed/relative-time.ts';
+import { shortRelativeTime } from '../../wording/relative-time.ts';
 import { BADGE_ICONS } from '../list/chat-row.tsx';
 import { rowStatus, statusLabel } from '../list/row-status.ts';
 import { StatusGlyph } from '../list/status-glyph.tsx';

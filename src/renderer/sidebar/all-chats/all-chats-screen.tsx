@@ -2,18 +2,17 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { Button } from '../../kit/button.tsx';
+import { CoverScreen } from '../../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { SearchField } from '../../kit/search-field.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
-import { CoverScreen } from '../../shell/cover/cover-screen.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { chats } from '../edits/archive-threads.ts';
+import { MoreButton } from '../list/more-button.tsx';
 import { useThreadGroups } from '../queries/chat-groups.ts';
 import { OFFLINE_NOTICE } from '../queries/list-connection.ts';
-import { loadMore, useLoadMore } from '../queries/load-more.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
 import { DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
@@ -41,7 +40,6 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
   const [order, setOrder] = useState(DEFAULT_ORDER);
   const [search, setSearch] = useState('');
   const { rows, list, connection, typed, settled, isLagging } = useListedChats({ filter, order, search, local });
-  const moreButton = useLoadMore(list);
   const { groups } = useThreadGroups();
   const ownDevice = useOwnDevice();
 
@@ -132,17 +130,7 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
           />
         ))}
       </ul>
-      {list.hasNextPage && (
-        <Button
-          ref={moreButton}
-          size="small"
-          off={list.isFetchingNextPage}
-          onClick={() => loadMore(list)}
-          className="mt-2 -ml-2.5 text-muted-foreground"
-        >
-          Показать ещё
-        </Button>
-      )}
+      {list.hasNextPage && <MoreButton list={list} className="mt-2 -ml-2.5" />}
       {deleting && (
         <ConfirmDialog
           title={`Удалить ${chats(deleting.length)}?`}

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { FakeAnswers } from '../../../bridge/fake-main-process.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { openAllChats } from '../../shell/cover/cover-store.ts';
+import { openAllChats } from '../../cover/cover-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { session, thread } from '../../testing/sample-chats.ts';
@@ -25,7 +25,7 @@ const chosen = () =>
     .map((one) => one.getAttribute('aria-label'));
 
 const pageOf = (items: ThreadView[]) => ({
-  ...{ items, next_cursor: null, deleting: [], parked: [] },
+  ...{ items, next_cursor: null, deleting: [], parked: [], waiting: [] },
   onServer: items.map(({ id }) => id),
 });
 const threads = (count: number) =>

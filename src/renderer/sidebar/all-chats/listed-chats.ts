@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
@@ -6,8 +6,8 @@ import { useConnection } from '../queries/list-connection.ts';
 import { usePendingPages } from '../queries/pending-pages.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { compareRows, DEFAULT_ORDER, keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
-import type { SidebarRow } from '../rows/sidebar-row.ts';
+import { compareRows, DEFAULT_ORDER, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import { useSameRows } from '../rows/same-rows.ts';
 import { serverQuery, titleMatcher } from '../search/title-search.ts';
 
 export const FILTERS = [
@@ -74,14 +74,6 @@ function useKeptPages(filter: Filter) {
   const request = useMemo(() => ({ section: 'all', archived: ARCHIVED[filter], ...DEFAULT_ORDER }) as const, [filter]);
   const { data } = useServerThreads(request, { enabled: false });
   return useMemo(() => data?.pages.map((page) => ({ ...page, onServer: [] })), [data]);
-}
-
-/** What says the same as before isn't drawn anew. */
-function useSameRows(rows: readonly SidebarRow[]): readonly SidebarRow[] {
-  const [before, setBefore] = useState(rows);
-  const kept = keepSameRows(before, rows);
-  if (kept !== before) setBefore(kept);
-  return kept;
 }
 
 interface EmptyList {

@@ -5,7 +5,6 @@ import { pluralRu } from '../../../shared/plural-ru.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { cachedRows } from '../queries/pending-edits.ts';
 import { type EditState, patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
-import { groupMove } from './thread-moves.ts';
 
 /** «5 чатов» */
 export function chats(count: number): string {
@@ -21,7 +20,6 @@ export function archiveThreads(cache: QueryClient, wanted: Ids): void {
   void changeTold(cache, {
     ids,
     patch: { archived: true },
-    overlay: { archived_at: Date.now(), pinned_at: null },
     failure: { title: ids.length > 1 ? 'Не удалось архивировать чаты' : 'Не удалось архивировать чат' },
     told: (done) => ({
       title: ids.length > 1 ? `В архиве: ${chats(done.length)}` : 'Чат в архиве',
@@ -37,13 +35,11 @@ function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, Threa
   const archived = { archived_at: Date.now(), pinned_at: null };
   const inArchive = new Map([...rows].map(([id, row]) => [id, { ...row, ...archived }]));
   for (const id of ids.filter((id) => pinnedAt(id) !== null)) {
-    const overlay = { archived_at: null, pinned_at: pinnedAt(id) };
-    void patchThreads(cache, { ids: [id], patch: { pinned: true }, overlay, failure, rows: inArchive });
+    void patchThreads(cache, { ids: [id], patch: { pinned: true }, failure, rows: inArchive });
   }
   const others = ids.filter((id) => pinnedAt(id) === null);
   if (others.length === 0) return;
-  const overlay = { archived_at: null };
-  void patchThreads(cache, { ids: others, patch: { archived: false }, overlay, failure, rows: inArchive });
+  void patchThreads(cache, { ids: others, patch: { archived: false }, failure, rows: inArchive });
 }
 
 const restoreFailure = (ids: Ids) => ({
@@ -54,7 +50,6 @@ export function restoreThreads(cache: QueryClient, ids: Ids): void {
   void changeTold(cache, {
     ids,
     patch: { archived: false },
-    overlay: { archived_at: null },
     failure: restoreFailure(ids),
     told: (done) => ({
       title: ids.length > 1 ? `Из архива возвращено: ${chats(done.length)}` : 'Чат возвращён из архива',
@@ -66,7 +61,7 @@ export function restoreThreads(cache: QueryClient, ids: Ids): void {
 export function moveThreadsToGroup(cache: QueryClient, ids: Ids, group: ThreadGroupView | null): void {
   void changeTold(cache, {
     ids,
-    ...groupMove(group?.id ?? null),
+    patch: { group_id: group?.id ?? null },
     failure: { title: ids.length > 1 ? 'Не удалось переместить чаты' : 'Не удалось переместить чат' },
     told: (done) => ({
       title: `${group ? `Перемещено в «${group.name}»` : 'Убрано из группы'}: ${chats(done.length)}`,

@@ -2,10 +2,10 @@ import type { QueryClient } from '@tanstack/react-query';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
-import { forgetPresetChat } from '../../presets/preset-chats.ts';
 import { forgetDeletedHere } from '../queries/deleted-here.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
+import { forgetPresetChat } from '../queries/preset-chats.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 
 /** So long the server may go on listing a chat that is gone. */

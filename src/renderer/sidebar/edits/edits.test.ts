@@ -1,5 +1,6 @@
 import { InfiniteQueryObserver, type QueryClient } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
@@ -16,7 +17,7 @@ import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '
 import { inSection } from '../queries/thread-sections.ts';
 import { archiveThreads } from './archive-threads.ts';
 import { followEdits, patchThreads } from './patch-threads.ts';
-import { deleteGroup, shiftGroupBy } from './thread-groups.ts';
+import { deleteGroup, renameGroup, shiftGroupBy } from './thread-groups.ts';
 import { setPinned } from './thread-moves.ts';
 
 vi.mock(import('../../kit/toast-store.ts'), { spy: true });
@@ -36,7 +37,14 @@ function listThreads({ section = 'all', cursor }: ThreadListRequest & { readonly
   const end = start + PAGE_SIZE;
   const items = listed.slice(start, end).map((chat) => ({ ...chat }));
   const onServer = chats.map(({ id }) => id);
-  return success({ items, next_cursor: end < listed.length ? `${end}` : null, onServer, deleting: [], parked: [] });
+  return success({
+    items,
+    next_cursor: end < listed.length ? `${end}` : null,
+    onServer,
+    deleting: [],
+    parked: [],
+    waiting: [],
+  });
 }
 
 function change(id: string, { pinned, archived, group_id, read }: ThreadPatch): void {
@@ -131,8 +139,7 @@ test('what the server refuses is taken back, with one notice for all chats of an
       ? success({ results: ids.map((id) => ({ id, state: 'refused', code: 'not_found' })) })
       : refusal('unreachable');
   const ids = [...'abc', ...Array.from({ length: 247 }, (_, index) => `other-${index}`)];
-  const overlay = { archived_at: 1 };
-  const patched = patchThreads(cache, { ids, patch: { archived: true }, overlay, failure: { title: 'Нет' } });
+  const patched = patchThreads(cache, { ids, patch: { archived: true }, failure: { title: 'Нет' } });
   expect(shown(CHATS)).toBe('def');
   const states = await patched;
   expect([states.get('a'), states.get('other-246')]).toEqual(['refused', 'failed']);
@@ -173,7 +180,7 @@ test('an edit that waits for the server is shown until the main process tells wh
   await Promise.all([show(PINNED), show(CHATS)]);
   main.answers.chatPatchThread = () => success({ state: 'queued' });
   for (const id of 'bcd') setPinned(cache, id, true);
-  void patchThreads(cache, { ids: ['c'], patch: { read: true }, overlay: { unread: false }, failure: null });
+  void patchThreads(cache, { ids: ['c'], patch: { read: true }, failure: null });
   hideThread(cache, 'd');
   await new Promise((resolve) => setTimeout(resolve));
   refreshServerThreads(cache, { whole: true });
@@ -190,6 +197,31 @@ test('an edit that waits for the server is shown until the main process tells wh
   refreshServerThreads(cache);
   await quiet();
   expect([shown(PINNED), shown(CHATS), told()]).toEqual(['b', 'acef', ['Не удалось закрепить чат']]);
+});
+
+test('what was changed before the page was loaded is shown until the server has taken it', async () => {
+  const made = { d: { pinned: true }, b: { archived: true }, a: { read: false } };
+  main.answers.chatListThreads = (query) => {
+    const { value } = listThreads(query);
+    return success({ ...value, waiting: Object.entries(made).map(([id, patch]) => ({ id, patch })) });
+  };
+  await Promise.all([show(PINNED), show(CHATS)]);
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['d', 'acef']);
+  // An edit of this page isn't replaced by what waited before it.
+  main.answers.chatPatchThread = () => success({ state: 'queued' });
+  setPinned(cache, 'd', false);
+  await show({ section: 'all' });
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['', 'acdef']);
+
+  main.answers.chatListThreads = listThreads;
+  change('d', { pinned: false });
+  main.push('chatThreadSynced', { threadId: 'd', cause: 'patch' });
+  main.push('chatThreadRefused', { threadId: 'b', code: 'invalid_request', fields: ['archived'] });
+  main.push('chatThreadRefused', { threadId: 'a', code: 'invalid_request', fields: ['read'] });
+  await vi.waitFor(() => expect(told()).toEqual(['Не удалось изменить чат']));
+  refreshServerThreads(cache, { whole: true });
+  await quiet();
+  expect([shown(PINNED), shown(CHATS)]).toEqual(['', 'abcdef']);
 });
 
 test('the chats of a deleted group stand among the others, and return to it when it can’t be deleted', async () => {
@@ -213,6 +245,23 @@ test('the chats of a deleted group stand among the others, and return to it when
   expect(shown(CHATS)).toBe('abcdef');
   await quiet();
   expect(shown(CHATS)).toBe('abcdef');
+});
+
+test('the name of a group that couldn’t be given isn’t written again', async () => {
+  let group: ThreadGroupView = { id: 'g', name: 'Г', color: 'gray', position: 0, created_ms: 0 };
+  main.answers.chatThreadGroups = () => success([group]);
+  await cache.fetchQuery(threadGroupsQuery);
+  main.answers.chatUpdateThreadGroup = () => refusal('unreachable');
+  renameGroup(cache, 'g', 'Отчёты');
+  await vi.waitFor(() => expect(told()).toEqual(['Нет связи с сервером']));
+  main.answers.chatUpdateThreadGroup = ({ patch }) => {
+    group = { ...group, ...(patch as Partial<ThreadGroupView>) };
+    return success(group);
+  };
+  vi.mocked(toast).mock.calls[0]?.[0].action?.onClick();
+  await vi.waitFor(() => expect(group.name).toBe('Отчёты'));
+  await quiet();
+  expect(cachedGroups(cache)).toEqual([group]);
 });
 
 test('a group that is moved twice never jumps back, whichever list is read meanwhile', async () => {

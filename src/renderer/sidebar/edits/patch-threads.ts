@@ -7,14 +7,18 @@ import { bridge, refusalOf } from '../../page-bridge.ts';
 import { whenQuiet } from '../../state/when-quiet.ts';
 import { THREAD_GROUPS_KEY } from '../queries/chat-groups.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
-import { type EditFailure, type PendingEdits, pendingEditsOf, type ThreadOverlay } from '../queries/pending-edits.ts';
+import {
+  type EditFailure,
+  type NewEdit,
+  type PendingEdits,
+  pendingEditsOf,
+  type ThreadOverlay,
+} from '../queries/pending-edits.ts';
+import { waitingEdits } from '../queries/server-threads.ts';
 
 export interface ThreadPatchRequest {
   readonly ids: readonly string[];
-  /** What the server is asked for. */
   readonly patch: ThreadPatch;
-  /** What lists show at once. */
-  readonly overlay: ThreadOverlay;
   /** Null where nobody needs to know. */
   readonly failure: EditFailure | null;
   /** Chats that may be on no list any more, as they were. */
@@ -29,11 +33,10 @@ export type EditState = 'applied' | 'queued' | 'refused' | 'failed';
 /** Changes chats: in the lists at once, at the server as soon as possible. What it refuses is taken back and told. */
 export async function patchThreads(
   cache: QueryClient,
-  { ids, patch, overlay, failure, rows, tellPart }: ThreadPatchRequest,
+  { ids, patch, failure, rows, tellPart }: ThreadPatchRequest,
 ): Promise<ReadonlyMap<string, EditState>> {
   const edits = pendingEditsOf(cache);
-  const patched = Object.keys(patch) as (keyof ThreadPatch)[];
-  const edit = edits.claim({ ids, overlay, patched, failure, rows });
+  const edit = edits.claim({ ids, ...shownAs(patch), failure, rows });
   const states = await send(ids, patch);
   const idsIn = (wanted: readonly EditState[]) => ids.filter((id) => wanted.includes(states.get(id) ?? 'failed'));
   edits.settle(idsIn(['applied']), edit);
@@ -41,6 +44,23 @@ export async function patchThreads(
   const tell = tellPart && done.length > 0 ? (failure: EditFailure) => tellPart(done, failure) : tellFailure;
   takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit, tell);
   return states;
+}
+
+/**
+ * What lists show of an edit, with what the server does besides: a chat that joins the archive or a group is unpinned, and
+ * one that is pinned leaves the archive.
+ */
+function shownAs(patch: ThreadPatch): Pick<NewEdit, 'overlay' | 'patched'> {
+  const { pinned, archived, group_id, read } = patch;
+  const overlay: ThreadOverlay = {
+    ...((archived || group_id) && { pinned_at: null }),
+    ...(pinned && { archived_at: null }),
+    ...(archived !== undefined && { archived_at: archived ? Date.now() : null }),
+    ...(pinned !== undefined && { pinned_at: pinned ? Date.now() : null }),
+    ...(group_id !== undefined && { group_id }),
+    ...(read !== undefined && { unread: !read }),
+  };
+  return { overlay, patched: Object.keys(patch) as (keyof ThreadPatch)[] };
 }
 
 async function send(ids: readonly string[], patch: ThreadPatch): Promise<ReadonlyMap<string, EditState>> {
@@ -122,8 +142,23 @@ export function followEdits(cache: QueryClient): () => void {
     refusals.push(refusal);
     takeSoon();
   };
+  const showWaiting = () => {
+    // Those of this page are shown already. The others were made before it was loaded.
+    const unseen = waitingEdits.state.edits.filter(({ id }) => !edits.state.entries.has(id));
+    for (const { id, patch, row } of unseen) {
+      // That a chat was read is mostly noted without anybody's doing.
+      const isAsked = Object.keys(patch).some((field) => field !== 'read');
+      const failure = isAsked ? { title: 'Не удалось изменить чат' } : null;
+      edits.claim({ ids: [id], ...shownAs(patch), failure, ...(row && { rows: new Map([[id, row]]) }) });
+    }
+  };
   const { chat } = bridge();
-  const ends = [chat.onThreadSynced(synced), chat.onThreadRefused(refused), takeSoon.cancel];
+  const ends = [
+    chat.onThreadSynced(synced),
+    chat.onThreadRefused(refused),
+    waitingEdits.subscribe(showWaiting),
+    takeSoon.cancel,
+  ];
   return () => {
     for (const end of ends) end();
   };

@@ -44,8 +44,10 @@ const NOTICES: Readonly<Record<string, string>> = {
   group_not_found: 'Группа уже удалена',
 };
 
-function complain(reason: string, otherwise: string): void {
-  toast({ variant: 'destructive', title: NOTICES[reason] ?? otherwise });
+function complain(reason: string, otherwise: string, again?: () => void): void {
+  const isGone = reason === 'not_found' || reason === 'group_not_found';
+  const action = again && !isGone && { label: 'Повторить', onClick: again };
+  toast({ variant: 'destructive', title: NOTICES[reason] ?? otherwise, ...(action && { action }) });
 }
 
 interface NewGroup {
@@ -101,20 +103,27 @@ function groupLimitReached(cache: QueryClient): boolean {
 export function renameGroup(cache: QueryClient, id: string, text: string): void {
   const name = groupName(text);
   const group = cachedGroups(cache).find((known) => known.id === id);
-  if (name !== null && group && group.name !== name)
-    void updateGroup(cache, group, { name }, 'Не удалось переименовать группу');
+  if (name === null || !group || group.name === name) return;
+  const again = () => renameGroup(cache, id, name);
+  void updateGroup(cache, group, { name }, { failure: 'Не удалось переименовать группу', again });
 }
 
 export function recolorGroup(cache: QueryClient, id: string, color: ThreadGroupColor): void {
   const group = cachedGroups(cache).find((known) => known.id === id);
-  if (group && group.color !== color) void updateGroup(cache, group, { color }, 'Не удалось сменить цвет группы');
+  if (group && group.color !== color)
+    void updateGroup(cache, group, { color }, { failure: 'Не удалось сменить цвет группы' });
 }
 
-function updateGroup(cache: QueryClient, { id }: ThreadGroupView, change: Partial<NewGroup>, failure: string) {
+function updateGroup(
+  cache: QueryClient,
+  { id }: ThreadGroupView,
+  change: Partial<NewGroup>,
+  onFailure: Pick<GroupChange, 'failure' | 'again'>,
+) {
   return changeAtOnce(cache, {
     change: (groups) => groups.map((group) => (group.id === id ? { ...group, ...change } : group)),
     call: () => bridge().chat.updateThreadGroup(id, change),
-    failure,
+    ...onFailure,
   });
 }
 
@@ -144,10 +153,12 @@ interface GroupChange {
   readonly change: ChangeGroups;
   call(): Promise<Result<unknown>>;
   readonly failure: string;
+  /** Offered after a failure, where the person would have to write something again. */
+  readonly again?: () => void;
 }
 
 /** Shows a change of the groups before the server has answered. Tells whether it has agreed. */
-async function changeAtOnce(cache: QueryClient, { change, call, failure }: GroupChange): Promise<boolean> {
+async function changeAtOnce(cache: QueryClient, { change, call, failure, again }: GroupChange): Promise<boolean> {
   if (!cache.getQueryData(THREAD_GROUPS_KEY)) return false;
   const end = showGroupChange(change);
   const answer = await call().catch(refusalOf);
@@ -157,7 +168,7 @@ async function changeAtOnce(cache: QueryClient, { change, call, failure }: Group
   if (answer.ok) cache.setQueryData<Groups>(THREAD_GROUPS_KEY, (groups) => groups && change(groups));
   end();
   if (isBeingRead || !answer.ok) void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
-  if (!answer.ok) complain(answer.reason, failure);
+  if (!answer.ok) complain(answer.reason, failure, again);
   return answer.ok;
 }
 

@@ -18,7 +18,7 @@ import { SidebarSections } from '../sections/sidebar-sections.tsx';
 import { SidebarScope } from '../sidebar.tsx';
 import { olderOnServer, useArchiveManyDialog } from './archive-many-dialog.tsx';
 import { ChatRowsScope } from './chat-rows.tsx';
-import { RowMenuEnvContext } from './row-menu-env.ts';
+import { RowMenuEnvContext } from './row-actions.ts';
 import { createVisibleOrder } from './visible-order.ts';
 
 /** What the engine and the server have. The last chat is another device's. */
@@ -45,7 +45,14 @@ beforeEach(async () => {
       chatListSessions: () => success(sessions),
       chatListThreads({ section } = {}) {
         const items = threads.filter((chat) => inSection(chat, section) && chat.archived_at === null);
-        return success({ items, next_cursor: null, onServer: threads.map(({ id }) => id), deleting: [], parked: [] });
+        return success({
+          items,
+          next_cursor: null,
+          onServer: threads.map(({ id }) => id),
+          deleting: [],
+          parked: [],
+          waiting: [],
+        });
       },
       chatThreadGroups: () => success([{ id: 'g', name: 'Работа', color: 'blue', position: 0, created_ms: 0 }]),
       chatPatchThread({ id, patch: { pinned, archived, group_id, read } }) {
@@ -290,7 +297,7 @@ test('all old chats are counted over every page before they are archived', async
   ];
   main.answers.chatPatchThreads = ({ ids }) => success({ results: ids.map((id) => ({ id, state: 'applied' })) });
   main.answers.chatListThreads = ({ cursor } = {}) =>
-    success({ ...pages[cursor ? 1 : 0]!, onServer: [], deleting: [], parked: [] });
+    success({ ...pages[cursor ? 1 : 0]!, onServer: [], deleting: [], parked: [], waiting: [] });
   await page.getByRole('button', { name: 'Старые' }).click();
   const dialog = page.getByRole('dialog', { name: 'Архивировать 2 чата?' });
   await dialog.getByRole('button', { name: 'Архивировать' }).click();

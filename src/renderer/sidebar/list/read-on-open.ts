@@ -21,7 +21,7 @@ export function useReadOnOpen(openId: string | null): void {
     if (openId === null) return;
 
     const markRead = () => {
-      void patchThreads(cache, { ids: [openId], patch: { read: true }, overlay: { unread: false }, failure: null });
+      void patchThreads(cache, { ids: [openId], patch: { read: true }, failure: null });
     };
     let timer = setTimeout(() => {
       if (wasUnread || cachedRow(cache, openId)?.unread) markRead();

@@ -1,4 +1,4 @@
-import { useQueryClient } from '@tanstack/react-query';
+import { type QueryClient, useQueryClient } from '@tanstack/react-query';
 import type { LucideIcon } from 'lucide-react';
 import Archive from 'lucide-react/icons/archive';
 import CircleCheck from 'lucide-react/icons/circle-check';
@@ -12,16 +12,17 @@ import Pencil from 'lucide-react/icons/pencil';
 import Pin from 'lucide-react/icons/pin';
 import PinOff from 'lucide-react/icons/pin-off';
 import Trash from 'lucide-react/icons/trash-2';
-import { useContext } from 'react';
+import { createContext, useContext } from 'react';
 import { useLiveStore, useLiveView } from '../../live/live-provider.tsx';
-import { copyMarkdown, downloadMarkdown } from '../../turn/export/save-markdown.ts';
+import { threadOf } from '../../live/live-state.ts';
+import type { LiveStore } from '../../live/live-store.ts';
+import { type ComposeMarkdown, copyMarkdown, downloadMarkdown } from '../../turn/export/save-markdown.ts';
 import { archiveThreads } from '../edits/archive-threads.ts';
+import { patchThreads } from '../edits/patch-threads.ts';
 import { placedThread, setPinned } from '../edits/thread-moves.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { useChatRows } from './chat-rows-store.ts';
-import { markUnread } from './mark-unread.ts';
 import type { RowFocus } from './row-focus.ts';
-import { RowMenuEnvContext } from './row-menu-env.ts';
 import { rowStatus } from './row-status.ts';
 
 export interface RowAction {
@@ -36,6 +37,17 @@ export interface RowAction {
   /** Missing where the action opens the choice of a group. */
   readonly run?: () => void;
 }
+
+/** What the workspace does with chats that needn't be open. */
+export interface RowMenuEnv {
+  /** The whole chat as text; null when it can't be read. */
+  composeMarkdown(row: SidebarRow): ReturnType<ComposeMarkdown>;
+  /** Branches a chat of this device, or goes on here with another device's. */
+  fork(row: SidebarRow): void;
+}
+
+/** Without one, menus leave out what needs it. */
+export const RowMenuEnvContext = createContext<RowMenuEnv | null>(null);
 
 /** What can be done with a chat from its row. */
 export function useRowActions(row: SidebarRow, active: boolean, focus: RowFocus): readonly RowAction[] {
@@ -99,4 +111,16 @@ export function useRowActions(row: SidebarRow, active: boolean, focus: RowFocus)
     },
   ];
   return actions.filter((action): action is RowAction => Boolean(action));
+}
+
+/** Marks a chat as read or not. */
+async function markUnread(cache: QueryClient, live: LiveStore, threadID: string, unread: boolean): Promise<void> {
+  const isUnread = () => threadOf(live.state.live, threadID).localUnread;
+  const before = isUnread();
+  live.dispatch({ type: 'mark-unread', threadID, unread });
+  const title = unread ? 'Не удалось отметить чат непрочитанным' : 'Не удалось отметить чат прочитанным';
+  const edit = { ids: [threadID], patch: { read: !unread }, failure: { title } };
+  const state = (await patchThreads(cache, edit)).get(threadID);
+  const failed = state === 'refused' || state === 'failed';
+  if (failed && isUnread() === unread) live.dispatch({ type: 'mark-unread', threadID, unread: before });
 }

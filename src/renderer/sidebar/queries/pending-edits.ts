@@ -33,7 +33,7 @@ export interface PendingEntry {
 /** By chat. */
 export type PendingEntries = ReadonlyMap<string, PendingEntry>;
 
-interface NewEdit extends Pick<Claim, 'patched' | 'failure'> {
+export interface NewEdit extends Pick<Claim, 'patched' | 'failure'> {
   readonly ids: readonly string[];
   readonly overlay: ThreadOverlay;
   /** For chats that may be on no list any more. */

@@ -1,5 +1,5 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query';
-import { useCallback, useMemo, useSyncExternalStore } from 'react';
+import { useCallback, useMemo } from 'react';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { useSelected } from '../../state/observable.ts';
@@ -7,7 +7,7 @@ import { compareRows, DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
 import { copied } from './fetch-marks.ts';
 import { type PendingEntries, type PendingEntry, pendingEditsOf } from './pending-edits.ts';
-import { parkedThreads, type ThreadListRequest } from './server-threads.ts';
+import type { ThreadListRequest } from './server-threads.ts';
 import { archivedAway, archiveShown, inSection } from './thread-sections.ts';
 
 type Pages = readonly ThreadListPage[];
@@ -32,7 +32,7 @@ export function withPendingEdits(pages: Pages, entries: PendingEntries, request:
   return [copied(head, { ...head, onServer: [...new Set([...head.onServer, ...archived])] }), ...others];
 }
 
-const NO_PAGE: ThreadListPage = { items: [], next_cursor: null, onServer: [], deleting: [], parked: [] };
+const NO_PAGE: ThreadListPage = { items: [], next_cursor: null, onServer: [], deleting: [], parked: [], waiting: [] };
 
 /** A list with the chats that edits bring into it, each in its place. */
 export function withPendingArrivals(pages: Pages, entries: PendingEntries, request: ThreadListRequest): Pages {
@@ -115,18 +115,5 @@ export function useNewChatPlaces(request: ThreadListRequest): (id: string) => bo
 
 /** Whether a chat that only this device lists waits for the server. */
 export function useWaitingForServer(id: string, localOnly: boolean): boolean {
-  const edits = pendingEditsOf(useQueryClient());
-  const subscribe = useMemo(() => {
-    if (!localOnly) return () => () => {};
-    return (listener: () => void) => {
-      const ends = [edits.subscribe(listener), parkedThreads.subscribe(listener)];
-      return () => {
-        for (const end of ends) end();
-      };
-    };
-  }, [edits, localOnly]);
-  return useSyncExternalStore(
-    subscribe,
-    () => localOnly && (edits.state.entries.has(id) || parkedThreads.state.ids.has(id)),
-  );
+  return useSelected(pendingEditsOf(useQueryClient()), ({ entries }) => localOnly && entries.has(id));
 }

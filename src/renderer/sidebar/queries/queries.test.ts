@@ -28,7 +28,14 @@ const soon = (check: () => void) => vi.waitFor(check, { interval: 1 });
 const requests = () => main.received('chatListThreads').length;
 
 function page(ids: string, next_cursor: string | null = null): ThreadListPage {
-  return { items: [...ids].map((id) => thread(id)), next_cursor, onServer: [...ids], deleting: [], parked: [] };
+  return {
+    items: [...ids].map((id) => thread(id)),
+    next_cursor,
+    onServer: [...ids],
+    deleting: [],
+    parked: [],
+    waiting: [],
+  };
 }
 
 beforeEach(() => {

@@ -6,8 +6,8 @@ import {
   useInfiniteQuery,
 } from '@tanstack/react-query';
 import type { z } from 'zod';
-import type { threadListQuerySchema } from '../../../contract/threads.ts';
-import type { ThreadListPage } from '../../../shared/thread-list.ts';
+import type { ThreadView, threadListQuerySchema } from '../../../contract/threads.ts';
+import type { ThreadEdit, ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import { withoutDeletedThreads } from './deleted-here.ts';
@@ -28,14 +28,22 @@ const SEARCH_MEMORY_MS = 300_000;
 /** The server's list can't be had; the message is the main process's reason. */
 export class ThreadListUnavailable extends Error {}
 
-const parked = createObservable<{ readonly ids: ReadonlySet<string> }>({ ids: new Set() });
+interface WaitingEdit extends ThreadEdit {
+  /** Null for a chat that the server doesn't know yet. */
+  readonly row: ThreadView | null;
+}
 
-/** The chats whose edits wait until the server knows the chat, as the latest list told. */
-export const parkedThreads: Observable<{ readonly ids: ReadonlySet<string> }> = parked;
+const waiting = createObservable<{ readonly edits: readonly WaitingEdit[] }>({ edits: [] });
 
-function noteParked(ids: readonly string[]): void {
-  const { ids: known } = parked.state;
-  if (ids.length !== known.size || !ids.every((id) => known.has(id))) parked.set({ ids: new Set(ids) });
+/** The edits that the main process still has to bring to the server, of the chats that the latest page tells of. */
+export const waitingEdits: Observable<{ readonly edits: readonly WaitingEdit[] }> = waiting;
+
+function noteWaiting({ items, parked, waiting: edits }: ThreadListPage): void {
+  const told = edits.flatMap((edit) => {
+    const row = items.find(({ id }) => id === edit.id) ?? null;
+    return row || parked.includes(edit.id) ? { ...edit, row } : [];
+  });
+  if (told.length > 0) waiting.set({ edits: told });
 }
 
 /** `cursor` is null for the first page. */
@@ -47,7 +55,7 @@ export async function fetchSectionPage(
   const mark = beginFetch();
   const listed = await bridge().chat.listThreads(cursor === null ? request : { ...request, cursor });
   if (!listed.ok) throw new ThreadListUnavailable(listed.reason);
-  noteParked(listed.value.parked);
+  noteWaiting(listed.value);
   return markPage(cache ? withoutDeletedThreads(cache, listed.value) : listed.value, mark);
 }
 

@@ -1,7 +1,6 @@
 import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
-import { sameItems } from '../../state/unchanged.ts';
 import type { KnownWords } from './first-words.ts';
 import { fromLocal, fromServer, type SidebarRow } from './sidebar-row.ts';
 
@@ -74,32 +73,4 @@ function sortValue(row: SidebarRow, sort: RowOrder['sort']): string | number {
 function compareValues(one: string | number, other: string | number): number {
   if (typeof one === 'string' || typeof other === 'string') return collator.compare(String(one), String(other));
   return one - other;
-}
-
-/** Rows that say the same as before stay the same records, so that nobody draws them anew. */
-export function keepSameRows(before: readonly SidebarRow[], rows: readonly SidebarRow[]): readonly SidebarRow[] {
-  let known: Map<string, SidebarRow> | null = null;
-  const knownRow = (id: string) => {
-    known ??= new Map(before.map((row) => [row.id, row]));
-    return known.get(id);
-  };
-  const kept = rows.map((row, index) => {
-    const same = before[index]?.id === row.id ? before[index] : knownRow(row.id);
-    return same && saysTheSame(same, row) ? same : row;
-  });
-  return sameItems(before, kept) ? before : kept;
-}
-
-function saysTheSame({ server: was, ...one }: SidebarRow, { server: is, ...other }: SidebarRow): boolean {
-  return sameFields(one, other) && (was === is || (was !== null && is !== null && sameThread(was, is)));
-}
-
-/** Of what the engine has written down, rows tell the title only. */
-function sameThread({ info: _, preset_sites: __, origin_device: was, ...one }: ThreadView, other: ThreadView): boolean {
-  const { origin_device: is } = other;
-  return sameFields(one, other) && (was === is || (was !== null && is !== null && sameFields(was, is)));
-}
-
-function sameFields<Fields extends object>(one: Fields, other: Fields): boolean {
-  return (Object.keys(one) as (keyof Fields)[]).every((field) => one[field] === other[field]);
 }

@@ -5,7 +5,7 @@ import type { TranscriptSearchHit } from '../../../contract/transcript-search.ts
 import { snippetPieces } from '../../../contract/transcript-snippet.ts';
 import { CommandItem } from '../../kit/command.tsx';
 import { useNow } from '../../state/clock.ts';
-import { relativeTime } from '../../turn/feed/relative-time.ts';
+import { relativeTime } from '../../wording/relative-time.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 
 interface ChatItemProps {

@@ -18,7 +18,7 @@ const items = (name: string) =>
 const highlighted = palette.getByRole('option', { selected: true });
 
 const listed = (...items: ReturnType<typeof thread>[]) =>
-  success({ items, next_cursor: null, onServer: items.map(({ id }) => id), deleting: [], parked: [] });
+  success({ items, next_cursor: null, onServer: items.map(({ id }) => id), deleting: [], parked: [], waiting: [] });
 
 const isSearch = (request: object = {}) => 'q' in request;
 

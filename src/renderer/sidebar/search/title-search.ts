@@ -1,7 +1,4 @@
-/** For comparing what people write: without regard to case, and «ё» as «е». */
-export function searchKey(text: string): string {
-  return text.toLocaleLowerCase('ru').replaceAll('ё', 'е');
-}
+import { searchKey } from '../../../shared/search-key.ts';
 
 /** Finds titles that hold every word of the query, in any order; none for a query without words. */
 export function titleMatcher(query: string): (title: string) => boolean {

@@ -1,10 +1,10 @@
 import { memo, type ReactNode, useDeferredValue } from 'react';
+import { Chevron } from '../../kit/chevron.tsx';
 import { ChatRow } from '../list/chat-row.tsx';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { sidebarView } from '../view/sidebar-view-store.ts';
 import type { RowBucket } from './bucket-rows.ts';
 import { RolledUpStatus } from './rolled-up-status.tsx';
-import { FoldMark } from './section-header.tsx';
 
 interface BucketRowsProps {
   readonly rows: readonly SidebarRow[];
@@ -35,7 +35,7 @@ export function BucketBlock({ section, bucket, collapsed, activeId, showMeta, ch
           className="flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-control px-2.5 text-caption text-muted-foreground -outline-offset-2 hover:text-foreground"
         >
           <span className="truncate">{label}</span>
-          <FoldMark folded={collapsed} />
+          <Chevron open={!collapsed} />
           <span className="h-px flex-1 bg-border" />
         </button>
         {collapsed && <RolledUpStatus rows={rows} activeId={activeId} />}

@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query';
-import ChevronRight from 'lucide-react/icons/chevron-right';
 import Plus from 'lucide-react/icons/plus';
 import { type ReactNode, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
+import { Chevron } from '../../kit/chevron.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
@@ -108,18 +108,9 @@ function SectionTitle({
       >
         {place && <ColorSwatch color={place.group.color} />}
         <span className="truncate">{title}</span>
-        <FoldMark folded={collapsed} />
+        <Chevron open={!collapsed} />
       </button>
     </h2>
-  );
-}
-
-export function FoldMark({ folded }: { readonly folded: boolean }) {
-  return (
-    <ChevronRight
-      size={14}
-      className={mergeClasses('shrink-0 text-muted-foreground transition-transform', !folded && 'rotate-90')}
-    />
   );
 }
 

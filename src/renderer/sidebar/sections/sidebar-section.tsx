@@ -1,15 +1,15 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { memo, useEffect, useLayoutEffect } from 'react';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { openAllChats } from '../../cover/cover-store.ts';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { bridge } from '../../page-bridge.ts';
-import { openAllChats } from '../../shell/cover/cover-store.ts';
 import { olderOnServer, useArchiveManyDialog } from '../list/archive-many-dialog.tsx';
+import { MoreButton } from '../list/more-button.tsx';
 import { useDraggedThread } from '../list/thread-drag.ts';
 import type { VisibleOrder } from '../list/visible-order.ts';
 import type { ListConnection } from '../queries/list-connection.ts';
-import { loadMore, useLoadMore } from '../queries/load-more.ts';
 import type { ThreadListRequest } from '../queries/server-threads.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { sectionView } from '../view/sidebar-view.ts';
@@ -109,7 +109,7 @@ export const SidebarSection = memo(function SidebarSection(props: SidebarSection
           {isChats && !isReceived && connection === 'online' && (
             <SkeletonRows headed={rows.length === 0 && view.grouping !== 'none'} />
           )}
-          {list.hasNextPage && <MoreButton list={list} />}
+          {list.hasNextPage && <MoreButton list={list} className="w-full justify-start" />}
           {isChats && (
             <Button size="small" onClick={openAllChats} className="w-full justify-start text-muted-foreground">
               Все чаты →
@@ -181,22 +181,6 @@ function useFoldersHere(buckets: Buckets): ReadonlySet<string> {
     refetchOnWindowFocus: false,
   });
   return new Set(data);
-}
-
-/** A component of its own: what comes into view is watched from when it is drawn. */
-function MoreButton({ list }: { readonly list: Parameters<typeof useLoadMore>[0] }) {
-  const button = useLoadMore(list);
-  return (
-    <Button
-      ref={button}
-      size="small"
-      off={list.isFetching}
-      onClick={() => loadMore(list)}
-      className="w-full justify-start text-muted-foreground"
-    >
-      Показать ещё
-    </Button>
-  );
 }
 
 function EmptyList({ onNewChat }: { readonly onNewChat: () => void }) {

@@ -44,7 +44,14 @@ beforeEach(() => {
         const { sort, dir, section } = { sort: 'last_turn', dir: 'desc', ...query };
         const items = threads.filter((listed) => inSection(listed, section));
         if (sort === 'title') items.sort((one, other) => (one.id < other.id ? -1 : 1) * (dir === 'asc' ? 1 : -1));
-        return success({ items, next_cursor: null, onServer: threads.map(({ id }) => id), deleting: [], parked: [] });
+        return success({
+          items,
+          next_cursor: null,
+          onServer: threads.map(({ id }) => id),
+          deleting: [],
+          parked: [],
+          waiting: [],
+        });
       },
     },
   });
@@ -197,7 +204,14 @@ test('who scrolls to the end of a section gets the rest of it, also after it was
     const isLast = query?.section !== 'group:Работа' || from === 150;
     // The second page has nothing to show.
     const items = isLast || from === 50 ? [] : Array.from({ length: 50 }, (_, index) => thread(`${from + index}`));
-    return success({ items, next_cursor: isLast ? null : `${from + 50}`, onServer: [], deleting: [], parked: [] });
+    return success({
+      items,
+      next_cursor: isLast ? null : `${from + 50}`,
+      onServer: [],
+      deleting: [],
+      parked: [],
+      waiting: [],
+    });
   };
   await show();
   const count = () => document.querySelectorAll('[data-session-id]').length;
@@ -321,13 +335,14 @@ test('a chat that the server doesn’t know yet stands where it was put, and sta
 });
 
 test('a chat whose edits wait until the server knows it says so, also after a restart', async () => {
-  let parked = ['new'];
-  main.answers.chatListThreads = () => success({ items: [], next_cursor: null, onServer: [], deleting: [], parked });
+  const edits = { parked: ['new'], waiting: [{ id: 'new', patch: { pinned: true } }] };
+  main.answers.chatListThreads = () => success({ items: [], next_cursor: null, onServer: [], deleting: [], ...edits });
   await show([session('new')]);
   const badge = page.getByRole('img', { name: 'Ждёт синхронизации с сервером' });
   await expect.element(badge).toBeVisible();
-  parked = [];
-  refresh();
+  expect(shown()).toEqual(['Закреплённые: new', 'Чаты: ']);
+  Object.assign(edits, { parked: [], waiting: [] });
+  main.push('chatThreadSynced', { threadId: 'new', cause: 'patch' });
   await expect.element(badge).not.toBeInTheDocument();
 });
 

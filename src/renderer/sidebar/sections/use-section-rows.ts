@@ -6,7 +6,8 @@ import { useOwnDevice } from '../queries/local-sessions.ts';
 import { useNewChatPlaces, usePendingPages } from '../queries/pending-pages.ts';
 import { serverKnowledge, type ThreadListRequest, useServerThreads } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
-import { keepSameRows, mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import { mergeThreadRows, type RowOrder } from '../rows/merge-thread-rows.ts';
+import { useSameRows } from '../rows/same-rows.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import type { SectionView } from '../view/sidebar-view.ts';
 import { bucketRows, type RowBucket } from './bucket-rows.ts';
@@ -50,10 +51,7 @@ export function useSectionRows(section: string, order: RowOrder, local: readonly
     });
   }, [section, request, pages, isComplete, local, firstWords, standsHere]);
 
-  const [kept, setKept] = useState<Rows>(merged);
-  const rows = keepSameRows(kept, merged);
-  if (rows !== kept) setKept(rows);
-  return { rows, list, request, connection };
+  return { rows: useSameRows(merged), list, request, connection };
 }
 
 const today = () => new Date(readClock()).setHours(0, 0, 0, 0);

@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { readClock, subscribeToClock } from '../../state/clock.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
+import { relativeTime } from '../../wording/relative-time.ts';
 import { messageSentAt } from '../messages/message-stamps.ts';
-import { relativeTime } from './relative-time.ts';
 
 export function MessageTime() {
   const sentAt = useMessage(({ metadata, createdAt }) => messageSentAt(metadata?.custom, createdAt));

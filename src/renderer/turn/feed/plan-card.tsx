@@ -1,7 +1,7 @@
 import Check from 'lucide-react/icons/check';
 import { createContext, type ReactNode, useMemo, useState } from 'react';
+import { Chevron } from '../../kit/chevron.tsx';
 import { useThread } from '../../thread-runtime/use-thread.ts';
-import { Chevron } from '../step-cards/row-head.tsx';
 import { type PlanStep, type TurnPlan, threadPlanOwner } from '../view/turn-plan.ts';
 
 interface ShownPlan {

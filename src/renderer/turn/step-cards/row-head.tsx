@@ -1,4 +1,3 @@
-import ChevronRight from 'lucide-react/icons/chevron-right';
 import type { ReactNode } from 'react';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 
@@ -42,24 +41,6 @@ export function RowHead({ lead, label, open, onPress, className, children }: Row
       )}
       {children}
     </div>
-  );
-}
-
-interface ChevronProps {
-  readonly open: boolean;
-  /** Points down while closed, and up while open. */
-  readonly upright?: boolean;
-  readonly className?: string;
-}
-
-export function Chevron({ open, upright = false, className }: ChevronProps) {
-  const turn = upright ? (open ? '-rotate-90' : 'rotate-90') : open && 'rotate-90';
-  return (
-    <ChevronRight
-      aria-hidden="true"
-      size={15}
-      className={mergeClasses('shrink-0 text-muted-foreground transition-transform', turn, className)}
-    />
   );
 }
 

@@ -1,12 +1,13 @@
 import ArrowUpRight from 'lucide-react/icons/arrow-up-right';
 import { createContext, memo, type ReactNode, useContext, useEffect, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
+import { Chevron } from '../../kit/chevron.tsx';
 import { createRecentMap } from '../../state/recent-map.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { readSubagentCall, subagentFailure, subagentLabel } from '../steps/subagent-call.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import type { StepRun } from '../view/turn-feed.ts';
-import { Chevron, RowHead } from './row-head.tsx';
+import { RowHead } from './row-head.tsx';
 import { failureLine, stepContent } from './step-content.ts';
 import { StepDetails } from './step-details.tsx';
 import { SignIcon, SiteIcon, StatusIcon } from './step-icons.tsx';

@@ -1,10 +1,11 @@
 import Check from 'lucide-react/icons/check';
 import Copy from 'lucide-react/icons/copy';
 import { useId, useState } from 'react';
+import { Chevron } from '../../kit/chevron.tsx';
 import { useCopied } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { clipLines } from '../steps/step-output.ts';
-import { Chevron, TextAction } from './row-head.tsx';
+import { TextAction } from './row-head.tsx';
 import type { StepContent } from './step-content.ts';
 
 /** What an open step shows. */

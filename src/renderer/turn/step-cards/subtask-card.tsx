@@ -1,7 +1,8 @@
 import { useContext, useState } from 'react';
+import { Chevron } from '../../kit/chevron.tsx';
 import type { TurnStep } from '../steps/turn-step.ts';
 import { subtaskLine } from '../view/subtask-run.ts';
-import { Chevron, RowHead } from './row-head.tsx';
+import { RowHead } from './row-head.tsx';
 import { StatusIcon } from './step-icons.tsx';
 import { type SubtaskLoad, SubtaskLoaderContext, useSubtaskRun } from './use-subtask-run.ts';
 

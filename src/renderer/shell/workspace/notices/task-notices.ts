@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import type { TaskNotice } from '../../../../shared/task-board.ts';
+import { isChatCovered } from '../../../cover/cover-store.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { useLiveStore } from '../../../live/live-provider.tsx';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
-import { isChatCovered } from '../../cover/cover-store.ts';
 
 const EXTENDED = 'Задача продлена';
 const EXTEND_FAILED = 'Не удалось продлить задачу. Попробуйте ещё раз в правой панели.';

@@ -1,11 +1,11 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
-import { Button } from '../../kit/button.tsx';
-import { focusOrigin, focusTaken } from '../../kit/focus-return.ts';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { useKeyPress } from '../../kit/use-key-press.ts';
-import { modalOpen } from '../../shortcuts/use-shortcut.ts';
+import { focusComposer } from '../composer/focus-composer.ts';
+import { Button } from '../kit/button.tsx';
+import { focusOrigin, focusTaken } from '../kit/focus-return.ts';
+import { useKeptFocus } from '../kit/use-kept-focus.ts';
+import { useKeyPress } from '../kit/use-key-press.ts';
+import { modalOpen } from '../shortcuts/use-shortcut.ts';
 
 interface CoverScreenProps {
   readonly title: string;

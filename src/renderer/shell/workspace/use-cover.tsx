@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { closeAllChats, useAllChats } from '../../cover/cover-store.ts';
 import { DashboardsScreen } from '../../dashboards/dashboards-screen.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
@@ -12,9 +13,8 @@ import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
 import { TasksScreen } from '../../tasks/tasks-screen.tsx';
-import { sessionIdOf } from '../workspace/active-chat.ts';
-import { useWorkspace } from '../workspace/workspace-services.ts';
-import { closeAllChats, useAllChats } from './cover-store.ts';
+import { sessionIdOf } from './active-chat.ts';
+import { useWorkspace } from './workspace-services.ts';
 
 /** The screen that lies over the chat, if one does. */
 export function useCover(): ReactNode {

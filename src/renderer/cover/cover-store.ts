@@ -1,4 +1,4 @@
-import { createObservable, useSelected } from '../../state/observable.ts';
+import { createObservable, useSelected } from '../state/observable.ts';
 
 /** Which screen is wanted over the chat: at most one. */
 interface CoverState {

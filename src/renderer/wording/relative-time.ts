@@ -1,4 +1,4 @@
-import { pluralRu, type RussianForms } from '../../../shared/plural-ru.ts';
+import { pluralRu, type RussianForms } from '../../shared/plural-ru.ts';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;

@@ -5,7 +5,7 @@ import { useId, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useUpdate } from '../../shell/use-update.ts';
+import { useUpdate } from '../use-update.ts';
 import { type UpdateView, updateView } from './update-view.ts';
 
 const ICON_COLOR: Readonly<Record<UpdateView['tone'], string>> = {

@@ -1,13 +1,13 @@
 import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
-import { refusal, success } from '../../shared/result.ts';
-import { LOCAL_SESSIONS_KEY } from '../sidebar/queries/local-sessions.ts';
-import { main } from '../testing/fake-bridge.ts';
-import { session, thread } from '../testing/sample-chats.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { session, thread } from '../../testing/sample-chats.ts';
+import { LOCAL_SESSIONS_KEY } from './local-sessions.ts';
 import { forgetPresetChat, hasPresetChats, rememberPresetChat } from './preset-chats.ts';
 
 test('a preset has the chats that were started from it here, and those that the server knows of', async () => {
-  const page = { next_cursor: null, onServer: [], deleting: [], parked: [] };
+  const page = { next_cursor: null, onServer: [], deleting: [], parked: [], waiting: [] };
   const cache = new QueryClient();
   cache.setQueryData(LOCAL_SESSIONS_KEY, [session('mine')]);
   main.reset({ answers: { chatListThreads: () => refusal('unreachable') } });

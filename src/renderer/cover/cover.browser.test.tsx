@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
-import { success } from '../../../shared/result.ts';
-import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
-import { session } from '../../testing/sample-chats.ts';
+import { success } from '../../shared/result.ts';
+import { main } from '../testing/fake-bridge.ts';
+import { messageField, openApp } from '../testing/open-app.tsx';
+import { session } from '../testing/sample-chats.ts';
 import {
   closeAllChats,
   openAllChats,

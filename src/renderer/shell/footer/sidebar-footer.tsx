@@ -3,7 +3,7 @@ import type { PublicEngineState } from '../../../shared/engine-state.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { useLive } from '../../live/live-provider.tsx';
 import { countRunningTurns } from '../../live/live-store.ts';
-import { engineIndicator } from '../../shell/engine/engine-wording.ts';
+import { engineIndicator } from '../engine/engine-wording.ts';
 import { UpdateCard } from './update-card.tsx';
 
 interface SidebarFooterProps {

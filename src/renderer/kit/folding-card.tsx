@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { Chevron } from '../../turn/step-cards/row-head.tsx';
+import { Chevron } from './chevron.tsx';
+import { useKeptFocus } from './use-kept-focus.ts';
 
 interface CardProps {
   readonly title: string;
