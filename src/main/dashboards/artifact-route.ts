@@ -19,7 +19,12 @@ export function createArtifactRoute(show: ShowArtifact): Route {
   return {
     async handle(request, response) {
       const call = await readPluginCall(request, response, rules);
-      if (call) answerJson(response, 200, await show(call));
+      if (!call) return;
+      const abandoned = new AbortController();
+      response.once('close', () => {
+        if (!response.writableFinished) abandoned.abort();
+      });
+      answerJson(response, 200, await show({ ...call, abandoned: abandoned.signal }));
     },
   };
 }

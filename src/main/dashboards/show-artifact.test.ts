@@ -14,6 +14,7 @@ const SPEC = {
   title: 'Продажи',
   blocks: [{ id: 'b1', kind: 'chart', chart: { type: 'bar', slice: 's' } }],
 };
+const AWAITED = new AbortController().signal;
 const REFUSED: DashboardWrite = { kind: 'refused', code: 'invalid_spec', errors: ['a is missing', 'b is wrong'] };
 
 const call = (tool: string, state: JsonObject): EngineMessage => ({
@@ -49,7 +50,15 @@ function handler(
     ...deps,
   });
   const ask = (args: JsonObject, more = {}) =>
-    show({ sessionID: 'chat', directory: '/chat', model: 'strong', turn: 'question', args, ...more });
+    show({
+      sessionID: 'chat',
+      directory: '/chat',
+      model: 'strong',
+      turn: 'question',
+      args,
+      abandoned: AWAITED,
+      ...more,
+    });
   const error = async (...request: Parameters<typeof ask>) => {
     const answer = await ask(...request);
     return 'error' in answer ? answer.error : null;
@@ -210,7 +219,7 @@ test('versions of one dashboard are written one after another, and keep the link
     artifactId: 'old',
     spec: { ...SPEC, sources: [{ id: 's', kind: 'web', links: [{ url: 'https://a.ru/' }] }] },
   };
-  await Promise.all([ask(next), ask(next), ask({ spec: SPEC }), ask({ spec: SPEC })]);
+  await Promise.all([ask(next), ask(next), ask({ spec: SPEC }), ask({ spec: { ...SPEC, title: 'Другой' } })]);
   expect(most).toEqual({ one: 1, all: 3 });
   expect(writes.filter(({ to }) => to === 'old').map(({ spec }) => spec.sources)).toEqual(
     Array(2).fill([{ id: 's', kind: 'web', links }]),
@@ -221,4 +230,27 @@ test('a dashboard that was just made can be changed before the history tells of 
   const { ask } = handler();
   await ask({ spec: SPEC });
   expect(await ask({ artifactId: 'new', spec: SPEC })).toMatchObject({ metadata: { artifact: { version: 2 } } });
+});
+
+test('a dashboard whose turn was stopped while it was saved is no second one when it is asked for again', async () => {
+  let isGone = false;
+  const stop = new AbortController();
+  const { ask, error, writes } = handler({
+    async write({ to }) {
+      await new Promise(setImmediate);
+      return isGone ? { kind: 'refused', code: 'not_found', errors: [] } : saved(to ?? `new ${writes.length}`, 1);
+    },
+  });
+  const stopped = ask({ spec: SPEC }, { abandoned: stop.signal });
+  stop.abort();
+  await Promise.all([stopped, ask({ spec: SPEC })]);
+  await ask({ spec: SPEC });
+  expect(writes.map(({ to }) => to)).toEqual([null, 'new 1', null]);
+
+  await ask({ spec: SPEC }, { abandoned: stop.signal });
+  isGone = true;
+  expect(await error({ spec: SPEC })).toMatch(/without artifactId/);
+  isGone = false;
+  await ask({ spec: SPEC });
+  expect(writes.slice(3).map(({ to }) => to)).toEqual([null, 'new 4', null]);
 });

@@ -14,8 +14,9 @@ import { readInputV2 } from '../../dashboard-spec/version-2/parse-spec-v2.ts';
 import { isArtifactSpecV2 } from '../../dashboard-spec/version-2/spec-v2.ts';
 import type { EngineMessage } from '../../shared/chat-session.ts';
 import { createLanes } from '../../shared/lanes.ts';
+import { createRecentMap } from '../../shared/recent-map.ts';
 import { chartsOf, chartsWithoutCard } from '../chat/chart-cards/chart-cards.ts';
-import type { BoxArtifacts } from '../server/library/box-artifacts.ts';
+import type { BoxArtifacts, DashboardDraft } from '../server/library/box-artifacts.ts';
 import { ARTIFACT_MODELS, type Model, modelRefusal } from './artifact-models.ts';
 import {
   type ArtifactRefusal,
@@ -50,6 +51,13 @@ interface ArtifactCall {
   readonly args: JsonObject;
   /** The message that opened the turn. */
   readonly turn: string | null;
+  /** Aborted once nobody waits for the answer: the turn was stopped, or the engine is gone. */
+  readonly abandoned: AbortSignal;
+}
+
+interface DashboardCall extends ArtifactCall {
+  /** The chat, and which of its dashboards. */
+  readonly about: string;
 }
 
 interface ShownArtifact {
@@ -84,7 +92,9 @@ interface Draft {
 export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
   const { server, chartCard, allowed = ARTIFACT_MODELS } = deps;
   /** The dashboards that were written since the account came up, with their sources if those were checked. */
-  const written = new Map<string, readonly unknown[] | null>();
+  const written = createRecentMap<string, readonly unknown[] | null>();
+  /** Dashboards that were saved when nobody waited any more, by what their calls were about. The model doesn't know them. */
+  const unheard = new Map<string, string>();
   const attempts = createSpecAttempts();
   const inLane = createLanes();
 
@@ -116,8 +126,9 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
     return unread.length > 0 ? cardsRefused(unread) : null;
   }
 
-  async function show(call: ArtifactCall, draft: Draft, artifactId?: string): Promise<ShownArtifact | ArtifactRefusal> {
-    const { sessionID, directory, turn } = call;
+  async function show(call: DashboardCall, draft: Draft): Promise<ShownArtifact | ArtifactRefusal> {
+    const { sessionID, directory, turn, args } = call;
+    const artifactId = isArtifactId(args.artifactId) ? args.artifactId : undefined;
     let reading: Promise<History | null> | null = null;
     const readHistory = () => {
       reading ??= deps.history(sessionID, directory);
@@ -151,7 +162,7 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
       // The server keeps one version of a turn: half a dashboard would replace the whole one of a step before.
       turnId: draft.cut || turn === null ? undefined : turn,
     };
-    const write = await (artifactId === undefined ? server.create(request) : server.addVersion(artifactId, request));
+    const write = await save(call, request, artifactId);
     if (write.kind !== 'saved') return writeRefused(write);
 
     const key = dashboardKey(sessionID, write.view.artifact.id);
@@ -159,19 +170,22 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
     return shownArtifact(write.view, draft.repaired, confirmed);
   }
 
-  async function answer(call: ArtifactCall): Promise<ShownArtifact | ArtifactRefusal> {
-    const { sessionID, args } = call;
-    const draft = refusalAtOnce(call) ?? readDraft(args.spec);
-    if ('error' in draft) return draft;
-    const { artifactId } = args;
-    if (!isArtifactId(artifactId)) return show(call, draft);
-    return inLane(dashboardKey(sessionID, artifactId), () => show(call, draft, artifactId));
+  /** One that was saved for nobody gets its next version when it is asked for again, in place of a second copy. */
+  async function save({ about, abandoned }: DashboardCall, draft: DashboardDraft, artifactId?: string) {
+    const known = artifactId ?? unheard.get(about);
+    const write = await (known === undefined ? server.create(draft) : server.addVersion(known, draft));
+    if (write.kind === 'saved' && abandoned.aborted) unheard.set(about, write.view.artifact.id);
+    else if (write.kind === 'saved' || (write.kind === 'refused' && write.code === 'not_found')) unheard.delete(about);
+    return write;
   }
 
   return async (call) => {
-    const outcome = await answer(call);
+    const sent = readSpecInput(call.args.spec);
+    const about = dashboardKey(call.sessionID, dashboardOfCall({ ...call.args, spec: sent.ok ? sent.value : null }));
+    const draft = refusalAtOnce(call) ?? readDraft(sent);
+    const outcome = 'error' in draft ? draft : await inLane(about, () => show({ ...call, about }, draft));
     if ('error' in outcome && !outcome.reasons) return { error: outcome.error };
-    const dashboard = [call.sessionID, call.turn, dashboardOfCall(call.args)].join('\0');
+    const dashboard = `${about}\0${call.turn}`;
     if ('error' in outcome) return { error: attempts.refused(dashboard, outcome) };
     const refused = attempts.shown(dashboard);
     if (refused.length === 0) return outcome;
@@ -183,8 +197,7 @@ const isArtifactId = (value: unknown): value is string => typeof value === 'stri
 
 const dashboardKey = (sessionID: string, artifactId: string) => `${sessionID}\0${artifactId}`;
 
-function readDraft(input: unknown): Draft | ArtifactRefusal {
-  const whole = readSpecInput(input);
+function readDraft(whole: ReturnType<typeof readSpecInput>): Draft | ArtifactRefusal {
   if (!whole.ok) return specRefused([whole.reason]);
   if (!isArtifactSpecV2(whole.value)) return specRefused([VERSION_ONE_REFUSED]);
   const fields = readInputV2(whole.value);

@@ -15,8 +15,7 @@ import {
 import { jsonObjectIn } from '../../shared/json-object-in.ts';
 import { limitRunning } from '../../shared/limit-running.ts';
 import { makePrivateDirectoryAsync, writeFileAtomicAsync } from '../data-folder/private-files.ts';
-import { breathe } from '../server/sync/breathe.ts';
-import { jsonPieces } from './json-pieces.ts';
+import { jsonPieces } from '../server/sync/json-pieces.ts';
 
 const INDEX_FILE = 'index.json';
 const SNAPSHOT_SUFFIX = '.json';
@@ -136,11 +135,10 @@ function summaryAfter(
 async function written(snapshot: z.infer<typeof snapshotSchema>) {
   const hash = createHash('sha256');
   const pieces: Uint8Array[] = [];
-  for (const piece of jsonPieces(snapshot)) {
+  for await (const piece of jsonPieces(snapshot)) {
     const bytes = Buffer.from(piece);
     hash.update(bytes);
     pieces.push(bytes);
-    await breathe();
   }
   return { bytes: Buffer.concat(pieces), digest: hash.digest('hex') };
 }

@@ -1,8 +1,8 @@
 import type { ArtifactAttempt } from '../../dashboard-spec/artifact-receipt.ts';
 import { pointLines, SPEC_ATTEMPTS_SPENT, SPEC_NOT_ACCEPTED } from '../../dashboard-spec/refusal-phrases.ts';
+import { createRecentMap } from '../../shared/recent-map.ts';
 
 const SPEC_ATTEMPTS = 3;
-const KEPT_TURNS = 200;
 
 const CARD_NOT_COUNTED = 'This refusal used up no attempt for this dashboard; a repeat without reading the card will.';
 const STOP_HERE =
@@ -29,15 +29,7 @@ const NONE: Tries = { attempts: [], streak: 0, cards: [] };
 
 /** Counts refused dashboards, so that the model stops in time. Each `dashboard` is one of one turn. */
 export function createSpecAttempts() {
-  /** The last one used stands last. */
-  const turns = new Map<string, Tries>();
-
-  const keep = (dashboard: string, tries: Tries) => {
-    turns.delete(dashboard);
-    turns.set(dashboard, tries);
-    const [oldest] = turns.keys();
-    if (turns.size > KEPT_TURNS && oldest !== undefined) turns.delete(oldest);
-  };
+  const turns = createRecentMap<string, Tries>();
 
   return {
     /** Gives the refusal as the model should read it. */
@@ -45,7 +37,7 @@ export function createSpecAttempts() {
       const known = turns.get(dashboard) ?? NONE;
       const isFirstAsking = cards.length > 0 && !cards.some((card) => known.cards.includes(card));
       const streak = isFirstAsking ? known.streak : known.streak + 1;
-      keep(dashboard, {
+      turns.set(dashboard, {
         attempts: [...known.attempts, { reasons }],
         streak,
         cards: [...new Set([...known.cards, ...cards])],
@@ -56,7 +48,7 @@ export function createSpecAttempts() {
     /** Gives what was refused on the way. */
     shown(dashboard: string): readonly ArtifactAttempt[] {
       const { attempts } = turns.get(dashboard) ?? NONE;
-      if (attempts.length > 0) keep(dashboard, { ...NONE, attempts });
+      if (attempts.length > 0) turns.set(dashboard, { ...NONE, attempts });
       return attempts;
     },
   };

@@ -1,6 +1,7 @@
 import type { ArtifactDatasetOrigin, ArtifactRecipeStep, ArtifactRecipeView } from '../../../src/contract/artifacts.ts';
 import { asJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
 import { isArtifactSpecV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
+import { createRecentMap, type RecentMap } from '../../../src/shared/recent-map.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import type { Table } from './table.ts';
 
@@ -28,7 +29,7 @@ export function addDataset(
 }
 
 /** The last ones used, since a large one takes long to read. What a dataset holds never changes: it only goes. */
-const recentlyRead = new WeakMap<BoxDatabase, Map<string, Dataset>>();
+const recentlyRead = new WeakMap<BoxDatabase, RecentMap<string, Dataset>>();
 const MOST_RECENT = 10;
 
 /** "deleted" once it has gone with its file, null when there never was one. */
@@ -39,13 +40,10 @@ export function findDataset(database: BoxDatabase, personId: string, id: string)
     id,
   );
   if (!row || row.isDeleted) return row ? 'deleted' : null;
-  const recent = recentlyRead.get(database) ?? new Map<string, Dataset>();
+  const recent = recentlyRead.get(database) ?? createRecentMap<string, Dataset>(MOST_RECENT);
   recentlyRead.set(database, recent);
   const dataset = recent.get(id) ?? { id, title: row.title, ...contentOf(database, id) };
-  recent.delete(id);
   recent.set(id, dataset);
-  const [oldest = id] = recent.keys();
-  if (recent.size > MOST_RECENT) recent.delete(oldest);
   return dataset;
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { useMediaQuery } from '../../kit/use-media-query.ts';
-import { createRecentMap } from '../../state/recent-map.ts';
 import { diagramRefusal } from './diagram-refusal.ts';
 import type { Drawing } from './draw-diagram.ts';
 

@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
-import { createRecentMap } from '../../state/recent-map.ts';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { isAtEnd } from './follow-end.ts';
 
 /** What stands at the top of a feed. Messages keep their order, while their heights come only as they are drawn. */

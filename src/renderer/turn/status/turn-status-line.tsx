@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
-import { createRecentMap } from '../../state/recent-map.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
 import { useReload } from '../feed/ask-again.ts';

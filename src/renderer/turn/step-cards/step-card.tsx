@@ -1,8 +1,8 @@
 import ArrowUpRight from 'lucide-react/icons/arrow-up-right';
 import { createContext, memo, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
-import { createRecentMap } from '../../state/recent-map.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { readSubagentCall, subagentFailure, subagentLabel } from '../steps/subagent-call.ts';
 import type { TurnStep } from '../steps/turn-step.ts';

@@ -1,6 +1,6 @@
 import { createContext, useContext, useEffect, useState } from 'react';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { bridge } from '../../page-bridge.ts';
-import { createRecentMap } from '../../state/recent-map.ts';
 import { type SubtaskRun, subtaskRun } from '../view/subtask-run.ts';
 
 /** Reads what a subtask has done, by its engine session; null when it can't be read. */

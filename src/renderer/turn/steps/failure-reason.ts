@@ -48,6 +48,7 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
     /too many sandboxes/i,
     'Песочницу заняли другие ваши чаты, она освободится сама примерно через 15 минут без расчётов в них',
   ],
+  [/did not answer\. Check whether this call took effect/, 'Программа не ответила: неизвестно, выполнено ли действие'],
   [/could not be reached/i, 'Сервер недоступен'],
   [/did not accept this account's session/i, 'Нужно войти заново — дашборд не показан'],
   [/the server failed/i, 'Сбой на сервере — дашборд не показан'],
@@ -57,10 +58,16 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/timed? ?out/i, 'Не дождался ответа'],
 ];
 
-/** Why a call failed, for the person. */
+/** Some refusals are written for the person: a sentence or two in Russian, and nothing else. */
+const FOR_PERSON = /^([А-ЯЁ][^\n]{0,300})\.$/;
+
+/** Why a call failed, for the person; without the last full stop. */
 export function failureReason(result = ''): string {
   return (
-    protectionReason(result) ?? REASONS.find(([pattern]) => pattern.test(result))?.[1] ?? 'Инструмент вернул ошибку'
+    protectionReason(result) ??
+    REASONS.find(([pattern]) => pattern.test(result))?.[1] ??
+    FOR_PERSON.exec(result)?.[1] ??
+    'Инструмент вернул ошибку'
   );
 }
 

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
-import { createRecentMap } from '../../state/recent-map.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { useMessage } from '../../thread-runtime/use-thread.ts';
 import type { TurnTrouble } from '../following/turn-trouble.ts';

@@ -1,5 +1,5 @@
+import { createRecentMap } from '../../../../shared/recent-map.ts';
 import { success } from '../../../../shared/result.ts';
-import { createRecentMap } from '../../../state/recent-map.ts';
 import type { EarlierMessages } from '../../../thread-runtime/thread.ts';
 import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import { withKnownIds } from '../../../turn/lifecycle/reload-thread.ts';

@@ -4,7 +4,7 @@ export interface RecentMap<Key, Value> {
   set(key: Key, value: Value): void;
 }
 
-/** Forgets what wasn't used for longest, so that a page that stays open for weeks doesn't grow. */
+/** Forgets what wasn't used for longest, so that a program that stays open for weeks doesn't grow. */
 export function createRecentMap<Key, Value>(limit = 200): RecentMap<Key, Value> {
   const entries = new Map<Key, Value>();
   const map: RecentMap<Key, Value> = {
