@@ -7,7 +7,7 @@ import SquarePen from 'lucide-react/icons/square-pen';
 import type { ReactNode } from 'react';
 import type { LocalSession } from '../../shared/chat-session.ts';
 import { openDashboards, openMyFiles, openTasks, useAllChats } from '../cover/cover-store.ts';
-import { DASHBOARDS_TITLE } from '../dashboards/dashboards-screen.tsx';
+import { DASHBOARDS_TITLE } from '../dashboards/screen/dashboards-screen.tsx';
 import { CHORDS, type ChordLabel, chordLabel } from '../shortcuts/chords.ts';
 import { needsAttention, useTaskBoard } from '../tasks/task-queries.ts';
 import { TASKS_TITLE } from '../tasks/tasks-screen.tsx';

@@ -1,6 +1,6 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import { openDashboards } from '../../cover/cover-store.ts';
-import { useMyPictures } from '../../dashboards/dashboard-list.ts';
+import { useMyPictures } from '../../dashboards/screen/dashboard-list.ts';
 import { FilesCard } from '../../library/files-card.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { TasksCard } from '../../tasks/tasks-card.tsx';

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { closeAllChats, useAllChats } from '../../cover/cover-store.ts';
-import { DashboardsScreen } from '../../dashboards/dashboards-screen.tsx';
+import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';

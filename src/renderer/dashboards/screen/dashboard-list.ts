@@ -1,8 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import type { ARTIFACT_LIST_LIMIT_MAX, ArtifactSummary } from '../../contract/artifacts.ts';
-import { bridge } from '../page-bridge.ts';
-import { reread } from '../state/query-client.ts';
+import type { ARTIFACT_LIST_LIMIT_MAX, ArtifactSummary } from '../../../contract/artifacts.ts';
+import { bridge } from '../../page-bridge.ts';
+import { reread } from '../../state/query-client.ts';
 
 const MY_PICTURES_KEY = ['my-pictures'];
 const LIST_LIMIT: typeof ARTIFACT_LIST_LIMIT_MAX = 200;

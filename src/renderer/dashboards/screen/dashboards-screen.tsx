@@ -1,12 +1,12 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
 import { useId, useState } from 'react';
-import type { ArtifactSummary } from '../../contract/artifacts.ts';
-import { CoverScreen } from '../cover/cover-screen.tsx';
-import { ChoiceGroup } from '../kit/choice-group.tsx';
-import { SearchField } from '../kit/search-field.tsx';
-import { useNow } from '../state/clock.ts';
-import { readStored, writeStored } from '../state/stored-text.ts';
-import { relativeTime } from '../wording/relative-time.ts';
+import type { ArtifactSummary } from '../../../contract/artifacts.ts';
+import { CoverScreen } from '../../cover/cover-screen.tsx';
+import { ChoiceGroup } from '../../kit/choice-group.tsx';
+import { SearchField } from '../../kit/search-field.tsx';
+import { useNow } from '../../state/clock.ts';
+import { readStored, writeStored } from '../../state/stored-text.ts';
+import { relativeTime } from '../../wording/relative-time.ts';
 import { useMyPictures } from './dashboard-list.ts';
 
 export const DASHBOARDS_TITLE = 'Дашборды';

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { ArtifactSummary } from '../../contract/artifacts.ts';
-import { refusal, success } from '../../shared/result.ts';
-import { openDashboards } from '../cover/cover-store.ts';
-import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
-import { session } from '../testing/sample-chats.ts';
+import type { ArtifactSummary } from '../../../contract/artifacts.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { openDashboards } from '../../cover/cover-store.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
+import { session } from '../../testing/sample-chats.ts';
 
 const HOUR_MS = 3_600_000;
 const BEGUN_AT = Date.now();

@@ -1,0 +1,39 @@
+import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
+import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
+import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { type DateStyle, formatDate } from '../../formatting/dates.ts';
+import { formatValue } from '../../formatting/format-value.ts';
+import type { DrawingContext } from '../chart-context.ts';
+import { type ChartSeries, keyIndexes } from '../chart-model.ts';
+
+/** A series no longer than this has a label at each of its values. */
+export const ALL_LABELS_UP_TO = 12;
+
+/** For labels at the marks. */
+export const labelText = (value: number | null, semantic: Semantic) =>
+  value === null ? '' : formatValue(value, semantic);
+
+/** For tooltips. */
+export const exact = (value: Cell, semantic: Semantic) => formatValue(value, semantic, { exact: true });
+
+const categoryText = (category: Cell, semantic: Semantic, style: DateStyle) =>
+  semantic.t === 'date' ? formatDate(category, semantic.grain, style) : String(category);
+
+/** For axes. */
+export const catLabel = (category: Cell, semantic: Semantic) => categoryText(category, semantic, 'axis');
+
+/** For the titles of tooltips. */
+export const catText = (category: Cell, semantic: Semantic) => categoryText(category, semantic, 'text');
+
+/** Marks in labels that are put together of parts with looks of their own. */
+const RICH_TEXT_SYNTAX = /[{}|]/g;
+
+export const withoutRichSyntax = (name: string) => name.replace(RICH_TEXT_SYNTAX, '');
+
+/** On paper nobody can point at a value: the places of those that are written out. */
+export const printedKeys = (
+  { print }: Pick<DrawingContext, 'print'>,
+  { values }: ChartSeries,
+  mode: ShownChart['labels'],
+  stacked: boolean,
+): ReadonlySet<number> => (print && !stacked ? keyIndexes(values, mode, { top: 1 }) : new Set());

@@ -1,0 +1,48 @@
+import type { DrawingContext } from '../chart-context.ts';
+
+/** What an item takes besides its text: icon, gap and the room to the next one. */
+const LEGEND_ITEM_CHROME = 29;
+const LEGEND_CHAR_WIDTH = 6.6;
+const LEGEND_ROW_HEIGHT = 20;
+/** A longer legend is turned over like pages. */
+const LEGEND_SCROLL_ROWS = 6;
+/** Of a chart without a legend. */
+const PLOT_TOP = 22;
+
+/** Estimated: the legend's height is needed before it is drawn. */
+export function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
+  let rows = 1;
+  let filled = 0;
+  for (const name of names) {
+    const needed = LEGEND_ITEM_CHROME + LEGEND_CHAR_WIDTH * name.length;
+    if (filled > 0 && filled + needed > width) {
+      rows += 1;
+      filled = 0;
+    }
+    filled += needed;
+  }
+  return rows;
+}
+
+/** One series needs none. */
+export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: readonly string[]) {
+  if (names.length < 2) return undefined;
+  const { width, theme } = context;
+  return {
+    top: 0,
+    left: 0,
+    type: legendRows(context, names) > LEGEND_SCROLL_ROWS ? ('scroll' as const) : ('plain' as const),
+    width: width - 8,
+    icon: 'roundRect',
+    itemWidth: 10,
+    itemHeight: 10,
+    itemGap: 14,
+    textStyle: { color: theme.text, fontSize: 12 },
+    pageTextStyle: { color: theme.muted },
+    data: [...names],
+  };
+}
+
+/** Where the plot begins below the legend. */
+export const legendTop = (context: Pick<DrawingContext, 'width'>, names: readonly string[], extra: number) =>
+  names.length < 2 ? PLOT_TOP : legendRows(context, names) * LEGEND_ROW_HEIGHT + extra;

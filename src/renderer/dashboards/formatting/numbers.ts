@@ -1,0 +1,69 @@
+export const NBSP = '\u00a0';
+const MINUS = '−';
+/** Stands for a value that is missing. */
+export const EMPTY = '—';
+
+/** Smaller numbers are written in full. */
+const FULL_FIGURE_LIMIT = 1_000_000;
+
+/** The largest first. */
+export const SCALE_STEPS = [
+  { step: 1e12, word: 'трлн' },
+  { step: 1e9, word: 'млрд' },
+  { step: 1e6, word: 'млн' },
+  { step: 1e3, word: 'тыс.' },
+] as const;
+
+export interface NumberOptions {
+  /** Writes "+" before what is greater than zero. */
+  readonly sign?: boolean | undefined;
+  readonly trimZeros?: boolean | undefined;
+}
+
+export function formatNumber(value: number, digits?: number, { sign, trimZeros }: NumberOptions = {}): string {
+  if (!Number.isFinite(value)) return EMPTY;
+  const [whole = '', fraction = ''] = fixedText(Math.abs(value), digits ?? autoDigits(value)).split('.');
+  const grouped = whole.replace(/\B(?=(?:\d{3})+$)/g, NBSP);
+  const decimals = trimZeros ? fraction.replace(/0+$/, '') : fraction;
+  const text = decimals === '' ? grouped : `${grouped},${decimals}`;
+  if (value < 0 && /[1-9]/.test(text)) return MINUS + text;
+  return sign && value > 0 ? `+${text}` : text;
+}
+
+/** The language writes larger ones with an exponent. */
+const FIXED_LIMIT = 1e21;
+
+const fixedText = (magnitude: number, digits: number) =>
+  magnitude < FIXED_LIMIT ? magnitude.toFixed(digits) : String(BigInt(magnitude));
+
+export function autoDigits(value: number): number {
+  const magnitude = Math.abs(value);
+  if (Number.isInteger(value) || magnitude >= 100) return 0;
+  return magnitude >= 1 ? 1 : 2;
+}
+
+interface Abbreviation {
+  readonly text: string;
+  /** A scale word, or nothing. */
+  readonly suffix: string;
+}
+
+/** From a million on, a number is written with a word for its scale. */
+export function abbreviate(
+  value: number,
+  { digits, ...options }: NumberOptions & { digits?: number | undefined } = {},
+): Abbreviation {
+  const magnitude = Math.abs(value);
+  const scale = SCALE_STEPS.find(({ step }) => magnitude >= step && magnitude >= FULL_FIGURE_LIMIT);
+  if (!scale || magnitude === Number.POSITIVE_INFINITY)
+    return { text: formatNumber(value, digits, options), suffix: '' };
+  const scaled = value / scale.step;
+  const text = formatNumber(scaled, Math.abs(scaled) >= 100 ? 0 : 1, { ...options, trimZeros: true });
+  return { text, suffix: scale.word };
+}
+
+/** A part of a total in percent; nothing where there is no total. */
+export function formatShare(part: number, total: number): string {
+  if (!Number.isFinite(part) || !Number.isFinite(total) || total === 0) return '';
+  return `${formatNumber((part / total) * 100, 1, { trimZeros: true })}%`;
+}

@@ -1,0 +1,67 @@
+import { useCallback, useContext, useState } from 'react';
+import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
+import { buildChartOption } from '../charts/build-chart-option.ts';
+import type { CategoryColors, DrawingContext } from '../charts/chart-context.ts';
+import { EChart, useColorScheme } from '../charts/chart-host.tsx';
+import type { ECharts } from '../charts/charting-library.ts';
+import { listenForPicks } from '../charts/listen-for-picks.ts';
+import { pickedRows } from '../charts/picked-points.ts';
+import { DataPanel } from '../data/data-panel.tsx';
+import { PALETTE } from '../formatting/palette.ts';
+import { originLine, provenanceLine } from '../origins/provenance.ts';
+import { ControlsContext, NumberOriginContext } from '../view-services.ts';
+import { plainText } from './plain-text.ts';
+import { InlineText } from './rich-text.tsx';
+import { SourceLine } from './source-line.tsx';
+
+interface ChartViewProps {
+  readonly spec: ShownSpec;
+  readonly block: Extract<ShownBlock, { kind: 'chart' }>;
+  readonly categories: CategoryColors;
+}
+
+/** A chart with its texts, and the data behind the point that was pressed. */
+export function ChartView({ spec, block, categories }: ChartViewProps) {
+  const { id, chart } = block;
+  const { title, subtitle } = chart;
+  const palette = PALETTE[useColorScheme()];
+  const controls = useContext(ControlsContext);
+  const origin = useContext(NumberOriginContext);
+  const [picked, setPicked] = useState<{ readonly of: typeof chart; readonly rows: ReadonlySet<number> } | null>(null);
+  // A new version closes the data of the old one.
+  if (picked && picked.of !== chart) setPicked(null);
+
+  const draw = useCallback(
+    (context: DrawingContext) =>
+      buildChartOption(chart, {
+        ...{ ...context, palette, categories },
+        provenanceLine: provenanceLine(spec, block),
+        originLine: originLine(spec, block, origin),
+      }),
+    [spec, block, chart, categories, palette, origin],
+  );
+  const listen = (instance: ECharts) =>
+    listenForPicks(instance, chart.type, (pick) => {
+      const rows = pickedRows(chart, pick);
+      if (rows.length > 0) setPicked({ of: chart, rows: new Set(rows) });
+    });
+
+  const plainTitle = plainText(spec, title);
+  return (
+    <>
+      <div className="ch-title">
+        <InlineText spec={spec} text={title} />
+      </div>
+      {subtitle && (
+        <div className="ch-sub">
+          <InlineText spec={spec} text={subtitle} />
+        </div>
+      )}
+      <EChart id={id} label={plainTitle} className="ch" draw={draw} onReady={listen} viewKey={chart} />
+      <SourceLine spec={spec} block={block} />
+      {controls && picked?.of === chart && (
+        <DataPanel chart={chart} title={plainTitle} blockId={id} picked={picked.rows} onClose={() => setPicked(null)} />
+      )}
+    </>
+  );
+}
