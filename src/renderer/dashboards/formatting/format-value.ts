@@ -1,5 +1,6 @@
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
+import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import { formatDate } from './dates.ts';
 import { abbreviate, autoDigits, EMPTY, formatNumber, NBSP } from './numbers.ts';
 import { unitOf } from './units.ts';
@@ -14,14 +15,8 @@ interface ValueOptions {
 /** The text of a value as every view of a dashboard shows it. */
 export function formatValue(raw: Cell | undefined, semantic: Semantic, { exact, sign }: ValueOptions = {}): string {
   if (raw === null || raw === undefined || raw === '') return EMPTY;
-  switch (semantic.t) {
-    case 'date':
-      return formatDate(raw, semantic.grain);
-    case 'category':
-    case 'region':
-    case 'text':
-      return String(raw);
-  }
+  if (semantic.t === 'date') return formatDate(raw, semantic.grain);
+  if (!NUMERIC_SEMANTIC_TYPES.has(semantic.t)) return String(raw);
   if (typeof raw === 'string' && raw.trim() === '') return EMPTY;
   const value = Number(raw);
   if (!Number.isFinite(value)) return String(raw);
