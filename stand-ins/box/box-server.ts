@@ -19,6 +19,7 @@ import { toolAdministration } from './connectors/tool-administration.ts';
 import { CONTROL_PATH, controlRoutes } from './control-routes.ts';
 import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
 import { recordRoutes } from './dashboards/record-routes.ts';
+import { createRecordTroubles } from './dashboards/record-troubles.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import { tableRoutes } from './documents/table-routes.ts';
 import { addExamples, type ManyExamples } from './examples.ts';
@@ -107,7 +108,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...gateway.routes,
       ...modelAdministration(parts),
       ...modelRoutes(parts),
-      ...completionRoutes(parts, modelRequests),
+      ...completionRoutes(parts, modelRequests, createRecordTroubles(faults)),
       ...transcriptionRoutes(parts),
       ...presetRoutes(parts),
       ...skillAdministration(parts),

@@ -2,6 +2,7 @@ import type { Person } from './accounts/sessions.ts';
 import type { BoxParts, ExamplePeople } from './box-parts.ts';
 import { addConnectionExamples, addConnectorExamples } from './connectors/connector-examples.ts';
 import { addAdministratorSales, addDashboardExamples, addManySales } from './dashboards/dashboard-examples.ts';
+import { addGalleryExamples } from './dashboards/gallery-examples.ts';
 import { addFileExamples } from './files/file-examples.ts';
 import { addGroupExamples } from './groups/group-examples.ts';
 import { addChatModelExamples, addModelExamples } from './models/model-examples.ts';
@@ -20,6 +21,7 @@ const EXAMPLES: Readonly<Record<string, (parts: BoxParts, people: ExamplePeople)
   presets: addPresetExamples,
   threads: addThreadExamples,
   files: addFileExamples,
+  gallery: addGalleryExamples,
   dashboards: addDashboardExamples,
   'sales of the administrator': addAdministratorSales,
   'dashboard skill': addDashboardSkill,

@@ -346,4 +346,20 @@ export const MIGRATIONS: readonly Migration[] = [
     name: 'a practice model that makes dashboards',
     sql: "UPDATE catalogue SET name = 'DeepSeek V4.1 Flash' WHERE id = 'practice' AND name = 'Пробная модель'",
   },
+  {
+    name: 'what replaced files bring',
+    sql: `
+      -- None is left of a dataset that has gone with its file.
+      CREATE TABLE dataset_versions (
+        dataset_id TEXT NOT NULL REFERENCES datasets ON DELETE CASCADE,
+        n INTEGER NOT NULL,
+        content TEXT NOT NULL,
+        PRIMARY KEY (dataset_id, n)
+      );
+      INSERT INTO dataset_versions SELECT id, 1, content FROM datasets WHERE content IS NOT NULL;
+      ALTER TABLE datasets DROP COLUMN content;
+      ALTER TABLE dashboards ADD COLUMN attention TEXT;
+      ALTER TABLE dashboard_versions ADD COLUMN refresh TEXT;
+    `,
+  },
 ];

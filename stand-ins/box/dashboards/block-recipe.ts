@@ -2,20 +2,21 @@ import type { ArtifactRecipeStep, ArtifactRecipeView } from '../../../src/contra
 import { describeSlice } from '../../../src/dashboard-spec/slices/describe-slice.ts';
 import type { Slice } from '../../../src/dashboard-spec/slices/slice.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { DATASET_VERSION, type Dataset } from './stored-datasets.ts';
+import type { Dataset } from './stored-datasets.ts';
 
 /** How the numbers of a slice were made from the files. */
 export function blockRecipe(database: BoxDatabase, dataset: Dataset, slice: Slice): ArtifactRecipeView {
-  const { id, title: name, origin, steps, code, rows } = dataset;
+  const { id, version, title: name, origin, steps, code, rows } = dataset;
   const files = database
     .all<{ name: string | null; versionAtMs: number | null; deleted: number }>(
-      `SELECT name, version_ms AS versionAtMs, files.id IS NULL OR trashed_ms IS NOT NULL AS deleted
+      `SELECT name, iif(? = (SELECT max(n) FROM dataset_versions WHERE dataset_id = ?), version_ms, NULL) AS versionAtMs,
+         files.id IS NULL OR trashed_ms IS NOT NULL AS deleted
        FROM dataset_files LEFT JOIN files ON files.id = file_id WHERE dataset_id = ?`,
-      id,
+      ...[version, id, id],
     )
     .map((file): ArtifactRecipeStep => ({ kind: 'file', ...file, deleted: file.deleted === 1 }));
   return {
-    dataset: { id, version: DATASET_VERSION, name, base: origin === 'file' },
+    dataset: { id, version, name, base: origin === 'file' },
     steps: [
       ...files,
       ...steps,

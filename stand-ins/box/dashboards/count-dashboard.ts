@@ -8,29 +8,43 @@ import type { ChartV2 } from '../../../src/dashboard-spec/version-2/spec-v2.ts';
 import { checkCondition } from './check-condition.ts';
 import { computeSlice } from './compute-slice.ts';
 import type { ComputableDashboard, DraftRefusal } from './read-draft.ts';
-import { DATASET_VERSION } from './stored-datasets.ts';
+import { sliceMisfits } from './slice-misfits.ts';
 
-interface Note extends ArtifactNote {
+export interface CountingNote extends ArtifactNote {
   readonly code: ArtifactProblemCode;
 }
 interface CountedDashboard {
-  readonly ok: true;
   readonly sliceResults: SliceResults;
+  /** Numbers that it shows and that there aren't. */
+  readonly errors: DraftRefusal['errors'];
   /** What its author may want to change. */
-  readonly notes: readonly Note[];
+  readonly notes: readonly CountingNote[];
 }
 
-/** All numbers of a dashboard. Pauses on the way, for others to be answered. */
-export function* countDashboard({
-  spec,
-  datasets,
-}: ComputableDashboard): Generator<undefined, CountedDashboard | DraftRefusal> {
+/**
+ * All numbers of a dashboard; of a dataset that isn't given, those that are known. Pauses on the way, for others to be
+ * answered.
+ */
+export function* countDashboard(
+  { spec, datasets }: Pick<ComputableDashboard, 'spec' | 'datasets'>,
+  known: SliceResults['slices'] = {},
+): Generator<undefined, CountedDashboard> {
   const slices: Record<string, SliceResult> = {};
-  const notes: Note[] = [];
+  const notes: CountingNote[] = [];
   for (const [name, slice] of Object.entries(spec.slices)) {
     yield;
-    const computed = yield* computeSlice(slice, datasets.get(slice.dataset)!);
-    slices[name] = { dataset: { id: slice.dataset, version: DATASET_VERSION }, ...computed };
+    const dataset = datasets.get(slice.dataset);
+    if (!dataset) {
+      if (known[name]) slices[name] = known[name];
+      continue;
+    }
+    const misfits = sliceMisfits(slice, dataset);
+    if (misfits.length > 0) {
+      notes.push({ code: 'slices_failed', message: misfits.join('; '), slice: name });
+      continue;
+    }
+    const computed = yield* computeSlice(slice, dataset);
+    slices[name] = { dataset: { id: dataset.id, version: dataset.version }, ...computed };
     if (computed.rows.length > 0) continue;
     const message = `slice "${name}" returned no rows, so nothing can be drawn from it; check its filter`;
     notes.push({ code: 'empty_slice', message, slice: name });
@@ -40,11 +54,10 @@ export function* countDashboard({
     shownSliceRefs(block).flatMap((reference) => {
       const found = resolveSliceRef(reference, slices);
       // An empty slice has its note: maybe there is nothing to show just now.
-      if (found.ok || slices[reference.slice]?.rows.length === 0) return [];
+      if (found.ok || !slices[reference.slice]?.rows.length) return [];
       return { block: block.id, message: `blocks[${index}] ("${block.id}"): ${found.error}` };
     }),
   );
-  if (errors.length > 0) return { ok: false, errors };
 
   const insights: SliceResults['insights'] = {};
   for (const block of spec.blocks) {
@@ -56,13 +69,14 @@ export function* countDashboard({
     }
     if (block.kind === 'chart') {
       const { id, chart } = block;
-      notes.push(...chartNotes(id, chart, spec.slices[chart.slice]!, slices[chart.slice]!));
+      const result = slices[chart.slice];
+      if (result) notes.push(...chartNotes(id, chart, spec.slices[chart.slice]!, result));
     }
   }
-  return { ok: true, sliceResults: { slices, insights }, notes };
+  return { sliceResults: { slices, insights }, errors, notes };
 }
 
-function conditionNotes(block: string, condition: string, holds: boolean | null): Note[] {
+function conditionNotes(block: string, condition: string, holds: boolean | null): CountingNote[] {
   if (holds) return [];
   const told = `the condition of "${block}", ${JSON.stringify(condition)},`;
   return holds === null
@@ -82,7 +96,7 @@ function conditionNotes(block: string, condition: string, holds: boolean | null)
       ];
 }
 
-function chartNotes(id: string, chart: ChartV2, slice: Slice, result: SliceResult): Note[] {
+function chartNotes(id: string, chart: ChartV2, slice: Slice, result: SliceResult): CountingNote[] {
   if (result.rows.length === 0) return [];
   const { errors } = sliceChartWithRules(chart, slice, result);
   if (errors.length === 0) return [];

@@ -1,12 +1,7 @@
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
 import type { BoxParts, ExamplePeople } from '../box-parts.ts';
-import { createStoredFiles } from '../files/stored-files.ts';
-import { countDashboard } from './count-dashboard.ts';
-import { atOnce } from './in-steps.ts';
-import { readDraft } from './read-draft.ts';
+import { addDashboard, addTable } from './example-data.ts';
 import { salesSlices } from './sales-slices.ts';
-import { createStoredDashboards } from './stored-dashboards.ts';
-import { addDataset } from './stored-datasets.ts';
 import type { Row } from './table.ts';
 
 const FILE_NAME = 'Продажи 2025.csv';
@@ -67,16 +62,8 @@ const SECOND = {
 
 /** Two versions of a dashboard over a year's sales. */
 export function addDashboardExamples(parts: BoxParts, { member }: ExamplePeople): void {
-  const { database } = parts;
   addSales(parts, member.id, DATASET_ID, FILE_NAME, SALES);
-  const dashboards = createStoredDashboards(database);
-  let dashboard = null;
-  for (const spec of [FIRST, SECOND]) {
-    const read = readDraft(database, member.id, { spec }, null);
-    const counted = read.ok && read.draft.datasets ? atOnce(countDashboard(read.draft)) : read;
-    if (!read.ok || !('sliceResults' in counted)) throw new Error(`An example is wrong: ${JSON.stringify(counted)}`);
-    dashboard = dashboards.save(member.id, dashboard, { spec: read.draft.spec, sliceResults: counted.sliceResults });
-  }
+  addDashboard(parts, member.id, FIRST, SECOND);
 }
 
 /** The administrator has a copy to make dashboards of. */
@@ -98,19 +85,5 @@ export function addManySales(parts: BoxParts, { member, administrator }: Example
   addSales(parts, administrator.id, `${id}_copy`, `Продажи, ${count} строк.csv`, sales);
 }
 
-function addSales(parts: BoxParts, personId: string, id: string, fileName: string, rows: Row[]): void {
-  const files = createStoredFiles(parts);
-  const csv = [COLUMNS.map(({ name }) => name), ...rows].map((row) => `${row.join(',')}\n`).join('');
-  const { fileId } = files.add(personId, fileName, Buffer.from(csv));
-  files.keep(files.find(personId, fileId)!);
-  const dataset = {
-    id,
-    title: 'Продажи',
-    origin: 'file' as const,
-    columns: COLUMNS,
-    rows,
-    steps: [{ kind: 'step' as const, text: 'Даты и числа прочитаны как даты и числа', by: 'code' as const }],
-    code: { cells: [], mappers: [], sql: null },
-  };
-  addDataset(parts.database, personId, dataset, [fileId]);
-}
+const addSales = (parts: BoxParts, personId: string, id: string, fileName: string, rows: Row[]) =>
+  addTable(parts, personId, { id, title: 'Продажи', fileName, table: { columns: COLUMNS, rows } });

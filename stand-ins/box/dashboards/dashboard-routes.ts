@@ -1,4 +1,5 @@
 import {
+  type ArtifactDatasetParts,
   type ArtifactNewVersion,
   type ArtifactSummary,
   type ArtifactVersionView,
@@ -13,18 +14,19 @@ import {
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
+import type { BoxDatabase } from '../storage/box-database.ts';
 import { countDashboard } from './count-dashboard.ts';
 import { inSteps } from './in-steps.ts';
 import { readDraft } from './read-draft.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
 import { createStoredDashboards, type StoredVersion } from './stored-dashboards.ts';
-import { addDataset, datasetsOf } from './stored-datasets.ts';
+import { addDataset, type DatasetPart, datasetsOf } from './stored-datasets.ts';
 
 const DASHBOARDS = `/${WIRE_VERSION}/artifacts`;
 const DASHBOARD = `${DASHBOARDS}/{artifactId}`;
 
 /** A dashboard of the first version carries its numbers itself. */
-const NOTHING_TO_COUNT = { ok: true, sliceResults: null, notes: [] } as const;
+const NOTHING_TO_COUNT = { sliceResults: null, errors: [], notes: [] } as const;
 
 export function dashboardRoutes({ database, routes }: BoxParts): Routes {
   const dashboards = createStoredDashboards(database);
@@ -36,6 +38,9 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
       ...version,
       records: kept.some(({ origin }) => origin !== 'passport') ? 'available' : withoutRows,
       origins: Object.fromEntries(kept.map(({ id, origin }) => [id, origin])),
+      parts: Object.fromEntries(
+        kept.flatMap(({ id, title, parts }) => (parts ? [[id, partsView(database, title, parts)]] : [])),
+      ),
     };
   };
   const headOf = (personId: string, artifact: ArtifactSummary) => ({
@@ -51,8 +56,8 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
     if (!read.ok) return refuseDashboard('invalid_spec', read.errors);
     const { draft, repaired, cut } = read;
     const counted = draft.datasets ? await inSteps(countDashboard(draft)) : NOTHING_TO_COUNT;
-    if (!counted.ok) return refuseDashboard('invalid_spec', counted.errors);
-    const { sliceResults, notes } = counted;
+    const { sliceResults, errors, notes } = counted;
+    if (errors.length > 0) return refuseDashboard('invalid_spec', errors);
     // Half a dashboard never takes the place of a whole one.
     const turnId = cut ? undefined : body.turnId;
     const saved = database.atomically(() => {
@@ -96,4 +101,16 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
       return version ? viewOf(person.id, version) : refuseDashboard('not_found');
     }),
   };
+}
+
+/** Of a file that is gone for good nobody knows the name any more. */
+function partsView(database: BoxDatabase, name: string, parts: readonly DatasetPart[]): ArtifactDatasetParts {
+  const items = parts.flatMap(({ fileId, sheet }) => {
+    const file = database.first<{ name: string; deleted: number }>(
+      'SELECT name, trashed_ms IS NOT NULL AS deleted FROM files WHERE id = ?',
+      fileId,
+    );
+    return file ? { file: file.name, sheet, deleted: file.deleted === 1 } : [];
+  });
+  return { name, total: parts.length, items };
 }

@@ -5,7 +5,7 @@ import { amountColumn, isBlankAmount } from '../../../src/dashboard-spec/tables/
 import { checkRowWidths } from '../../../src/dashboard-spec/tables/table-shape.ts';
 import { type InlineDataset, inlineDatasetSchema } from '../../../src/dashboard-spec/version-2/inline-dataset.ts';
 import { INLINE_DATASET_MAX_TABLES } from '../../../src/dashboard-spec/vocabulary.ts';
-import { DATASET_VERSION, type Dataset } from './stored-datasets.ts';
+import { type Dataset, FIRST_DATASET_VERSION } from './stored-datasets.ts';
 import type { Cell } from './table.ts';
 import { DAY, MOMENT, typedCell } from './typed-cells.ts';
 
@@ -46,7 +46,7 @@ export function takeInlineTables(spec: JsonObject, personId: string): InlineTabl
     const faults = [...shapeFaults(read.data), ...cellFaults(read.data, columns)];
     for (const fault of faults) errors.push(`datasets[${index}] ("${id}"): ${fault}`);
     if (faults.length === 0) tables.set(id, datasetOf(read.data, columns, personId));
-    return { id, version: DATASET_VERSION, title, origin, ...(sources && { sources }) };
+    return { id, version: FIRST_DATASET_VERSION, title, origin, ...(sources && { sources }) };
   });
   return { spec: { ...spec, datasets }, tables, errors };
 }
@@ -54,7 +54,8 @@ export function takeInlineTables(spec: JsonObject, personId: string): InlineTabl
 const isBlank = (cell: WrittenCell | undefined) =>
   cell === null || cell === undefined || (typeof cell === 'string' && isBlankAmount(cell));
 
-function columnsOf({ columns, rows }: InlineDataset): ArtifactRecordColumn[] {
+/** A column whose type isn't given gets that of its cells. */
+export function columnsOf({ columns, rows }: Pick<InlineDataset, 'columns' | 'rows'>): ArtifactRecordColumn[] {
   return columns.map(({ name, type }, place) => ({ name, type: type ?? typeOf(rows.map((row) => row[place])) }));
 }
 
@@ -94,19 +95,23 @@ function cellFaults({ rows }: InlineDataset, columns: readonly ArtifactRecordCol
   });
 }
 
-/** The same table sent again is the same dataset. */
-function datasetOf(table: InlineDataset, columns: ArtifactRecordColumn[], personId: string): Dataset {
-  const { title, origin, rows: written } = table;
-  const rows = written.map((row) =>
-    columns.map(({ type }, place): Cell => {
+export const typedRows = ({ rows }: Pick<InlineDataset, 'rows'>, columns: readonly ArtifactRecordColumn[]): Cell[][] =>
+  rows.map((row) =>
+    columns.map(({ type }, place) => {
       const cell = row[place] ?? null;
       return cell === null || (type !== 'string' && isBlank(cell)) ? null : typedCell(type, cell);
     }),
   );
+
+/** The same table sent again is the same dataset. */
+function datasetOf(table: InlineDataset, columns: ArtifactRecordColumn[], personId: string): Dataset {
+  const { title, origin } = table;
+  const rows = typedRows(table, columns);
   const content = JSON.stringify([personId, table.id, title, origin, columns, rows]);
   const digest = createHash('sha256').update(content).digest('hex');
   const id = `ds_${digest.slice(0, 24)}`;
-  return { id, title, origin, columns, rows, steps: [], code: { cells: [], mappers: [], sql: null } };
+  const madeOf = { steps: [], code: { cells: [], mappers: [], sql: null } };
+  return { id, version: FIRST_DATASET_VERSION, title, origin, columns, rows, ...madeOf };
 }
 
 /** The checked dashboard, with the ids that its tables have got. */

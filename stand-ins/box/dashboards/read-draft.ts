@@ -18,7 +18,7 @@ import { type ArtifactSpecV2, isArtifactSpecV2 } from '../../../src/dashboard-sp
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { renameTables, takeInlineTables } from './inline-tables.ts';
 import { sliceMisfits } from './slice-misfits.ts';
-import { DATASET_VERSION, type Dataset, findDataset } from './stored-datasets.ts';
+import { type Dataset, findDataset } from './stored-datasets.ts';
 
 export interface DraftRefusal {
   readonly ok: false;
@@ -95,7 +95,7 @@ function findDatasets(
   const datasets = new Map<string, Dataset>();
   const errors: string[] = [];
   for (const { id, version } of named) {
-    const dataset = tables.get(id) ?? (version === DATASET_VERSION ? findDataset(database, personId, id) : null);
+    const dataset = tables.get(id) ?? findDataset(database, personId, { id, version });
     if (dataset && dataset !== 'deleted') datasets.set(id, dataset);
     else errors.push(`dataset "${id}" version ${version} ${DATASET_UNAVAILABLE}`);
   }

@@ -13,19 +13,22 @@ import {
 } from '../../../src/dashboard-spec/records/record-requests.ts';
 import { sliceTarget } from '../../../src/dashboard-spec/slices/slice-targets.ts';
 import { parseArtifactSpecV2, READ_OPTIONS_V2 } from '../../../src/dashboard-spec/version-2/parse-spec-v2.ts';
+import { createRecentMap } from '../../../src/shared/recent-map.ts';
 import type { Routes } from '../../local-server.ts';
 import { noteExport, readDataPolicy } from '../application/data-policy-routes.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, ReadyReply, sendBytes } from '../checked-routes.ts';
 import { blockRecipe } from './block-recipe.ts';
-import { recordsBehind } from './records.ts';
+import { type Records, recordsBehind } from './records.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
+import { sliceMisfits } from './slice-misfits.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
-import { DATASET_VERSION, type Dataset, datasetsOf } from './stored-datasets.ts';
+import { type Dataset, datasetsOf } from './stored-datasets.ts';
 import { datasetFile, recordsWorkbook } from './table-files.ts';
 
 const VERSION = `/${WIRE_VERSION}/artifacts/{artifactId}/versions/{n}`;
 const WORKBOOK_MAX_ROWS = 100_000;
+const MOST_ARRANGED = 10;
 const XLSX = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 const PARQUET = 'application/vnd.apache.parquet';
 
@@ -46,16 +49,23 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
     if (!target.ok) return refuseDashboard('invalid_request', [{ block, message: target.message }]);
     const slice = parsed.spec.slices[target.slice]!;
     const dataset = datasetsOf(database, asked.person.id, version.spec).kept.find(({ id }) => id === slice.dataset);
-    return dataset ? { slice, dataset } : refuseDashboard('records_unavailable');
+    // A replaced file may lack a column.
+    if (!dataset || sliceMisfits(slice, dataset).length > 0) return refuseDashboard('records_unavailable');
+    return { versionId: version.id, slice, dataset };
   };
-  const recordsOf = (asked: VersionRequest, arrangement: RecordsArrangement) => {
-    const source = sourceOf(asked, arrangement.block);
+  /** Of a large table each page would otherwise take as long as sorting it. */
+  const recentlyArranged = createRecentMap<string, Records>(MOST_ARRANGED);
+  const recordsOf = (asked: VersionRequest, { block, points, where, order }: RecordsArrangement) => {
+    const source = sourceOf(asked, block);
     if (source instanceof ReadyReply) return source;
-    const { slice, dataset } = source;
+    const { versionId, slice, dataset } = source;
     // Of a file's description only the totals are known.
     if (dataset.origin === 'passport') return refuseDashboard('records_unavailable');
     if (slice.correlation) return refuseDashboard('no_records_behind_point');
-    return { dataset, ...recordsBehind(slice, dataset, arrangement) };
+    const key = JSON.stringify([versionId, block, points, where, order]);
+    const records = recentlyArranged.get(key) ?? recordsBehind(slice, dataset, { points, where, order });
+    recentlyArranged.set(key, records);
+    return { dataset, ...records };
   };
 
   const handOver = (
@@ -80,7 +90,7 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
         const { dataset, rows, point } = records;
         return {
           lineage: dataset.origin === 'file' ? 'rows' : 'dataset',
-          dataset: { id: dataset.id, version: DATASET_VERSION, title: dataset.title },
+          dataset: { id: dataset.id, version: dataset.version, title: dataset.title },
           columns: dataset.columns,
           rows: rows.slice(offset, offset + limit),
           total: rows.length,
@@ -115,7 +125,7 @@ export function recordRoutes({ database, routes }: BoxParts): Routes {
       }
       const datasets = datasetsOf(database, asked.person.id, version.spec).kept.map((dataset) => ({
         id: dataset.id,
-        version: DATASET_VERSION,
+        version: dataset.version,
         title: dataset.title,
         columns: dataset.columns,
         sizeBytes: datasetFile(dataset).length,

@@ -5,13 +5,17 @@ import { computeSlice, groupRows, measureGroups } from './compute-slice.ts';
 import { atOnce } from './in-steps.ts';
 import { type Cell, cellReader, compareCells, type Row, type Table } from './table.ts';
 
-interface Records {
+export interface Records {
   readonly rows: Row[];
   /** How many records make up the chosen points, and their numbers beside those of the chart. */
   readonly point: ArtifactRecordsView['point'];
 }
 
-export function recordsBehind(slice: Slice, table: Table, { points, where, order }: RecordsArrangement): Records {
+export function recordsBehind(
+  slice: Slice,
+  table: Table,
+  { points, where, order }: Omit<RecordsArrangement, 'block'>,
+): Records {
   const grouped = groupRows(slice, table);
   const groups = sliceOutputIds(slice).groups;
   const chosen = atOnce(computeSlice(slice, table)).rows.filter(

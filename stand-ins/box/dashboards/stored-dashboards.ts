@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import {
+  type ArtifactAttention,
   type ArtifactNewVersion,
+  type ArtifactRefresh,
   type ArtifactSummary,
   type ArtifactVersionSummary,
   artifactVersionParamSchema,
@@ -15,8 +17,9 @@ interface Content {
   readonly spec: JsonObject;
   readonly sliceResults: JsonObject | null;
 }
-export type StoredVersion = ArtifactVersionSummary & Content;
-type VersionDraft = Pick<ArtifactNewVersion, 'label' | 'threadId' | 'turnId' | 'parent'> & Content;
+export type StoredVersion = ArtifactVersionSummary & Content & { readonly refresh: ArtifactRefresh | null };
+type VersionDraft = Pick<ArtifactNewVersion, 'label' | 'threadId' | 'turnId' | 'parent'> &
+  Content & { readonly refresh?: ArtifactRefresh };
 
 export interface StoredDashboards {
   /** The last changed first. */
@@ -26,31 +29,42 @@ export interface StoredDashboards {
   version(dashboard: ArtifactSummary, n: number): StoredVersion | null;
   /** The version that a request's path names. */
   versionAt(personId: string, path: Readonly<Record<string, string>>): StoredVersion | null;
-  /** Makes a new dashboard of the draft unless one is given. */
+  /** Makes a new dashboard of the draft unless one is given. What needed attention no longer does. */
   save(personId: string, dashboard: ArtifactSummary | null, draft: VersionDraft): ArtifactSummary;
+  setAttention(dashboard: ArtifactSummary, attention: ArtifactAttention): void;
 }
 
 const SUMMARY = `
   SELECT id, 'dashboard' AS kind, title, thread_id AS sourceThreadId, created_ms AS createdAtMs,
-    updated_ms AS updatedAtMs, (SELECT max(n) FROM dashboard_versions WHERE dashboard_id = dashboards.id) AS headVersion
+    updated_ms AS updatedAtMs, attention, (SELECT max(n) FROM dashboard_versions WHERE dashboard_id = dashboards.id) AS headVersion
   FROM dashboards WHERE person_id = ?`;
 const VERSION_FIELDS = 'id, n, parent, label, thread_id AS threadId, created_ms AS createdAtMs';
 
+type SummaryRow = ArtifactSummary & { readonly attention: string | null };
+const summaryOf = (row: SummaryRow): ArtifactSummary => ({
+  ...row,
+  attention: row.attention && JSON.parse(row.attention),
+});
+
 export function createStoredDashboards(database: BoxDatabase): StoredDashboards {
-  const find: StoredDashboards['find'] = (personId, id = '') =>
-    database.first<ArtifactSummary>(`${SUMMARY} AND id = ?`, personId, id) ?? null;
+  const find: StoredDashboards['find'] = (personId, id = '') => {
+    const row = database.first<SummaryRow>(`${SUMMARY} AND id = ?`, personId, id);
+    return row ? summaryOf(row) : null;
+  };
 
   const version: StoredDashboards['version'] = ({ id }, n) => {
-    const row = database.first<ArtifactVersionSummary & { spec: string; sliceResults: string }>(
-      `SELECT ${VERSION_FIELDS}, spec, slice_results AS sliceResults
+    const row = database.first<ArtifactVersionSummary & Record<'spec' | 'sliceResults' | 'refresh', string>>(
+      `SELECT ${VERSION_FIELDS}, spec, slice_results AS sliceResults, coalesce(refresh, 'null') AS refresh
        FROM dashboard_versions WHERE dashboard_id = ? AND n = ?`,
       id,
       n,
     );
-    return row ? { ...row, spec: JSON.parse(row.spec), sliceResults: JSON.parse(row.sliceResults) } : null;
+    if (!row) return null;
+    const [spec, sliceResults, refresh] = [row.spec, row.sliceResults, row.refresh].map((text) => JSON.parse(text));
+    return { ...row, spec, sliceResults, refresh };
   };
 
-  const addVersion = (id: string, { spec, sliceResults, label, threadId, turnId, parent }: VersionDraft) => {
+  const addVersion = (id: string, { spec, sliceResults, label, threadId, turnId, parent, refresh }: VersionDraft) => {
     const head = database.first<{ n: number; parent: number | null; turn_id: string | null }>(
       'SELECT n, parent, turn_id FROM dashboard_versions WHERE dashboard_id = ? ORDER BY n DESC LIMIT 1',
       id,
@@ -60,18 +74,27 @@ export function createStoredDashboards(database: BoxDatabase): StoredDashboards 
     const place = isSameTurn ? head : { n: (head?.n ?? 0) + 1, parent: parent ?? head?.n ?? null };
     const now = Date.now();
     database.run(
-      'INSERT OR REPLACE INTO dashboard_versions VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
+      'INSERT OR REPLACE INTO dashboard_versions VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)',
       ...([id, place.n, randomUUID(), place.parent, label ?? null, threadId ?? null, turnId ?? null, now] as const),
       JSON.stringify(spec),
       JSON.stringify(sliceResults),
+      refresh ? JSON.stringify(refresh) : null,
     );
-    database.run('UPDATE dashboards SET title = ?, updated_ms = ? WHERE id = ?', titleOf(spec), now, id);
+    database.run(
+      'UPDATE dashboards SET title = ?, updated_ms = ?, attention = NULL WHERE id = ?',
+      titleOf(spec),
+      now,
+      id,
+    );
   };
 
   return {
     find,
     version,
-    list: (personId, limit) => database.all(`${SUMMARY} ORDER BY updated_ms DESC, rowid DESC LIMIT ?`, personId, limit),
+    list: (personId, limit) =>
+      database
+        .all<SummaryRow>(`${SUMMARY} ORDER BY updated_ms DESC, rowid DESC LIMIT ?`, personId, limit)
+        .map(summaryOf),
     versions: ({ id }) =>
       database.all(`SELECT ${VERSION_FIELDS} FROM dashboard_versions WHERE dashboard_id = ? ORDER BY n`, id),
     versionAt(personId, { artifactId, n }) {
@@ -85,11 +108,13 @@ export function createStoredDashboards(database: BoxDatabase): StoredDashboards 
         const now = Date.now();
         if (!dashboard) {
           const { threadId = null } = draft;
-          database.run('INSERT INTO dashboards VALUES (?, ?, ?, ?, ?, ?)', id, personId, '', threadId, now, now);
+          database.run('INSERT INTO dashboards VALUES (?, ?, ?, ?, ?, ?, NULL)', id, personId, '', threadId, now, now);
         }
         addVersion(id, draft);
         return find(personId, id)!;
       }),
+    setAttention: ({ id }, attention) =>
+      void database.run('UPDATE dashboards SET attention = ? WHERE id = ?', JSON.stringify(attention), id),
   };
 }
 

@@ -4,7 +4,7 @@ import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
 import type { Cell, Table } from './table.ts';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
-const SHEET_NAME = 'Записи';
+export const SHEET_NAME = 'Записи';
 const OPEN_XML = 'http://schemas.openxmlformats.org';
 const MAIN = `${OPEN_XML}/spreadsheetml/2006/main`;
 const RELATIONS = `${OPEN_XML}/package/2006/relationships`;

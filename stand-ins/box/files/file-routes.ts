@@ -22,6 +22,8 @@ import { plainLetters } from '../../find-by-words.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { type Asked, bytesBody, refuse, sendBytes } from '../checked-routes.ts';
+import { refreshDashboards } from '../dashboards/refresh-dashboards.ts';
+import { newIdentifier } from '../storage/new-identifier.ts';
 import { columnsByFile, deleteDatasetsOf, usageOf } from './file-usage.ts';
 import { createStoredFiles, type StoredFile } from './stored-files.ts';
 
@@ -68,7 +70,14 @@ export function fileRoutes(parts: BoxParts): Routes {
       { body: bytesBody.optional(), answer: fileReplacedSchema, status: 201 },
       (asked) => {
         const file = fileInUse(asked);
-        return file ? withContent(asked, file.size_bytes, (bytes) => files.replace(file, bytes)) : MISSING;
+        if (!file) return MISSING;
+        return withContent(asked, file.size_bytes, (bytes) =>
+          database.atomically(() => {
+            const replaced = files.replace(file, bytes);
+            const brings = !replaced.unchanged && refreshDashboards(database, asked.person.id, { ...file, bytes });
+            return { ...replaced, refreshId: brings ? newIdentifier() : null };
+          }),
+        );
       },
     ),
 

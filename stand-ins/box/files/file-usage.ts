@@ -2,7 +2,7 @@ import type { FileUsage } from '../../../src/contract/files.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 
 const DATASETS =
-  'SELECT dataset_id FROM dataset_files JOIN datasets ON datasets.id = dataset_id WHERE file_id = ? AND content IS NOT NULL';
+  'SELECT dataset_id FROM dataset_files WHERE file_id = ? AND dataset_id IN (SELECT dataset_id FROM dataset_versions)';
 const IS_SHARED = 'EXISTS (SELECT 1 FROM dataset_files WHERE dataset_id = datasets.id AND file_id <> ?)';
 
 /** Where a file is used. */
@@ -35,7 +35,12 @@ export function usageOf(database: BoxDatabase, fileId: string): FileUsage {
 
 /** Dashboards keep what they have counted on them. */
 export function deleteDatasetsOf(database: BoxDatabase, fileId: string): void {
-  database.run(`UPDATE datasets SET content = NULL WHERE id IN (${DATASETS}) AND NOT ${IS_SHARED}`, fileId, fileId);
+  database.run(
+    `DELETE FROM dataset_versions WHERE dataset_id IN
+     (SELECT id FROM datasets WHERE id IN (${DATASETS}) AND NOT ${IS_SHARED})`,
+    fileId,
+    fileId,
+  );
 }
 
 /** The columns of the tables in each of a person's files. */
@@ -43,7 +48,9 @@ export function columnsByFile(database: BoxDatabase, personId: string): Readonly
   const columns = new Map<string, string[]>();
   const found = database.all<{ file_id: string; name: string }>(
     `SELECT DISTINCT file_id, json_extract(value, '$.name') AS name
-     FROM dataset_files JOIN datasets ON datasets.id = dataset_id, json_each(content, '$.columns') WHERE person_id = ?`,
+     FROM dataset_files JOIN datasets ON datasets.id = dataset_files.dataset_id
+     JOIN dataset_versions AS version ON version.dataset_id = datasets.id, json_each(content, '$.columns')
+     WHERE person_id = ? AND n = (SELECT max(n) FROM dataset_versions WHERE dataset_id = datasets.id)`,
     personId,
   );
   for (const { file_id, name } of found) columns.set(file_id, [...(columns.get(file_id) ?? []), name]);

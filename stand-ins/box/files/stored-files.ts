@@ -31,7 +31,7 @@ export interface StoredFiles {
   find(personId: string, fileId: string): StoredFile | null;
   /** A file in the trash can be looked at and taken back, and nothing else. */
   findInUse(personId: string, fileId: string): StoredFile | null;
-  replace(file: StoredFile, bytes: Uint8Array): FileReplaced;
+  replace(file: StoredFile, bytes: Uint8Array): Omit<FileReplaced, 'refreshId'>;
   /** From now on it stays without a chat, too. */
   keep(file: StoredFile): void;
   trash(file: StoredFile): void;
@@ -138,13 +138,13 @@ export function createStoredFiles({ database, blobs }: Pick<BoxParts, 'database'
     replace(file, bytes) {
       const stored = { fileId: file.id, versionId: file.version_id, name: file.name, sizeBytes: bytes.length };
       const sha256 = blobs.put(bytes);
-      if (sha256 === file.sha256) return { file: stored, unchanged: true, refreshId: null };
+      if (sha256 === file.sha256) return { file: stored, unchanged: true };
       const versionId = newId('fv');
       database.run(
         'UPDATE files SET version_id = ?, version_ms = ?, sha256 = ?, size_bytes = ? WHERE id = ?',
         ...[versionId, Date.now(), sha256, bytes.length, file.id],
       );
-      return { file: { ...stored, versionId }, unchanged: false, refreshId: null };
+      return { file: { ...stored, versionId }, unchanged: false };
     },
 
     keep: ({ id }) => void database.run("UPDATE files SET origin = 'library' WHERE id = ?", id),

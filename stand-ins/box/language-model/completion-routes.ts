@@ -3,7 +3,8 @@ import type { Routes } from '../../local-server.ts';
 import { accessOf } from '../access/access-of.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
-import { newestDataset } from '../dashboards/stored-datasets.ts';
+import type { RecordTroubles } from '../dashboards/record-troubles.ts';
+import { newestSales } from '../dashboards/stored-datasets.ts';
 import { type ModelDetails, openModels } from '../models/model-catalogue.ts';
 import { type ChatRequest, chatRequestSchema, partsOf } from './chat-request.ts';
 import { countPrompt } from './count-tokens.ts';
@@ -13,7 +14,11 @@ import { practiceModel } from './practice-model.ts';
 import { streamAnswer } from './stream-answer.ts';
 
 /** Where the engines of signed-in people ask a model. */
-export function completionRoutes({ database, routes, settings }: BoxParts, requests: ModelRequests): Routes {
+export function completionRoutes(
+  { database, routes, settings }: BoxParts,
+  requests: ModelRequests,
+  recordTroubles: RecordTroubles,
+): Routes {
   return {
     [`POST /${WIRE_VERSION}/inference/chat/completions`]: routes.forPeople(
       { body: chatRequestSchema },
@@ -27,7 +32,7 @@ export function completionRoutes({ database, routes, settings }: BoxParts, reque
         const promptTokens = countPrompt(body);
         const refusal = tooMuch(body, model.details, promptTokens);
         if (refusal) return new ReadyReply({ status: 400, body: { error: refusal } });
-        const answer = practiceModel(body, newestDataset(database, person.id));
+        const answer = practiceModel(body, { dataset: newestSales(database, person.id), recordTroubles });
         if (answer instanceof ReadyReply) return answer;
         const mostTokens = Math.min(body.max_tokens ?? Infinity, model.details.maxOutputTokens ?? Infinity);
         return new ReadyReply(

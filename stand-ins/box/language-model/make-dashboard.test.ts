@@ -13,7 +13,10 @@ const tools = [SHOW_ARTIFACT, 'read'].map((name) => ({ function: { name } }));
 function startChat() {
   const messages: ChatMessage[] = [];
   const answer = (): { tool: string; args: AnyJson } | string => {
-    const pieces = practiceModel({ model: 'practice', stream: true, messages, tools }, 'ds_sales_2025');
+    const pieces = practiceModel(
+      { model: 'practice', stream: true, messages, tools },
+      { dataset: { id: 'ds_sales_2025', version: 1 }, recordTroubles: { bring: (text) => text } },
+    );
     if (pieces instanceof ReadyReply) throw new Error('The model refuses');
     let text = '';
     for (const piece of pieces) {

@@ -2,17 +2,18 @@ import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../src/contract/tool-names.ts';
 import { SPEC_ATTEMPTS_SPENT } from '../../../src/dashboard-spec/refusal-phrases.ts';
 import { salesSlices } from '../dashboards/sales-slices.ts';
+import type { DatasetName } from '../dashboards/stored-datasets.ts';
 import { type Piece, say } from './piece.ts';
 import { tellResults } from './practice-answer.ts';
 import { receiptIn, type Turn } from './read-turn.ts';
 
 /** Of a table of sales: the sum, and how it came about by month. */
-function salesByMonth(dataset: string) {
+function salesByMonth({ id, version }: DatasetName) {
   return {
     version: 2,
     title: 'Продажи по месяцам',
-    datasets: [{ id: dataset, version: 1, title: 'Продажи' }],
-    slices: salesSlices(dataset),
+    datasets: [{ id, version, title: 'Продажи' }],
+    slices: salesSlices(id),
     blocks: [
       { id: 'total', kind: 'number', title: 'Выручка за всё время', value: 'total.revenue' },
       chart('months', 'line', 'Выручка по месяцам', 'by_month', { x: 'month', y: 'revenue' }),

@@ -245,3 +245,28 @@ test('another model answers in its place, and its key stays with the box', async
   for (const secret of [key, token]) expect(told.join()).not.toContain(secret);
   expect((await fetch(`${(await openTestBox()).box.origin}/stand/model-requests`)).status).toBe(404);
 });
+
+test('by a word the records of dashboards are refused, and given again', async () => {
+  const { ask, signIn } = await openModel({ examples: true });
+  const anna = await signIn('member');
+  const [{ id }] = (await anna('GET /v1/artifacts')).body.items;
+  const path = `/v1/artifacts/${id}/versions/2`;
+  const answers = async () => {
+    const [records, workbook, datasets] = [
+      await anna(`POST ${path}/records`, { block: 'total' }),
+      await anna(`POST ${path}/records/xlsx`, { block: 'total' }),
+      await anna(`GET ${path}/datasets`),
+    ];
+    return [records.body.error, workbook.body.error, datasets.body.error ?? datasets.body.rowsAllowed];
+  };
+  await ask('Записи заняты');
+  expect(await answers()).toEqual(['busy', 'busy', 'busy']);
+  await ask('записи запрещены');
+  expect(await answers()).toEqual([undefined, 'forbidden_by_admin', false]);
+  await ask('записи слишком велики');
+  expect(await answers()).toEqual([undefined, 'too_many_records', true]);
+  await ask('записи недоступны');
+  await expect(answers()).rejects.toThrow();
+  expect((await ask('записи в порядке')).text).toContain('в порядке');
+  expect(await answers()).toEqual([undefined, undefined, true]);
+});

@@ -1,12 +1,13 @@
 import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
 import { BLENDER_RUN_PYTHON } from '../../../src/contract/tool-names.ts';
 import { ReadyReply } from '../checked-routes.ts';
+import { TROUBLE_WORDS } from '../dashboards/record-troubles.ts';
 import type { ChatRequest } from './chat-request.ts';
 import { addRegions, makeDashboard } from './make-dashboard.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
 import { inWords, longText, type Piece, say } from './piece.ts';
 import { practiceAnswer, summaryAskedFor, tellResults } from './practice-answer.ts';
-import { readTurn, type Turn } from './read-turn.ts';
+import { readTurn, type Surroundings, type Turn } from './read-turn.ts';
 import { readSpokenCalls } from './spoken-calls.ts';
 
 type Answer = ReadyReply | Iterable<Piece>;
@@ -62,6 +63,10 @@ const RULES: readonly Rule[] = [
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('дашборд'), answer: makeDashboard },
   { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },
+  {
+    when: command(`записи(?=\\P{L}+(?:${TROUBLE_WORDS.join('|')}))`),
+    answer: (rest, { recordTroubles }) => say(recordTroubles.bring(rest)),
+  },
   { when: command('(?:пример )?таблиц[ауы]'), answer: () => say(MARKDOWN_SAMPLES.table) },
   { when: command('(?:пример )?кода?'), answer: () => say(MARKDOWN_SAMPLES.code) },
   { when: command('(?:пример )?формул[ауы]'), answer: () => say(MARKDOWN_SAMPLES.formula) },
@@ -70,10 +75,10 @@ const RULES: readonly Rule[] = [
 ];
 
 /** Plays a language model by plain rules: what it does follows from what the person wrote last. */
-export function practiceModel(request: ChatRequest, dataset?: string): Answer {
+export function practiceModel(request: ChatRequest, around: Surroundings): Answer {
   const summary = summaryAskedFor(request);
   if (summary) return say(summary);
-  const turn = readTurn(request, dataset);
+  const turn = readTurn(request, around);
   for (const { when, answer } of RULES) {
     const match = when.exec(turn.asked);
     if (match) return answer(turn.asked.slice(match.index + match[0].length), turn);

@@ -1,4 +1,6 @@
 import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
+import type { RecordTroubles } from '../dashboards/record-troubles.ts';
+import type { DatasetName } from '../dashboards/stored-datasets.ts';
 import { type ChatMessage, type ChatRequest, callsOf, partsOf, textsOf } from './chat-request.ts';
 
 export interface ToolResult {
@@ -7,7 +9,14 @@ export interface ToolResult {
 }
 
 /** Where the conversation stands since the person last wrote. */
-export interface Turn {
+/** What the practice model finds in its box. */
+export interface Surroundings {
+  /** The person's own table, to make dashboards of. */
+  readonly dataset: DatasetName | undefined;
+  readonly recordTroubles: RecordTroubles;
+}
+
+export interface Turn extends Surroundings {
   readonly asked: string;
   /** What came of the model's calls since, in their order. */
   readonly results: readonly ToolResult[];
@@ -16,8 +25,6 @@ export interface Turn {
   readonly answersBefore: number;
   /** The id of the dashboard that was shown last in this chat. */
   readonly lastDashboard: string | undefined;
-  /** The person's own table, to make dashboards of. */
-  readonly dataset: string | undefined;
 }
 
 /** The first line of what a tool answers when it has saved a dashboard; null for every other answer. */
@@ -26,7 +33,7 @@ export function receiptIn(answer: string) {
   return typeof receipt?.artifactId === 'string' ? { ...receipt, artifactId: receipt.artifactId } : null;
 }
 
-export function readTurn({ messages, tools = [] }: ChatRequest, dataset: string | undefined): Turn {
+export function readTurn({ messages, tools = [] }: ChatRequest, around: Surroundings): Turn {
   const start = messages.findLastIndex(
     (message, index) => message.role === 'user' && !showsResults(message, messages[index - 1]),
   );
@@ -44,7 +51,7 @@ export function readTurn({ messages, tools = [] }: ChatRequest, dataset: string 
     lastDashboard: messages
       .flatMap((message) => (message.role === 'tool' ? (receiptIn(textsOf(message).join('\n')) ?? []) : []))
       .at(-1)?.artifactId,
-    dataset,
+    ...around,
   };
 }
 
