@@ -1,3 +1,4 @@
+import './origins.css';
 import type { Grade } from '../../../dashboard-spec/vocabulary.ts';
 
 interface GradeInfo {

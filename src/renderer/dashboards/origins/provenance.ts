@@ -4,10 +4,10 @@ import { DEFAULT_GRADE, type Grade } from '../../../dashboard-spec/vocabulary.ts
 import type { NumberOrigin } from '../view-services.ts';
 import { GRADE_INFO } from './grades.tsx';
 
-type ShownDataset = ShownSpec['datasets'][number];
+export type ShownDataset = ShownSpec['datasets'][number];
 
 /** The one that is to be trusted least. */
-export const worstGrade = (grades: readonly Grade[]): Grade | undefined =>
+const worstGrade = (grades: readonly Grade[]): Grade | undefined =>
   grades.reduce<Grade | undefined>(
     (worst, grade) => (worst === undefined || GRADE_INFO[grade].rank > GRADE_INFO[worst].rank ? grade : worst),
     undefined,

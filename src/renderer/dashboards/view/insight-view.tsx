@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useContext, useRef, useState } from 'react';
 import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { GradeBadge } from '../origins/grades.tsx';
 import { blockGrade } from '../origins/provenance.ts';
+import { ControlsContext } from '../view-services.ts';
 import { EvidenceRecords } from './evidence-records.tsx';
 import { InlineText, RichText } from './rich-text.tsx';
 
@@ -37,12 +38,18 @@ interface InsightViewProps {
 export function InsightView({ spec, block, onEvidence }: InsightViewProps) {
   const { variant, type, title, body, condition, evidence, severity, evidenceRecords = [] } = block;
   const [recordsShown, setRecordsShown] = useState(false);
+  const proof = useRef<HTMLButtonElement>(null);
   const isAnomaly = variant === 'anomaly';
   const grade = blockGrade(spec, block);
-  const hasProof = evidence.length > 0 || evidenceRecords.length > 0;
+  const controls = useContext(ControlsContext);
+  const hasProof = controls && (evidence.length > 0 || evidenceRecords.length > 0);
   const prove = () => {
     if (evidence.length > 0) onEvidence(evidence);
     if (evidenceRecords.length > 0) setRecordsShown(true);
+  };
+  const closeRecords = () => {
+    setRecordsShown(false);
+    proof.current?.focus();
   };
   return (
     <>
@@ -71,14 +78,14 @@ export function InsightView({ spec, block, onEvidence }: InsightViewProps) {
         <div className="ins-foot">
           {grade && <GradeBadge grade={grade} />}
           {hasProof && (
-            <button type="button" className="link-btn" onClick={prove}>
+            <button ref={proof} type="button" className="link-btn" onClick={prove}>
               Доказательство
             </button>
           )}
         </div>
       )}
       {recordsShown && evidenceRecords.length > 0 && (
-        <EvidenceRecords records={evidenceRecords} onClose={() => setRecordsShown(false)} />
+        <EvidenceRecords records={evidenceRecords} onClose={closeRecords} />
       )}
       {condition && (
         <div className="ins-cond">

@@ -1,13 +1,41 @@
+import { useContext } from 'react';
 import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
-import { blockDatasetTitle } from '../origins/provenance.ts';
+import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
+import { DatasetCard } from '../origins/dataset-card.tsx';
+import { GradeBadge } from '../origins/grades.tsx';
+import { blockDataset, blockDatasetTitle, blockGrade, datasetSources } from '../origins/provenance.ts';
+import { ControlsContext } from '../view-services.ts';
 
 interface SourceLineProps {
   readonly spec: ShownSpec;
   readonly block: ShownBlock;
 }
 
+const PASSPORT_NO_ROWS = 'Итоги из описания файла, строк за точками нет';
+
 /** Where the numbers of a chart or table come from. */
 export function SourceLine({ spec, block }: SourceLineProps) {
+  const controls = useContext(ControlsContext);
   const title = blockDatasetTitle(spec, block);
-  return title && <div className="blk-src">Источник: {title}</div>;
+  const dataset = blockDataset(spec, block);
+  const grade = blockGrade(spec, block);
+  const badge = grade && <GradeBadge grade={grade} />;
+  return (
+    <div className="blk-src">
+      {title && <span>Источник: {title}</span>}
+      {dataset?.origin === 'passport' && <span>{PASSPORT_NO_ROWS}</span>}
+      {controls && grade === 'external' && dataset && datasetSources(spec, dataset).length > 0 ? (
+        <Popover>
+          <PopoverTrigger className="src-pop" title="Источники — нажмите, чтобы открыть">
+            {badge}
+          </PopoverTrigger>
+          <PopoverContent align="start" className="artifact-pop" aria-label="Источники">
+            <DatasetCard spec={spec} dataset={dataset} />
+          </PopoverContent>
+        </Popover>
+      ) : (
+        badge
+      )}
+    </div>
+  );
 }

@@ -1,0 +1,92 @@
+import './origins.css';
+import { useContext, useEffect, useMemo, useState } from 'react';
+import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
+import { RecipeTab } from '../data/recipe.tsx';
+import { formatValue } from '../formatting/format-value.ts';
+import { type PointRecord, RecordsServiceContext } from '../view-services.ts';
+import { countRows, DatasetCard } from './dataset-card.tsx';
+import { GradeBadge } from './grades.tsx';
+
+interface ValueOriginProps {
+  readonly spec: ShownSpec;
+  readonly id: string;
+}
+
+/** Where a figure comes from. */
+export function ValueOrigin({ spec, id }: ValueOriginProps) {
+  const records = useContext(RecordsServiceContext);
+  const value = spec.values[id];
+  if (!value) return null;
+  const metric = spec.metrics.find((known) => known.id === value.metric);
+  const dataset = metric && spec.datasets.find((known) => known.id === metric.dataset);
+  return (
+    <div className="origin">
+      <h3>Откуда цифра</h3>
+      <div className="origin-value">{formatValue(value.value, value.semantic, { exact: true })}</div>
+      <div>
+        {metric?.title ?? 'Показатель без описания'}
+        {value.filter && ` · ${value.filter}`} <GradeBadge grade={value.grade} />
+      </div>
+      {metric && (
+        <>
+          <h4>Как считается</h4>
+          <p>{metric.formula}</p>
+        </>
+      )}
+      {dataset && <DatasetCard spec={spec} dataset={dataset} />}
+      {metric?.slice && records && <ValueRecipe target={metric.slice} point={value.point} />}
+    </div>
+  );
+}
+
+interface ValueRecipeProps {
+  readonly target: string;
+  readonly point: PointRecord | undefined;
+}
+
+function ValueRecipe({ target, point }: ValueRecipeProps) {
+  const [open, setOpen] = useState(false);
+  const points = useMemo(() => (point ? [point] : []), [point]);
+  if (!open) {
+    return (
+      <button type="button" className="link-btn" onClick={() => setOpen(true)}>
+        Как посчитано
+      </button>
+    );
+  }
+  return (
+    <section ref={takeFreeFocus} tabIndex={-1}>
+      <h4>Как посчитано</h4>
+      <RowsIn target={target} points={points} />
+      <RecipeTab blockId={target} />
+    </section>
+  );
+}
+
+interface RowsInProps {
+  readonly target: string;
+  readonly points: readonly PointRecord[];
+}
+
+/** How many rows of its dataset a figure was computed from. */
+function RowsIn({ target, points }: RowsInProps) {
+  const records = useContext(RecordsServiceContext);
+  const [rows, setRows] = useState<number | null>(null);
+  useEffect(() => {
+    setRows(null);
+    if (!records || (records.availability ?? 'available') !== 'available') return;
+    let wanted = true;
+    // One that fails leaves the count out: the recipe below says what is wrong.
+    records.page(target, points, { offset: 0, limit: 1, sort: null }).then(
+      (page) => {
+        if (wanted && page.ok) setRows(page.value.total);
+      },
+      () => {},
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [records, target, points]);
+  return rows !== null && <p data-rows-in={rows}>В цифру вошло {countRows(rows)} набора</p>;
+}
