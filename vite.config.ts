@@ -18,7 +18,7 @@ export default defineConfig({
         assetsInlineLimit: 0,
         // Nothing of it is downloaded.
         chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
-        rolldownOptions: { input: [at('src/renderer/index.html')] },
+        rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/print.html')] },
       },
     },
     main: {

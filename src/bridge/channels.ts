@@ -60,6 +60,7 @@ import type { ContextBreakdown } from '../shared/context-breakdown.ts';
 import type { CursorFrame, Point } from '../shared/cursor-frame.ts';
 import type {
   DashboardPageExport,
+  DashboardPageSaveOutcome,
   DashboardTarget,
   KeptAnswer,
   RecordsAnswer,
@@ -283,7 +284,7 @@ export const IPC_CHANNELS = {
   chatSaveImage: request<{ readonly filename: string; readonly dataUrl: string }, SaveOutcome>(
     'orvanta:chat:save-image',
   ),
-  chatSaveDashboardHtml: request<DashboardPageExport, SaveOutcome>('orvanta:chat:save-dashboard-html'),
+  chatSaveDashboardHtml: request<DashboardPageExport, DashboardPageSaveOutcome>('orvanta:chat:save-dashboard-html'),
   chatEngineEvent: push<RelayedEvent>('orvanta:chat:engine-event'),
   chatEngineResumed: push<void>('orvanta:chat:engine-resumed'),
 

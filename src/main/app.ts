@@ -35,6 +35,7 @@ export interface App {
   readonly updates: UpdateController;
   readonly fileDialogs: FileDialogs;
   readonly libraryCopies: LibraryCopies;
+  readonly exports: DashboardExports;
   /** Hands a link to the system's own program; false when the system may not open it. */
   openOutside(address: string): boolean;
 
@@ -53,5 +54,4 @@ export interface App {
   readonly browserTabs?: BrowserTabs;
   readonly agentSites?: AgentSites;
   readonly cursorBorder?: CursorBorder;
-  readonly exports?: DashboardExports;
 }

@@ -1,5 +1,5 @@
 import { hostname } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { AccountSeat } from './account/account-seat.ts';
 import { createAccountSeating } from './account/account-seating.ts';
 import { type AccountDevice, buildAccount } from './account/build-account.ts';
@@ -9,11 +9,13 @@ import type { App } from './app.ts';
 import { createPush } from './channels/push.ts';
 import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
+import { createDashboardExports } from './dashboards/dashboard-exports.ts';
 import { DEVICE_ID_FILE_NAME } from './data-folder/check-data-folder.ts';
 import { thisPerson } from './engine/paths/app-places.ts';
 import { cachedHostNames } from './engine/paths/host-names.ts';
 import { createFileDialogs } from './files/file-dialogs.ts';
 import { createLibraryCopies } from './files/library-copies.ts';
+import { createSaveDialog } from './files/save-dialog.ts';
 import { reportLostPage } from './lifetime/fatal-handlers.ts';
 import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
@@ -31,6 +33,7 @@ import { createAppTray } from './window/app-tray.ts';
 import { createBackgroundHint } from './window/background-hint.ts';
 import { createOpenOutside } from './window/external-link.ts';
 import { hideOnClose } from './window/hide-on-close.ts';
+import { createPrintPage } from './window/print-page.ts';
 import { createProgramWindow } from './window/program-window.ts';
 import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 
@@ -155,6 +158,13 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     warn: logger.warn,
   });
   const seating = createAccountSeating({ accounts, serverLink, dataFolder, reporting, logger });
+  const exports = createDashboardExports({
+    save: createSaveDialog({ desktop, logger, window: window.current }),
+    openPrintPage: createPrintPage({ desktop, location, interfaceFolder }),
+    viewerFolder: join(dirname(interfaceFolder), 'export'),
+    snapshots: async (...version) => (await accounts.ready()).datasetSnapshots(...version),
+    logger,
+  });
 
   const app: App = {
     desktop,
@@ -168,6 +178,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     updates,
     fileDialogs,
     libraryCopies: createLibraryCopies(join(dataFolder, 'opened-files')),
+    exports,
     openOutside,
     serverLink,
     accounts,

@@ -2,7 +2,7 @@ import type { Application } from './application/application.ts';
 import type { ChannelHub } from './channel-hub.ts';
 import type { Dialogs } from './dialogs/dialogs.ts';
 import type { Menus } from './menus/menus.ts';
-import type { Page, PageOptions } from './page.ts';
+import type { HiddenPageOptions, Page } from './page.ts';
 import type { Clipboard } from './services/clipboard.ts';
 import type { Display } from './services/display.ts';
 import type { Notifications } from './services/notifications.ts';
@@ -33,5 +33,5 @@ export interface Desktop {
   /** The handle is there at once; what is asked of it waits until the window exists. */
   openWindow(options: WindowOptions): Window;
   /** A page without a window, for printing. Close it with `destroy`. */
-  openHiddenPage(options: PageOptions): Page;
+  openHiddenPage(options: HiddenPageOptions): Page;
 }

@@ -53,13 +53,21 @@ export interface PageOptions {
   readonly guard: PageGuard;
 }
 
+export interface HiddenPageOptions extends PageOptions {
+  /** In pixels, as large as what is printed: a wider page comes out smaller on the paper. */
+  readonly width?: number;
+  readonly height?: number;
+}
+
 export interface PdfOptions {
   readonly landscape?: boolean;
-  /** In millimetres. */
+  /** In millimetres, upright. */
   readonly paperWidth?: number;
   readonly paperHeight?: number;
-  readonly margin?: number;
+  readonly margins?: { readonly top: number; readonly right: number; readonly bottom: number; readonly left: number };
   readonly printBackground?: boolean;
+  /** HTML for the lower margin of each sheet. Its elements of the classes "pageNumber" and "totalPages" are filled in. */
+  readonly footer?: string;
 }
 
 export type EditingCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all';
@@ -95,6 +103,11 @@ export interface Page {
   edit(command: EditingCommand): void;
   /** Runs an expression in the platform's own world of the page, whose names the page can't touch; awaits a promise. */
   evaluate(expression: string): Promise<unknown>;
+  /**
+   * Calls a function that the page's own scripts have made global; awaits a promise. The argument is JSON text, in
+   * pieces, however long it is.
+   */
+  call(name: string, argument: AsyncIterable<string> | Iterable<string>): Promise<unknown>;
   /** Development builds only; elsewhere nothing happens. */
   openDeveloperTools(): void;
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;

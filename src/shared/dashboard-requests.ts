@@ -1,4 +1,5 @@
 import type { SaveOutcome } from './file-dialog-outcomes.ts';
+import type { WithheldRows } from './html-export.ts';
 import type { Refusal, Success } from './result.ts';
 
 /** One version of a dashboard that the server keeps. */
@@ -22,6 +23,8 @@ export interface RecordsArrangement extends DashboardTarget {
 }
 
 export interface RecordsPageRequest extends RecordsArrangement {
+  /** Names the list on the screen that shows the page: asked for its next one, it needs no answer to the last. */
+  readonly list?: string | undefined;
   readonly offset?: number;
   readonly limit?: number;
 }
@@ -42,3 +45,7 @@ export interface DashboardPageExport extends ShownDashboard {
   /** With the rows behind the numbers, or the numbers alone. */
   readonly mode: 'rows' | 'aggregates';
 }
+
+export type DashboardPageSaveOutcome =
+  | (Extract<SaveOutcome, { state: 'saved' }> & { readonly withheld: WithheldRows | null })
+  | Exclude<SaveOutcome, { state: 'saved' }>;

@@ -54,7 +54,9 @@ export const recordsQuerySchema = recordsArrangementSchema.extend({
   limit: z.int().min(1).max(RECORDS_PAGE_MAX).default(50),
 });
 
-export const recordsPageRequestSchema = dashboardTargetSchema.extend(recordsQuerySchema.shape);
+export const recordsPageRequestSchema = dashboardTargetSchema
+  .extend(recordsQuerySchema.shape)
+  .extend({ list: name.optional() });
 
 /** Asks how the numbers of a block were made. */
 export const recipeRequestSchema = dashboardTargetSchema.extend({ block: z.string().min(1).max(RECIPE_BLOCK_MAX) });

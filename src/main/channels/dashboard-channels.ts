@@ -58,14 +58,14 @@ export const dashboardRows = {
 
   chatSaveArtifactRecords: {
     withoutAccount: SAVING_FAILED,
-    run: ({ artifacts }, request, { exports }) => exports?.saveRecordsXlsx(request, artifacts) ?? SAVING_FAILED,
+    run: ({ artifacts }, request, { exports }) => exports.saveRecordsXlsx(request, artifacts),
   },
   chatSavePicturePdf: {
     onFault: SAVING_FAILED,
-    answer: ({ exports }, request) => exports?.savePicturePdf(request) ?? SAVING_FAILED,
+    answer: ({ exports }, request) => exports.savePicturePdf(request),
   },
   chatSaveDashboardHtml: {
     onFault: SAVING_FAILED,
-    answer: ({ exports }, request) => exports?.saveDashboardHtml(request) ?? SAVING_FAILED,
+    answer: ({ exports }, request) => exports.saveDashboardHtml(request),
   },
 } satisfies Partial<RequestRows>;

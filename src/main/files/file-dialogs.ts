@@ -1,8 +1,6 @@
 import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
 import { z } from 'zod';
 import type { Desktop } from '../../platform/desktop.ts';
-import type { FileFilter } from '../../platform/dialogs/dialogs.ts';
 import type { Window } from '../../platform/window.ts';
 import { PICTURE_DATA_URL_LIMIT } from '../../shared/data-url.ts';
 import type { FolderPick, SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
@@ -11,11 +9,11 @@ import { type Result, refusal, success } from '../../shared/result.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
 import { isEngineWorkings } from '../data-folder/account-paths.ts';
 import { fileTrouble } from '../data-folder/file-trouble.ts';
-import { faultKind, type Logger } from '../log/logger.ts';
+import type { Logger } from '../log/logger.ts';
 import { decodeLongDataUrl } from './decode-long-data-url.ts';
 import { EXTENSIONS, imageFileName, isPictureType } from './image-file-name.ts';
 import { pickFolder } from './pick-folder.ts';
-import { saveFile } from './save-file.ts';
+import { createSaveDialog } from './save-dialog.ts';
 
 /** The system's dialogs that the interface may open, and what is saved through them. */
 export interface FileDialogs {
@@ -35,13 +33,6 @@ interface FileDialogsDeps {
   window(): Window | null;
 }
 
-interface SaveQuestion {
-  readonly title: string;
-  /** Proposed in the person's downloads folder. */
-  readonly name: string;
-  readonly filter: FileFilter;
-}
-
 const MARKDOWN_EXPORT_LIMIT = 50 * 1024 * 1024;
 const TITLE_LIMIT = 4096;
 
@@ -55,22 +46,7 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
     return owner && { window: owner };
   };
 
-  async function save(
-    { title, name, filter }: SaveQuestion,
-    contents: Iterable<string> | Uint8Array,
-    failure: string,
-  ): Promise<SaveOutcome> {
-    try {
-      const proposed = join(application.paths.downloads, name);
-      const path = await dialogs.save({ title, proposed, filters: [filter], ...owned() });
-      if (!path) return { state: 'cancelled' };
-      await saveFile(path, contents);
-      return { state: 'saved', path };
-    } catch (error) {
-      logger.error(failure, faultKind(error));
-      return { state: 'failed', reason: fileTrouble(error) };
-    }
-  }
+  const save = createSaveDialog({ desktop, logger, window });
 
   return {
     pickFolder: () => pickFolder({ desktop, logger, window: window() }),
@@ -108,11 +84,9 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
       }
       const { title, markdown } = read.data;
       const name = safeFileName(title.slice(0, TITLE_LIMIT), '.md', 'Чат');
-      return save(
-        { title: 'Сохранить чат', name, filter: { name: 'Markdown', extensions: ['md'] } },
-        textPieces(markdown),
-        'Saving a thread as Markdown failed',
-      );
+      const filter = { name: 'Markdown', extensions: ['md'] };
+      const failure = 'Saving a thread as Markdown failed';
+      return save({ title: 'Сохранить чат', name, filter, failure }, (write) => write(textPieces(markdown)));
     },
 
     async saveChatImage(request) {
@@ -123,11 +97,9 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
         return { state: 'failed' };
       }
       const name = imageFileName(read.data.filename, picture.mime);
-      return save(
-        { title: 'Сохранить картинку', name, filter: { name: 'Картинка', extensions: EXTENSIONS[picture.mime] } },
-        picture.bytes,
-        'Saving an image failed',
-      );
+      const filter = { name: 'Картинка', extensions: EXTENSIONS[picture.mime] };
+      const failure = 'Saving an image failed';
+      return save({ title: 'Сохранить картинку', name, filter, failure }, (write) => write(picture.bytes));
     },
   };
 }

@@ -12,6 +12,7 @@ import type {
   PdfOptions,
 } from '../page.ts';
 import type { BrowserFlagOptions } from './browser-flags.ts';
+import { callPage } from './call-page.ts';
 import type { ProtocolSession } from './devtools-connection.ts';
 import { createTurns } from './in-turn.ts';
 import { type OpenedPage, openPageBrowser, type PageBrowser } from './page-browser.ts';
@@ -209,6 +210,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       page.command((session) => session.send('Input.dispatchKeyEvent', { type: 'keyDown', commands }));
     },
     evaluate: async (expression) => (await world).evaluate(expression),
+    call: async (name, argument) => callPage((await opened).session, name, argument),
     openDeveloperTools() {
       if (program.packaged) return;
       page.command((_, { browser, targetId }) => browser.connection.browser.send('Target.openDevTools', { targetId }));
@@ -239,19 +241,21 @@ async function setPermissions(browser: ProtocolSession, { origin, guard }: PageO
 
 const MILLIMETRES_PER_INCH = 25.4;
 const A4 = { width: 210, height: 297 };
-const MARGIN = 10;
+const MARGINS = { top: 10, right: 10, bottom: 10, left: 10 };
 
 async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): Promise<Uint8Array> {
-  const margin = (options.margin ?? MARGIN) / MILLIMETRES_PER_INCH;
+  const { margins = MARGINS, footer } = options;
   const { data } = await session.send('Page.printToPDF', {
     landscape: options.landscape ?? false,
     printBackground: options.printBackground ?? false,
     paperWidth: (options.paperWidth ?? A4.width) / MILLIMETRES_PER_INCH,
     paperHeight: (options.paperHeight ?? A4.height) / MILLIMETRES_PER_INCH,
-    marginTop: margin,
-    marginBottom: margin,
-    marginLeft: margin,
-    marginRight: margin,
+    marginTop: margins.top / MILLIMETRES_PER_INCH,
+    marginBottom: margins.bottom / MILLIMETRES_PER_INCH,
+    marginLeft: margins.left / MILLIMETRES_PER_INCH,
+    marginRight: margins.right / MILLIMETRES_PER_INCH,
+    // Without a text of its own, Chromium prints date, title and address above.
+    ...(footer !== undefined && { displayHeaderFooter: true, headerTemplate: '<span></span>', footerTemplate: footer }),
   });
   return Buffer.from(data, 'base64');
 }

@@ -18,6 +18,11 @@ const PAGE = `<!doctype html><title>Окно</title>
   <script src="page.js"></script>`;
 const SCRIPT = `
   globalThis.keys = [];
+  globalThis.draw = async (texts) => {
+    if (texts.length === 0) throw new Error('nothing to draw');
+    document.body.textContent = texts.join(' ');
+    return innerWidth;
+  };
   addEventListener('keydown', (press) => keys.push(press.code));
   field.addEventListener('keydown', (press) => {
     globalThis.last = press;
@@ -348,9 +353,12 @@ test('a page that crashed can be loaded again; a browser that was killed closes 
   expect(await run('document.title')).toBe('Окно');
 });
 
-test('a hidden page prints', async () => {
-  const page = windows.openHiddenPage(options);
+test('a hidden page has its size, draws what it is told, and prints', async () => {
+  const page = windows.openHiddenPage({ ...options, width: 1046 });
   await new Promise<void>((resolve) => page.onLoaded(resolve));
+  expect(await page.call('draw', ['["Один', '","два"]'])).toBe(1046);
+  expect(await page.evaluate('document.body.textContent')).toBe('Один два');
+  await expect(page.call('draw', ['[]'])).rejects.toThrow('nothing to draw');
   const pdf = await page.printToPdf({ paperWidth: 100, paperHeight: 50 });
   const [, width, height] = /MediaBox \[0 0 (\S+) (\S+)\]/.exec(Buffer.from(pdf).toString('latin1')) ?? [];
   expect(Number(width) / Number(height)).toBeCloseTo(2, 1);

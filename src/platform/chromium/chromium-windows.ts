@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Desktop } from '../desktop.ts';
-import type { Page, PageOptions } from '../page.ts';
+import type { HiddenPageOptions, Page } from '../page.ts';
 import type { Window, WindowOptions } from '../window.ts';
 import { createPage, type PageServices, type PreparedBrowser } from './chromium-page.ts';
 import { openWindow } from './chromium-window.ts';
@@ -18,7 +18,7 @@ export interface WindowsNeeds extends PageServices {
 export interface Windows {
   readonly prepareWindow: Desktop['prepareWindow'];
   openWindow(options: WindowOptions): Window;
-  openHiddenPage(options: PageOptions): Page;
+  openHiddenPage(options: HiddenPageOptions): Page;
   closeAll(): Promise<void>;
 }
 
@@ -75,12 +75,12 @@ export function createWindows(needs: WindowsNeeds): Windows {
       if (!options.keepsNothing) window.onClosed(() => profiles.delete(profile));
       return window;
     },
-    openHiddenPage(options) {
+    openHiddenPage({ width = 1280, height = 800, ...options }) {
       const profile = freeProfile(`${new URL(options.origin).hostname}-hidden`);
       const page = createPage({
         ...needs,
         options,
-        flags: { ...HIDDEN, profile, headless: true, debuggingPort: false },
+        flags: { title: '', background: '#ffffff', width, height, profile, headless: true, debuggingPort: false },
         mayClose: () => true,
         onWindowReport() {},
       });
@@ -94,5 +94,3 @@ export function createWindows(needs: WindowsNeeds): Windows {
     },
   };
 }
-
-const HIDDEN = { title: '', background: '#ffffff', width: 1280, height: 800 };

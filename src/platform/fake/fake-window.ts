@@ -134,6 +134,11 @@ export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
     async evaluate(expression) {
       asked.push(['page.evaluate', expression]);
     },
+    async call(name, argument) {
+      let json = '';
+      for await (const piece of argument) json += piece;
+      asked.push(['page.call', name, JSON.parse(json)]);
+    },
     openDeveloperTools: note('openDeveloperTools'),
     async printToPdf(settings) {
       asked.push(['page.printToPdf', settings]);

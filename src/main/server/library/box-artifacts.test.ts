@@ -182,22 +182,24 @@ test.each<[TestAnswer, object]>([
   expect(await dashboards.recordsXlsx({ ...target, block: 'b1' })).toStrictEqual({ ok: false, ...failure });
 });
 
-test('a newer page of the same block withdraws the older one, and no other', async () => {
-  const asked: string[] = [];
+test('a newer page of the same list withdraws the older one, and no other', async () => {
+  const asked: object[] = [];
   const { dashboards } = await answering(async (_, body) => {
-    const { block, offset } = JSON.parse(body);
-    asked.push(`${block} ${offset}`);
-    if (offset === 0) await vi.waitUntil(() => asked.includes('b1 50'));
+    const { offset, ...rest } = JSON.parse(body);
+    asked.push(rest);
+    if (offset === 0) await vi.waitUntil(() => asked.length === 5);
     return { body: { ...page, offset } };
   });
-  const records = (block: string, offset: number) => dashboards.records({ ...target, block, offset });
-  const older = records('b1', 0);
-  const other = records('b2', 0);
-  await vi.waitUntil(() => asked.length === 2);
-  const newer = records('b1', 50);
+  const records = (offset: number, list?: string) =>
+    dashboards.records({ ...target, block: 'b1', offset, ...(list && { list }) });
+  const older = records(0, 'panel');
+  const others = [records(0, 'popover'), records(0), records(0)];
+  await vi.waitUntil(() => asked.length === 4);
+  const newer = records(50, 'panel');
   expect(await older).toEqual({ ok: false, reason: 'unreachable' });
   expect(await newer).toEqual({ ok: true, value: { ...page, offset: 50 } });
-  expect(await other).toEqual({ ok: true, value: page });
+  expect(await Promise.all(others)).toEqual(others.map(() => ({ ok: true, value: page })));
+  expect(asked).toEqual(asked.map(() => ({ block: 'b1' })));
 });
 
 test('the workbook is asked for without its page and its title', async () => {

@@ -63,7 +63,7 @@ export interface BoxArtifacts {
     target: DashboardTarget,
     block: string,
   ): Promise<Result<ArtifactRecipeView, 'not_found' | 'unreachable' | 'unavailable'>>;
-  /** Withdraws an unanswered request for the same block, which is then answered as `unreachable`. */
+  /** Withdraws an unanswered request of the same list, which is then answered as `unreachable`. */
   records(request: RecordsPageRequest): Promise<Success<ArtifactRecordsView> | RecordsRefusal>;
   recordsXlsx(request: RecordsArrangement): Promise<{ readonly ok: true; readonly bytes: Uint8Array } | RecordsRefusal>;
 }
@@ -89,7 +89,7 @@ const summariesSchema = artifactListViewSchema.transform(({ items }) => items);
 const versionSummariesSchema = artifactVersionListViewSchema.transform(({ items }) => items);
 
 export function boxArtifacts(access: BoxAccess): BoxArtifacts {
-  const recordsUnderWay = new Map<string, AbortController>();
+  const recordsUnderWay = new Map<string | symbol, AbortController>();
 
   const read = async <Value>(path: string | false, schema: z.ZodType<Value>) =>
     path === false ? refusal('not_found') : readAnswer(await askBox(access, { path }), schema);
@@ -129,8 +129,8 @@ export function boxArtifacts(access: BoxAccess): BoxArtifacts {
 
     async records(request) {
       if (!isDashboardTarget(request)) return refusal('not_found');
-      const { artifactId, version, block, points, where, order, offset, limit } = request;
-      const key = [artifactId, version, block].join('\0');
+      const { artifactId, version, list, block, points, where, order, offset, limit } = request;
+      const key = list === undefined ? Symbol('no list') : [artifactId, version, list].join('\0');
       const withdrawal = new AbortController();
       recordsUnderWay.get(key)?.abort();
       recordsUnderWay.set(key, withdrawal);

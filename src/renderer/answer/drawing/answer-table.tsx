@@ -1,4 +1,5 @@
 import { type ReactNode, use, useRef } from 'react';
+import { escapeHtml } from '../../../shared/escape-html.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyRichToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { AnswerContext } from '../answer-context.ts';
@@ -47,5 +48,3 @@ function tableHtml(headers: readonly string[], rows: readonly (readonly string[]
 function rowHtml(tag: 'th' | 'td', cells: readonly string[]): string {
   return `<tr>${cells.map((cell) => `<${tag}>${escapeHtml(cell)}</${tag}>`).join('')}</tr>`;
 }
-
-const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
