@@ -13,6 +13,7 @@ import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
 import { benchSpecRepair } from './repair-spec.ts';
 import { benchShownSpec } from './show-spec.ts';
+import { benchSortedPages } from './sorted-pages.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
@@ -30,6 +31,7 @@ export async function printFigures(): Promise<void> {
     benchCanonicalJson,
     benchSpecRepair,
     benchShownSpec,
+    benchSortedPages,
     benchShares,
     benchChatEdits,
     benchChatRows,

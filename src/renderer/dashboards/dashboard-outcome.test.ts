@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ToolCallPart } from '../thread-runtime/thread-message.ts';
-import { isTurnDraft, personReasons, shownVersion } from './dashboard-outcome.ts';
+import { isTurnDraft, shownVersion } from './dashboard-outcome.ts';
 
 const receipt = { artifactId: 'art-1', version: 2, title: 'Продажи' };
 const shown = (metadata: Record<string, unknown>, more: Partial<ToolCallPart> = {}) =>
@@ -35,18 +35,4 @@ test.each([
   [receipt, { toolName: 'read' }],
 ] as const)('the receipt %j with %j shows nothing', (artifact, more) => {
   expect(shown({ artifact }, more)).toBeNull();
-});
-
-test.each([
-  [
-    'The spec was not accepted:\n- column "a" is not in the dataset\n- ?\n-  column "b" is not in the dataset \n- too large',
-    'не нашёл в данных колонку «a»; не нашёл в данных колонку «b»',
-  ],
-  [
-    'dataset "d" version 3 is not available',
-    'данные файла недоступны — возможно, файл удалён или заменён новой версией',
-  ],
-  ['- ?\n- ?', 'модель собрала дашборд с ошибками и не смогла их исправить'],
-])('the refusal %j is told as «%s»', (result, reasons) => {
-  expect(personReasons(result)).toBe(reasons);
 });

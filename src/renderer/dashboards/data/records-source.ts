@@ -38,3 +38,14 @@ export interface RecordsSource {
   /** The place of a row in this arrangement; null when it isn't known. */
   position(key: number, arrangement: Arrangement): Promise<number | null>;
 }
+
+export const PAGE_SIZE = 50;
+
+/** Where a page can't be had for a reason that is known. */
+export class PageRefusal extends Error {
+  readonly reason: string;
+  constructor(reason: string) {
+    super(`Records page failed: ${reason}`);
+    this.reason = reason;
+  }
+}

@@ -1,7 +1,8 @@
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { dashboardOfCall } from '../../../dashboard-spec/input/read-spec-input.ts';
 import { SPEC_ATTEMPTS_SPENT, SPEC_NOT_ACCEPTED, SPEC_REQUIRED } from '../../../dashboard-spec/refusal-phrases.ts';
-import { personReasons, shownVersion, unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
+import { shownVersion } from '../../dashboards/dashboard-outcome.ts';
+import { personReasons, unbuiltReason } from '../../dashboards/data/person-reasons.ts';
 import { readOnce, sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import type { TurnState, TurnStep } from './turn-step.ts';

@@ -1,5 +1,5 @@
 import type { ConnectorView } from '../../connectors/connector-list.ts';
-import { unbuiltReason } from '../../dashboards/dashboard-outcome.ts';
+import { unbuiltReason } from '../../dashboards/data/person-reasons.ts';
 import type { MessagePart, MessageStatus, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { isCompactionPart } from '../messages/answer-part.ts';
 import { failureDetail, failureOf, type StatusLineState, statusLine } from '../status/status-wording.ts';

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import type { ArtifactRecordsMeasure, ArtifactRecordsView } from '../../../contract/artifacts.ts';
+import { pointSummary } from './records-view.ts';
+
+const measure = (more: Partial<ArtifactRecordsMeasure>) =>
+  ({ id: 'm', title: 'средний чек', agg: 'avg', point: 5, records: 5, matches: true, ...more }) as const;
+const count = measure({ agg: 'count', title: 'Заказы' });
+
+test.each<[number, readonly ArtifactRecordsMeasure[], string]>([
+  [1234, [], '1 234 записи'],
+  [12, [measure({ matches: null })], '12 записей'],
+  [21, [count, measure({ agg: 'sum', records: 1000 })], '21 запись, сумма 1 000 — совпадает с точкой'],
+  [3, [count], '3 записи, Заказы 5 — совпадает с точкой'],
+  [2, [measure({ matches: false, point: 7 })], '2 записи, средний чек 5 — не совпадает с точкой (на графике 7)'],
+  [2, [measure({ records: null, matches: false })], '2 записи'],
+])('%i records with %j read "%s"', (records, measures, text) => {
+  const summary = pointSummary({ point: { records, measures } } as unknown as ArtifactRecordsView);
+  expect(summary.replaceAll('\u00a0', ' ')).toBe(text);
+});
