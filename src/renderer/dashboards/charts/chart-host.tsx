@@ -1,3 +1,4 @@
+import './charts.css';
 import type { EChartsCoreOption } from 'echarts/core';
 import { useContext, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useMediaQuery, useReducedMotion } from '../../kit/use-media-query.ts';

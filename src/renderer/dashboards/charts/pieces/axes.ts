@@ -14,7 +14,7 @@ interface CategoryAxisOptions {
 }
 
 export function categoryAxis(
-  { theme }: Pick<DrawingContext, 'theme'>,
+  { theme, width }: Pick<DrawingContext, 'theme' | 'width'>,
   categories: readonly Cell[],
   semantic: Semantic,
   { inverse = false, noLine = false }: CategoryAxisOptions = {},
@@ -29,11 +29,26 @@ export function categoryAxis(
       color: theme.muted,
       fontSize: 11,
       hideOverlap: true,
-      width: 120,
+      // Beside the plot, names have as much room as the chart can spare.
+      width: inverse ? Math.max(120, Math.round(width * 0.33)) : 120,
       overflow: 'truncate' as const,
       formatter: (label: string) => catLabel(label, semantic),
     },
   };
+}
+
+/** A name takes up less. */
+const LEAST_LABEL_WIDTH = 32;
+/** Beside the plot. */
+const VALUE_LABELS_WIDTH = 56;
+
+/** Few categories below a plot are all named, if need be shortened. */
+export function withAllNames<Axis extends ReturnType<typeof categoryAxis>>(
+  { width }: Pick<DrawingContext, 'width'>,
+  axis: Axis,
+) {
+  const room = Math.floor((width - VALUE_LABELS_WIDTH) / axis.data.length) - 8;
+  return room < LEAST_LABEL_WIDTH ? axis : { ...axis, axisLabel: { ...axis.axisLabel, interval: 0, width: room } };
 }
 
 interface ValueAxisOptions {
@@ -58,7 +73,7 @@ export function valueAxis(
     nameLocation: 'end' as const,
     scale,
     splitNumber: 4,
-    axisLine: { show: false },
+    axisLine: { show: false, onZero: false },
     axisTick: { show: false },
     splitLine: { show: true, lineStyle: { color: theme.grid } },
     axisLabel: { color: theme.muted, fontSize: 11, formatter: axisTick(semantic, div), hideOverlap: true },
@@ -82,16 +97,16 @@ export function axisScale(maxAbs: number, semantic: Semantic): AxisScale {
   return scale ? { div: scale.step, name: join('', scale.word, unit) } : { div: 1, name: unit };
 }
 
+/** Ticks are round numbers; cut shorter, those of a close range would all read the same. */
+const TICK_DIGITS = 6;
+
 export function axisTick({ t }: Semantic, div: number): (value: number) => string {
   const trimZeros = true;
   if (t === 'percent') {
-    return (value) => {
-      const isSmall = Math.abs(value) < 10 && !Number.isInteger(value);
-      return `${formatNumber(value, isSmall ? 1 : 0, { trimZeros })}%`;
-    };
+    return (value) => `${formatNumber(value, TICK_DIGITS, { trimZeros })}%`;
   }
-  if (t === 'pp') return (value) => formatNumber(value, 1, { sign: true, trimZeros });
-  return (value) => formatNumber(value / div, Number.isInteger(value / div) ? 0 : 1, { trimZeros });
+  if (t === 'pp') return (value) => formatNumber(value, TICK_DIGITS, { sign: true, trimZeros });
+  return (value) => formatNumber(value / div, TICK_DIGITS, { trimZeros });
 }
 
 /** Fewer dates can be read without a slider. */

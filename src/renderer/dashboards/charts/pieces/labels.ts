@@ -25,6 +25,38 @@ export const catLabel = (category: Cell, semantic: Semantic) => categoryText(cat
 /** For the titles of tooltips. */
 export const catText = (category: Cell, semantic: Semantic) => categoryText(category, semantic, 'text');
 
+/** In pixels. Left to itself, the charting library measures a Chinese character, which our font doesn't have. */
+export const LABEL_LINE_HEIGHT = 14;
+
+/** What stands written at a mark. Its text goes in as a function: the charting library fills in one that is a string. */
+export const markLabel = <Position extends string>(
+  { theme }: Pick<DrawingContext, 'theme'>,
+  text: string,
+  position: Position,
+) => ({
+  ...{ show: true, position, formatter: () => text, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+  // It can be read across a line, too.
+  ...{ textBorderColor: theme.surface, textBorderWidth: 2 },
+});
+
+export interface PlacedLabel {
+  readonly align?: string;
+  readonly dataIndex?: number;
+  readonly rect: { readonly x: number };
+  readonly labelRect: { readonly x: number; readonly width: number };
+}
+
+/** Labels that would run into each other give way, and none leaves the chart or enters the axis at its left. */
+export const labelLayout =
+  ({ width }: Pick<DrawingContext, 'width'>) =>
+  ({ align, dataIndex, rect, labelRect }: PlacedLabel) => {
+    // Only the names at the ends of lines belong to no value.
+    if (dataIndex === undefined) return { moveOverlap: 'shiftY' };
+    const beyond = Math.max(0, labelRect.x + labelRect.width - width);
+    const before = dataIndex === 0 && align === 'center' ? Math.max(0, rect.x - labelRect.x) : 0;
+    return { hideOverlap: true, dx: before - beyond };
+  };
+
 /** Marks in labels that are put together of parts with looks of their own. */
 const RICH_TEXT_SYNTAX = /[{}|]/g;
 

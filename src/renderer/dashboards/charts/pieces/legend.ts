@@ -1,9 +1,12 @@
+import { cutText } from '../../../../shared/cut-text.ts';
 import type { DrawingContext } from '../chart-context.ts';
 
 /** What an item takes besides its text: icon, gap and the room to the next one. */
 const LEGEND_ITEM_CHROME = 29;
 const LEGEND_CHAR_WIDTH = 6.6;
-const LEGEND_ROW_HEIGHT = 20;
+const LEGEND_ROW_HEIGHT = 24;
+/** Between items, and between rows. */
+const LEGEND_GAP = 14;
 /** A longer legend is turned over like pages. */
 const LEGEND_SCROLL_ROWS = 6;
 /** Of a chart without a legend. */
@@ -24,6 +27,10 @@ export function legendRows({ width }: Pick<DrawingContext, 'width'>, names: read
   return rows;
 }
 
+/** In characters. */
+export const shortened = (name: string, longest: number) =>
+  name.length > longest ? `${cutText(name, longest - 1)}…` : name;
+
 /** One series needs none. */
 export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: readonly string[]) {
   if (names.length < 2) return undefined;
@@ -36,13 +43,17 @@ export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: 
     icon: 'roundRect',
     itemWidth: 10,
     itemHeight: 10,
-    itemGap: 14,
-    textStyle: { color: theme.text, fontSize: 12 },
+    itemGap: LEGEND_GAP,
+    textStyle: { color: theme.text, fontSize: 12, lineHeight: LEGEND_ROW_HEIGHT - LEGEND_GAP },
     pageTextStyle: { color: theme.muted },
+    formatter: (name: string) => shortened(name, Math.floor((width - LEGEND_ITEM_CHROME) / LEGEND_CHAR_WIDTH)),
     data: [...names],
   };
 }
 
 /** Where the plot begins below the legend. */
-export const legendTop = (context: Pick<DrawingContext, 'width'>, names: readonly string[], extra: number) =>
-  names.length < 2 ? PLOT_TOP : legendRows(context, names) * LEGEND_ROW_HEIGHT + extra;
+export function legendTop(context: Pick<DrawingContext, 'width'>, names: readonly string[], extra: number): number {
+  if (names.length < 2) return PLOT_TOP;
+  const rows = legendRows(context, names);
+  return (rows > LEGEND_SCROLL_ROWS ? 1 : rows) * LEGEND_ROW_HEIGHT + extra;
+}

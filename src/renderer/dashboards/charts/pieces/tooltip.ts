@@ -35,6 +35,13 @@ export function tooltipHtml(
   return `<div class="tt">${element('div', 'tt-name', title)}${[...lines, ...foot].join('')}</div>`;
 }
 
+/** What the charting library tells of a mark below the pointer. */
+export interface HoveredMark {
+  readonly dataIndex: number;
+  readonly seriesIndex: number;
+  readonly color: string;
+}
+
 /** The charting library hands over one point or several. */
 export const asList = <Point>(params: Point | readonly Point[]): readonly Point[] =>
   Array.isArray(params) ? params : [params as Point];

@@ -1,0 +1,183 @@
+import { formatShare } from '../../formatting/numbers.ts';
+import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, type ChartSeries, extent, highlighted, isDate, keyIndexes, totals } from '../chart-model.ts';
+import { categoryAxis, timeZoom, valueAxis, withAllNames } from '../pieces/axes.ts';
+import { baseOption, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { ALL_LABELS_UP_TO, catText, exact, labelLayout, labelText, markLabel, printedKeys } from '../pieces/labels.ts';
+import { legend, legendTop } from '../pieces/legend.ts';
+import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+
+/** More categories don't find room for their names below a stacked chart. */
+const HORIZONTAL_BAR_THRESHOLD = 6;
+/** Nor do longer names, in characters. */
+const LONG_LABEL = 12;
+
+export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { series, cats, xSem, ySem, multi } = model;
+  const base = baseOption(context);
+  const stacked = isStacked(model);
+  const horizontal = isHorizontal(model);
+  const names = series.map(({ name }) => name);
+  const values = stacked ? totals(model) : series.flatMap((one) => one.values);
+  const axis = categoryAxis(context, cats, xSem, { inverse: horizontal, noLine: horizontal });
+  const categories = horizontal || isDate(xSem) ? axis : withAllNames(context, axis);
+  const amounts = valueAxis(context, ySem, Math.max(0, ...values.map((value) => Math.abs(value ?? 0))), { horizontal });
+  const isTotalled = stacked && multi && model.chart.labels !== 'none';
+  const zoom = horizontal ? null : timeZoom(context, model);
+
+  const option = {
+    ...base,
+    xAxis: horizontal ? amounts : categories,
+    yAxis: horizontal ? categories : amounts,
+    grid: {
+      ...base.grid,
+      ...(horizontal && { right: 64 }),
+      ...(multi && { top: legendTop(context, names, horizontal ? 10 : 14) }),
+      ...(zoom && { bottom: zoom.height }),
+    },
+    legend: legend(context, names),
+    ...(zoom && { dataZoom: zoom.dataZoom }),
+    tooltip: {
+      ...base.tooltip,
+      trigger: multi ? 'axis' : 'item',
+      axisPointer: { type: 'shadow', shadowStyle: { color: context.theme.hover } },
+      formatter: tooltipOf(model, context),
+    },
+    series: [...barSeries(model, context), ...(isTotalled ? [stackTotals(model, context)] : [])],
+  };
+  const room = multi && !stacked ? 16 * series.length + 10 : 30;
+  const height = horizontal ? Math.max(180, cats.length * room + 70) : LINE_HEIGHT + (zoom?.height ?? 0);
+  return { option, height: Math.min(height, MAX_CHART_HEIGHT) };
+}
+
+const isStacked = ({ chart }: ChartModel) => chart.type === 'bar_stacked';
+
+export const isHorizontal = (model: ChartModel) =>
+  !isDate(model.xSem) &&
+  (!isStacked(model) ||
+    model.cats.length > HORIZONTAL_BAR_THRESHOLD ||
+    model.cats.some((cat) => String(cat).length > LONG_LABEL));
+
+/** One for each series of the model; a lollipop is put together from the first. */
+export function barSeries(model: ChartModel, context: ChartContext) {
+  const { chart, series, cats, ySem, multi } = model;
+  const { theme } = context;
+  const stacked = isStacked(model);
+  const horizontal = isHorizontal(model);
+  const range = extent(series.flatMap(({ values }) => values));
+
+  return series.map((one, position) => {
+    const color = seriesColor(context, chart, one, position);
+    const labelled = labelledPlaces(model, context, one);
+    return {
+      type: 'bar' as const,
+      name: one.name,
+      ...(stacked && { stack: 'total' }),
+      data: cats.map((cat, place) => {
+        const value = one.values[place] ?? null;
+        const isMarked = colorRoleOf(chart) === 'highlight' && highlighted(chart, cat);
+        return {
+          value,
+          itemStyle: {
+            color: multi ? color : colorFor(context, chart, cat, value, range),
+            // The round end is the one away from zero.
+            ...(!stacked && (value ?? 0) < 0 && { borderRadius: horizontal ? [4, 0, 0, 4] : [0, 0, 4, 4] }),
+          },
+          ...(labelled.has(place) && {
+            label: { ...markLabel(context, labelText(value, ySem), sideOf(model)), fontWeight: isMarked ? 600 : 400 },
+          }),
+        };
+      }),
+      barMaxWidth: horizontal ? 22 : 36,
+      barGap: '12%',
+      barCategoryGap: '32%',
+      itemStyle: {
+        borderRadius: stacked ? 0 : horizontal ? [0, 4, 4, 0] : [4, 4, 0, 0],
+        borderColor: theme.surface,
+        borderWidth: stacked ? 1 : 0,
+        color,
+      },
+      emphasis: { focus: multi ? 'series' : 'none' },
+      labelLayout: labelLayout(context),
+    };
+  });
+}
+
+/** In pixels. */
+const LABEL_WIDTH = 56;
+
+/** Upright bars this close have no room for a label each: only the last and the largest have one. */
+const isCrowded = (model: ChartModel, { width }: ChartContext) =>
+  !isHorizontal(model) && width / model.cats.length < LABEL_WIDTH;
+
+/** Bars below zero, too, have their label on this side of zero: there nothing else stands. */
+const sideOf = (model: ChartModel) => (isHorizontal(model) ? 'right' : 'top');
+
+/** What stands at the ends of stacks. It is a series without height, as the last one may have no value there or be hidden. */
+function stackTotals(model: ChartModel, context: ChartContext) {
+  const sums = totals(model);
+  const keys = isCrowded(model, context) ? keyIndexes(sums, model.chart.labels, { time: true }) : new Set(sums.keys());
+  const isEmpty = (place: number) => model.series.every(({ values }) => values[place] === null);
+  return {
+    ...{ type: 'bar', stack: 'total', stackStrategy: 'positive', silent: true, tooltip: { show: false } },
+    data: sums.map((total, place) => ({
+      value: 0,
+      ...(keys.has(place) &&
+        !isEmpty(place) && { label: markLabel(context, labelText(total, model.ySem), sideOf(model)) }),
+    })),
+    labelLayout: labelLayout(context),
+  };
+}
+
+/** Where values of a series stand written. */
+function labelledPlaces(model: ChartModel, context: ChartContext, one: ChartSeries): ReadonlySet<number> {
+  const { chart, cats, multi } = model;
+  const { labels: mode } = chart;
+  if (mode === 'none') return new Set();
+  if (multi) return printedKeys(context, one, mode, isStacked(model));
+  const keys = keyIndexes(
+    one.values,
+    mode,
+    isCrowded(model, context) ? { time: true } : { allIfFew: ALL_LABELS_UP_TO },
+  );
+  const isMarking = colorRoleOf(chart) === 'highlight';
+  return new Set([...keys, ...[...cats.keys()].filter((place) => isMarking && highlighted(chart, cats[place]!))]);
+}
+
+export function tooltipOf(model: ChartModel, context: ChartContext) {
+  const { chart, series, cats, xSem, ySem, multi } = model;
+  const stacked = isStacked(model);
+  const sums = totals(model);
+
+  const noteOf = (position: number, place: number): string => {
+    const { values } = series[position]!;
+    const value = values[place] ?? null;
+    const share = (total: number, words: string) => {
+      const text = value === null ? '' : formatShare(value, total);
+      return text && `${text} ${words}`;
+    };
+    if (stacked) return share(sums[place]!, 'от столбца');
+    if (multi) return '';
+    if (xSem.t === 'date') return changeNote({ values }, place, ySem, xSem.grain);
+    if (chart.intent !== 'part') return '';
+    return share(
+      values.reduce<number>((sum, one) => sum + (one ?? 0), 0),
+      'от итога',
+    );
+  };
+
+  return (params: HoveredMark | readonly HoveredMark[]) => {
+    const marks = asList(params);
+    const place = marks[0]?.dataIndex;
+    if (place === undefined) return '';
+    const rows = marks.map(({ seriesIndex, color }) => ({
+      color,
+      label: multi ? series[seriesIndex]!.name : '',
+      value: exact(series[seriesIndex]!.values[place] ?? null, ySem),
+      note: noteOf(seriesIndex, place),
+    }));
+    const extra = stacked && rows.length > 1 ? `Всего: ${exact(sums[place]!, ySem)}` : '';
+    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
+  };
+}

@@ -1,0 +1,123 @@
+import { formatValue } from '../../formatting/format-value.ts';
+import { formatNumber, formatShare } from '../../formatting/numbers.ts';
+import { colorFor } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, extent } from '../chart-model.ts';
+import { baseOption } from '../pieces/base-option.ts';
+import { exact, withoutRichSyntax } from '../pieces/labels.ts';
+import { shortened } from '../pieces/legend.ts';
+import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+
+/** Below it the names stand beside the ring, not around it. */
+const NARROW_DONUT_WIDTH = 480;
+const DONUT_HEIGHT = 280;
+
+/** The parts of a whole. */
+export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { chart, cats, series, ySem } = model;
+  const { theme, width } = context;
+  const base = baseOption(context);
+  const values = cats.map((_, place) => series[0]?.values[place] ?? null);
+  const total = values.reduce<number>((sum, value) => sum + (value ?? 0), 0);
+  const range = extent(values);
+  // Without a ring, nothing can be named around it.
+  const isNarrow = width < NARROW_DONUT_WIDTH || total === 0;
+  const isSolid = chart.type === 'pie';
+  const shareOf = (place: number) => formatShare(values[place] ?? 0, total);
+  // It ends before the names begin.
+  const narrowRadius = Math.max(20, Math.min(0.35 * DONUT_HEIGHT, 0.28 * width - 4));
+
+  const option = {
+    ...base,
+    tooltip: {
+      ...base.tooltip,
+      trigger: 'item',
+      formatter(params: HoveredMark) {
+        const [mark] = asList(params);
+        if (!mark) return '';
+        const { dataIndex: place, color } = mark;
+        const share = shareOf(place);
+        const row = { color, value: exact(values[place] ?? null, ySem), note: share && `${share} от итога` };
+        return tooltipHtml(context, String(cats[place]), [row]);
+      },
+    },
+    ...(isNarrow && { legend: sideLegend(model, context, shareOf) }),
+    ...(!isSolid && {
+      graphic: isNarrow ? narrowTotal(formatValue(total, ySem), context) : wideTotal(formatValue(total, ySem), context),
+    }),
+    series: [
+      {
+        type: 'pie',
+        radius: isNarrow ? [isSolid ? 0 : 0.63 * narrowRadius, narrowRadius] : [isSolid ? '0%' : '48%', '68%'],
+        center: isNarrow ? ['30%', '50%'] : ['50%', '54%'],
+        avoidLabelOverlap: true,
+        startAngle: 90,
+        // Zeros would be drawn as equal parts.
+        stillShowZeroSum: false,
+        itemStyle: { borderColor: theme.surface, borderWidth: 2, borderRadius: 3 },
+        ...(isNarrow ? { label: { show: false }, labelLine: { show: false } } : slicesLabels(model, context)),
+        data: cats.map((cat, place) => {
+          const value = values[place] ?? null;
+          return { name: String(cat), value, itemStyle: { color: colorFor(context, chart, cat, value, range) } };
+        }),
+      },
+    ],
+  };
+  return { option, height: DONUT_HEIGHT };
+}
+
+const slicesLabels = ({ chart }: ChartModel, { theme }: ChartContext) => ({
+  label: {
+    ...{ show: chart.labels !== 'none', color: theme.text, fontSize: 11, lineHeight: 15 },
+    formatter: ({ name, percent }: { readonly name: string; readonly percent: number }) =>
+      `{n|${withoutRichSyntax(name)}}\n{v|${formatNumber(percent, 1, { trimZeros: true })}%}`,
+    rich: { n: { color: theme.muted, fontSize: 11 }, v: { color: theme.text, fontSize: 12, fontWeight: 600 } },
+  },
+  labelLine: { length: 14, length2: 8, lineStyle: { color: theme.axis } },
+});
+
+/** Longer names are cut. */
+const LEGEND_NAME_LENGTH = 18;
+/** Beside the name, in pixels: its icon and its share. */
+const LEGEND_SHARE_WIDTH = 55;
+const LEGEND_CHAR_WIDTH = 6.2;
+
+function sideLegend({ cats }: ChartModel, { theme, width }: ChartContext, shareOf: (place: number) => string) {
+  const room = Math.floor((0.42 * width - LEGEND_SHARE_WIDTH) / LEGEND_CHAR_WIDTH);
+  const longest = Math.max(4, Math.min(LEGEND_NAME_LENGTH, room));
+  const shares = new Map(cats.map((cat, place) => [String(cat), shareOf(place)]));
+  return {
+    ...{ orient: 'vertical', left: '58%', top: 'middle' },
+    ...{ icon: 'roundRect', itemWidth: 10, itemHeight: 10, itemGap: 9 },
+    textStyle: {
+      color: theme.text,
+      fontSize: 11,
+      rich: { p: { fontWeight: 600, color: theme.text, fontSize: 11 } },
+    },
+    formatter(name: string) {
+      return `${shortened(withoutRichSyntax(name), longest)}  {p|${shares.get(name) ?? ''}}`;
+    },
+  };
+}
+
+/** The number, with its scale word and unit below it. */
+const narrowTotal = (total: string, { theme, width }: ChartContext) => [
+  {
+    ...{ type: 'text', x: 0.3 * width, y: DONUT_HEIGHT / 2, silent: true },
+    style: {
+      text: total.replace(/\u00a0(?=\D*$)/, '\n'),
+      ...{ font: `600 13px ${theme.font}`, lineHeight: 16, fill: theme.text, align: 'center', verticalAlign: 'middle' },
+    },
+  },
+];
+
+const wideTotal = (total: string, { theme }: ChartContext) => [
+  {
+    ...{ type: 'text', left: 'center', top: '48%', silent: true },
+    style: { text: total, font: `600 15px ${theme.font}`, fill: theme.text, align: 'center' },
+  },
+  {
+    ...{ type: 'text', left: 'center', top: '57%', silent: true },
+    style: { text: 'всего', font: `11px ${theme.font}`, fill: theme.muted, align: 'center' },
+  },
+];

@@ -1,0 +1,106 @@
+import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
+import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { NUMERIC_SEMANTIC_TYPES } from '../../../../dashboard-spec/vocabulary.ts';
+import { formatValue } from '../../formatting/format-value.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, columnAt, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { categoryAxis, valueAxis } from '../pieces/axes.ts';
+import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
+import { ALL_LABELS_UP_TO, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
+import { niceStep } from '../pieces/nice-step.ts';
+import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+
+const MAX_BINS = 30;
+/** A value this close below an edge, in steps, stands on it. */
+const BIN_EDGE_EPSILON = 1e-9;
+
+/** How a column's values are spread. */
+export function buildHistogram({ chart }: ChartModel, context: ChartContext): ChartDrawing {
+  const base = baseOption(context);
+  const { labels, values } = histogramBins(chart);
+  const [weight] = valueColumns(chart);
+  const semantic: Semantic = weight === undefined ? { t: 'count' } : semanticOf(chart, weight);
+  // Bins are narrow, and the axis names the unit.
+  const written: Semantic = semantic.t === 'count' ? { t: 'count' } : semantic;
+  const keys = keyIndexes(values, chart.labels, { allIfFew: ALL_LABELS_UP_TO, top: 1 });
+  const axis = categoryAxis(context, labels, { t: 'category' });
+
+  const option = {
+    ...base,
+    xAxis: { ...axis, axisLabel: { ...axis.axisLabel, ...binLabels(chart) } },
+    // The first bin is often the largest: its label must not reach the axis's name.
+    yAxis: { ...valueAxis(context, semantic, Math.max(0, ...values)), boundaryGap: [0, '8%'] },
+    tooltip: {
+      ...base.tooltip,
+      trigger: 'item',
+      formatter(params: HoveredMark) {
+        const place = asList(params)[0]?.dataIndex ?? 0;
+        return tooltipHtml(context, labels[place] ?? '', [{ value: exact(values[place] ?? null, semantic) }]);
+      },
+    },
+    series: [
+      {
+        type: 'bar',
+        name: titleOf(chart, chart.enc.x),
+        barCategoryGap: '4%',
+        labelLayout: labelLayout(context),
+        itemStyle: { color: context.palette.single, borderRadius: [2, 2, 0, 0] },
+        data: values.map((value, place) => ({
+          value,
+          ...(keys.has(place) && { label: markLabel(context, labelText(value, written), 'top') }),
+        })),
+      },
+    ],
+  };
+  return { option, height: LINE_HEIGHT };
+}
+
+const hasRanges = (chart: ShownChart) => NUMERIC_SEMANTIC_TYPES.has(semanticOf(chart, chart.enc.x).t);
+
+const binLabels = (chart: ShownChart) =>
+  hasRanges(chart) ? { width: undefined, lineHeight: LABEL_LINE_HEIGHT, formatter: inTwoLines } : { width: 90 };
+
+/** In characters. */
+const SHORT_RANGE = 12;
+
+/** The edges of large numbers stand below each other: more bins can be named. */
+const inTwoLines = (label: string) =>
+  label.length > SHORT_RANGE ? label.replace(RANGE, `${RANGE.trimEnd()}\n`) : label;
+
+const RANGE = ' – ';
+
+interface Bins {
+  readonly labels: readonly string[];
+  /** How much falls into each. */
+  readonly values: readonly number[];
+}
+
+export function histogramBins(chart: ShownChart): Bins {
+  const { enc, data } = chart;
+  const xSem = semanticOf(chart, enc.x);
+  const xPlace = columnAt(chart, enc.x);
+  const [weight] = valueColumns(chart);
+  const weightPlace = columnAt(chart, weight);
+  const weights = data.rows.map((row) => (weight === undefined ? 1 : (toNumber(row[weightPlace]) ?? 0)));
+  if (!hasRanges(chart)) {
+    return { labels: data.rows.map((row) => String(row[xPlace] ?? null)), values: weights };
+  }
+
+  const points = data.rows.flatMap((row, place) => {
+    const x = toNumber(row[xPlace]);
+    return x === null ? [] : { x, weight: weights[place]! };
+  });
+  if (points.length === 0) return { labels: [], values: [] };
+  const [low, high] = extent(points.map(({ x }) => x));
+  const total = points.reduce((sum, point) => sum + point.weight, 0);
+  const wanted = Math.min(MAX_BINS, Math.ceil(Math.log2(Math.max(1, total)) + 1));
+  const step = high > low ? niceStep((high - low) / wanted) : 1;
+  const first = Math.floor(low / step) * step;
+  const binOf = (x: number) => Math.floor((x - first) / step + BIN_EDGE_EPSILON);
+
+  const values = Array.from({ length: Math.max(1, binOf(high) + 1) }, () => 0);
+  for (const { x, weight: own } of points) values[Math.min(binOf(x), values.length - 1)]! += own;
+  const edge = (bin: number) => formatValue(first + bin * step, xSem);
+  return { labels: values.map((_, bin) => `${edge(bin)}${RANGE}${edge(bin + 1)}`), values };
+}

@@ -1,0 +1,145 @@
+import { formatShare } from '../../formatting/numbers.ts';
+import { colorRoleOf, seriesColor } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
+import { categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
+import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
+import { catText, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
+import { legend, legendTop } from '../pieces/legend.ts';
+import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+
+/** So many lines can carry their names at their ends. */
+const DIRECT_LABEL_SERIES = 4;
+/** More points would run into each other. */
+const DENSE_LINE_POINTS = 40;
+/** Values that differ less, as a part of the largest, need an axis of their own. */
+const FLAT_SPREAD = 0.25;
+
+/** Values over time, as lines, areas or columns. */
+export function buildLine(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { chart, series, cats, xSem, ySem, multi } = model;
+  const { theme } = context;
+  const base = baseOption(context);
+  const columns = isColumns(model);
+  const names = series.map(({ name }) => name);
+  const [low, high] = extent(isStacked(model) ? totals(model) : series.flatMap(({ values }) => values));
+  const isFlat = chart.type === 'line' && low > 0 && (high - low) / high < FLAT_SPREAD;
+  const zoom = timeZoom(context, model);
+
+  const option = {
+    ...base,
+    xAxis: { ...categoryAxis(context, cats, xSem), boundaryGap: columns },
+    yAxis: valueAxis(context, ySem, Math.max(Math.abs(low), Math.abs(high)), { scale: isFlat }),
+    grid: {
+      ...base.grid,
+      ...(chart.labels !== 'none' && { right: hasDirectLabels(model) && !columns ? 96 : 48 }),
+      ...(multi && { top: legendTop(context, names, 14) }),
+      ...(zoom && { bottom: zoom.height }),
+    },
+    legend: legend(context, names),
+    ...(zoom && { dataZoom: zoom.dataZoom }),
+    tooltip: {
+      ...base.tooltip,
+      trigger: 'axis',
+      axisPointer: columns
+        ? { type: 'shadow', shadowStyle: { color: theme.hover } }
+        : { type: 'line', lineStyle: { color: theme.axis } },
+      formatter: tooltipOf(model, context),
+    },
+    series: lineSeries(model, context),
+  };
+  return { option, height: LINE_HEIGHT + (zoom?.height ?? 0) };
+}
+
+/** Bars over dates are drawn as columns. */
+const isColumns = ({ chart }: ChartModel) => chart.type === 'column_time' || chart.type === 'bar';
+
+const isStacked = ({ chart }: ChartModel) => chart.type === 'area_stacked';
+
+const hasDirectLabels = ({ chart, series, multi }: ChartModel) =>
+  multi && series.length <= DIRECT_LABEL_SERIES && chart.labels !== 'none';
+
+function lineSeries(model: ChartModel, context: ChartContext) {
+  const { chart, series, cats, ySem, multi } = model;
+  const { theme, palette, print } = context;
+  const columns = isColumns(model);
+  const stacked = isStacked(model);
+  const named = hasDirectLabels(model) && !columns;
+  const isDense = cats.length > DENSE_LINE_POINTS;
+  const marksKeysOnly = print && isDense && chart.labels !== 'none';
+  const isMarking = !multi && colorRoleOf(chart) === 'highlight';
+
+  return series.map((one, position) => {
+    const color = multi ? seriesColor(context, chart, one, position) : isMarking ? palette.highlight : palette.single;
+    const isMarked = (place: number) => isMarking && highlighted(chart, cats[place]!);
+    const keys = stacked ? new Set() : keyIndexes(one.values, chart.labels, { time: true });
+    return {
+      type: columns ? 'bar' : 'line',
+      name: one.name,
+      color,
+      data: cats.map((_, place) => {
+        const value = one.values[place] ?? null;
+        const isKey = keys.has(place) || isMarked(place);
+        const isLabelled = isKey && value !== null && (!hasDirectLabels(model) || print);
+        return {
+          value,
+          ...(marksKeysOnly && { symbol: isKey ? 'circle' : 'none' }),
+          itemStyle: {
+            ...(isMarking && { color: isMarked(place) ? palette.highlight : palette.muted }),
+            ...(columns && (value ?? 0) < 0 && { borderRadius: [0, 0, 3, 3] }),
+          },
+          ...(isLabelled && {
+            label: {
+              ...markLabel(context, labelText(value, ySem), 'top'),
+              align: !columns && place === cats.length - 1 ? 'right' : 'center',
+            },
+          }),
+        };
+      }),
+      ...(stacked && { stack: 'total' }),
+      ...((chart.type === 'area' || stacked) && { areaStyle: { color, opacity: stacked ? 0.55 : 0.18 } }),
+      showSymbol: !isDense || marksKeysOnly,
+      ...(marksKeysOnly && { showAllSymbol: true }),
+      symbol: 'circle',
+      symbolSize: 5,
+      connectNulls: false,
+      lineStyle: { width: 2 },
+      itemStyle: { color, borderRadius: columns ? [3, 3, 0, 0] : 0 },
+      barMaxWidth: 28,
+      emphasis: { focus: multi ? 'series' : 'none' },
+      labelLayout: labelLayout(context),
+      ...(named && {
+        endLabel: {
+          ...{ show: true, formatter: () => one.name, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+          ...{ distance: 6, width: 86, overflow: 'truncate' },
+        },
+      }),
+    };
+  });
+}
+
+function tooltipOf(model: ChartModel, context: ChartContext) {
+  const { series, cats, xSem, ySem, multi } = model;
+  const stacked = isStacked(model);
+  const grain = xSem.t === 'date' ? xSem.grain : 'month';
+  const sums = totals(model);
+
+  return (params: HoveredMark | readonly HoveredMark[]) => {
+    const marks = asList(params);
+    const place = marks[0]?.dataIndex;
+    if (place === undefined) return '';
+    const rows = marks.map(({ seriesIndex, color }) => {
+      const { name, values } = series[seriesIndex]!;
+      const value = values[place] ?? null;
+      const share = stacked && value !== null ? formatShare(value, sums[place]!) : '';
+      return {
+        color,
+        label: multi ? name : '',
+        value: exact(value, ySem),
+        note: stacked ? share && `${share} от итога` : changeNote({ values }, place, ySem, grain),
+      };
+    });
+    const extra = stacked && rows.length > 1 ? `Всего: ${exact(sums[place]!, ySem)}` : '';
+    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
+  };
+}

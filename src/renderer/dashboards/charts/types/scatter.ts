@@ -1,0 +1,252 @@
+import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
+import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
+import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { categoryColor, colorFor, colorRoleOf } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, columnAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { valueAxis } from '../pieces/axes.ts';
+import { baseOption } from '../pieces/base-option.ts';
+import { catText, exact, labelLayout, markLabel } from '../pieces/labels.ts';
+import { legend, legendTop } from '../pieces/legend.ts';
+import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+
+const SCATTER_HEIGHT = 320;
+const POINT_SIZE = 9;
+const MIN_BUBBLE = 6;
+const MAX_BUBBLE = 44;
+/** Bubbles at the edge need room. */
+const BUBBLE_AXIS_GAP = ['14%', '14%'];
+/** Columns of these kinds can name a point. */
+const NAME_SEMANTICS: ReadonlySet<Semantic['t']> = new Set<Semantic['t']>(['text', 'category', 'region']);
+/** How many points carry their names. */
+const NAMED_POINTS = 3;
+
+/** Two numbers of each row against each other. */
+export function buildScatter({ chart }: ChartModel, context: ChartContext): ChartDrawing {
+  const { theme, width } = context;
+  const columns = columnsOf(chart);
+  const points = pointsOf(chart, columns);
+  const groups = groupsOf(points);
+  const names = [...groups.keys()];
+  const isBubble = chart.type === 'bubble';
+  const base = baseOption(context);
+  const top = names.length > 1 ? legendTop(context, names, 24) : 28;
+
+  const axis = (id: string | undefined, values: readonly (number | null)[], nameWidth: number) => {
+    const largest = Math.max(0, ...values.map((value) => Math.abs(value ?? 0)));
+    const own = valueAxis(context, semanticOf(chart, id), largest, { scale: true });
+    return {
+      ...own,
+      ...(isBubble && { boundaryGap: BUBBLE_AXIS_GAP }),
+      name: [titleOf(chart, id), own.name].filter((part) => part !== '').join(', '),
+      nameTruncate: { maxWidth: nameWidth },
+    };
+  };
+  const xs = points.map(({ x }) => x);
+  const ys = points.map(({ y }) => y);
+  const half = width / 2 - 24;
+  const across = axis(chart.enc.x, xs, width - 64);
+
+  const drawnMarks = marksOf(chart, context, columns, points);
+
+  const option = {
+    ...base,
+    grid: { ...base.grid, top, bottom: 22 },
+    xAxis: {
+      ...across,
+      nameTextStyle: { ...across.nameTextStyle, align: 'center' },
+      nameLocation: 'middle',
+      nameGap: 26,
+    },
+    yAxis: axis(columns.y, ys, isBubble ? half : width - 16),
+    legend: legend(context, names),
+    ...(isBubble && {
+      graphic: [
+        {
+          ...{ type: 'text', right: 16, top: Math.max(0, top - 20), silent: true },
+          style: {
+            text: `Размер — ${titleOf(chart, columns.size)}`,
+            ...{ fill: theme.muted, font: `11px ${theme.font}`, width: half, overflow: 'truncate' },
+          },
+        },
+      ],
+    }),
+    tooltip: { ...base.tooltip, trigger: 'item', formatter: tooltipOf(chart, context, columns) },
+    series: [...groups].map(([name, own], position) => {
+      const color = groupColor(chart, context, columns, own, position);
+      const isPath = chart.type === 'connected_scatter';
+      return {
+        ...(isPath
+          ? {
+              ...{ type: 'line', symbol: 'circle', showSymbol: true, showAllSymbol: true },
+              lineStyle: { color, width: 1.5, opacity: 0.6 },
+            }
+          : { type: 'scatter', clip: !isBubble }),
+        name,
+        color,
+        labelLayout: labelLayout(context),
+        data: drawnMarks(own, color),
+      };
+    }),
+  };
+  return { option, height: SCATTER_HEIGHT };
+}
+
+interface Columns {
+  readonly y: string | undefined;
+  readonly size: string | undefined;
+  readonly order: string | undefined;
+  readonly name: string | undefined;
+}
+
+function columnsOf(chart: ShownChart): Columns {
+  const { type, enc, data } = chart;
+  const values = valueColumns(chart);
+  const taken = new Set([enc.x, enc.color, enc.value, enc.size, enc.order, ...values]);
+  return {
+    y: values[0],
+    size: type === 'bubble' ? enc.size : undefined,
+    order: type === 'connected_scatter' ? enc.order : undefined,
+    name: data.columns.find(({ id, semantic }) => !taken.has(id) && NAME_SEMANTICS.has(semantic.t))?.id,
+  };
+}
+
+interface Point {
+  /** Of the chart's data. */
+  readonly row: number;
+  readonly x: number | null;
+  readonly y: number | null;
+  readonly size: number | null;
+  /** In pixels. */
+  readonly diameter: number;
+  readonly group: string;
+  readonly isMarked: boolean;
+}
+
+function pointsOf(chart: ShownChart, { y, size, name }: Columns): readonly Point[] {
+  const { enc, data, highlight } = chart;
+  const cellsOf = (id: string | undefined) => {
+    const place = columnAt(chart, id);
+    return (row: readonly Cell[]) => row[place] ?? null;
+  };
+  const [xOf, yOf, sizeOf, groupOf] = [cellsOf(enc.x), cellsOf(y), cellsOf(size), cellsOf(enc.color)];
+  const markOf = cellsOf(highlight?.column ?? name);
+  const largest = Math.max(0, ...data.rows.map((row) => toNumber(sizeOf(row)) ?? 0));
+  const diameterOf = (value: number | null) =>
+    largest === 0 ? MIN_BUBBLE : Math.max(MIN_BUBBLE, MAX_BUBBLE * Math.sqrt((value ?? 0) / largest));
+  return data.rows.map((cells, row) => {
+    const own = toNumber(sizeOf(cells));
+    return {
+      ...{ row, x: toNumber(xOf(cells)), y: toNumber(yOf(cells)), size: own },
+      diameter: size === undefined ? POINT_SIZE : diameterOf(own),
+      group: enc.color === undefined ? titleOf(chart, y) : String(groupOf(cells)),
+      isMarked: highlighted(chart, markOf(cells)),
+    };
+  });
+}
+
+function groupsOf(points: readonly Point[]): ReadonlyMap<string, readonly Point[]> {
+  const groups = new Map<string, Point[]>();
+  for (const point of points) {
+    const own = groups.get(point.group);
+    if (own) own.push(point);
+    else groups.set(point.group, [point]);
+  }
+  return groups;
+}
+
+function groupColor(
+  chart: ShownChart,
+  { palette, categories }: ChartContext,
+  columns: Columns,
+  own: readonly Point[],
+  position: number,
+): string {
+  const role = colorRoleOf(chart);
+  if (role === 'highlight') return own.some(({ isMarked }) => isMarked) ? palette.highlight : palette.muted;
+  if (role === 'single' || chart.enc.color === undefined) return palette.single;
+  if (role === 'category') return categoryColor(categories, palette, own[0]?.group ?? titleOf(chart, columns.y));
+  return palette.categorical[position % palette.categorical.length] ?? palette.single;
+}
+
+/** Answers how the points of one group are drawn. */
+function marksOf(chart: ShownChart, context: ChartContext, columns: Columns, points: readonly Point[]) {
+  const { palette, theme } = context;
+  const role = colorRoleOf(chart);
+  const isBubble = chart.type === 'bubble';
+  const labelled = labelledRows(chart, columns, points);
+  const [left, right] = extent(points.map(({ x }) => x));
+  const range = extent(points.map(({ y }) => y));
+  const colorOf = ({ y, isMarked }: Point, color: string) => {
+    if (role === 'highlight') return isMarked ? palette.highlight : palette.muted;
+    return role === 'scale' ? colorFor(context, chart, null, y, range) : color;
+  };
+  return (own: readonly Point[], color: string) => {
+    // Small ones lie on top.
+    const ordered = isBubble ? own.toSorted((one, other) => other.diameter - one.diameter) : own;
+    return ordered.map((point) => {
+      const isBeyondMiddle = (point.x ?? left) > (left + right) / 2;
+      const side = chart.type !== 'scatter' && isBeyondMiddle ? 'left' : 'right';
+      return {
+        value: [point.x, point.y],
+        row: point.row,
+        symbolSize: point.diameter,
+        itemStyle: {
+          ...{ color: colorOf(point, color), opacity: isBubble ? 0.7 : 0.85 },
+          ...{ borderColor: theme.surface, borderWidth: 1 },
+        },
+        ...(labelled.has(point.row) && { label: markLabel(context, nameOf(chart, columns, point.row), side) }),
+      };
+    });
+  };
+}
+
+const cellAt = (chart: ShownChart, row: number, id: string | undefined) =>
+  chart.data.rows[row]?.[columnAt(chart, id)] ?? null;
+
+const stepOf = (chart: ShownChart, { order }: Columns, row: number) =>
+  catText(cellAt(chart, row, order), semanticOf(chart, order));
+
+const nameOf = (chart: ShownChart, columns: Columns, row: number) =>
+  columns.order === undefined ? String(cellAt(chart, row, columns.name)) : stepOf(chart, columns, row);
+
+/** Paths are labelled at their ends, other points where they are largest. */
+function labelledRows(chart: ShownChart, { order, name }: Columns, points: readonly Point[]): ReadonlySet<number> {
+  const { labels = 'key', type } = chart;
+  if (labels === 'none' || (order === undefined && name === undefined)) return new Set();
+  if (labels === 'all') return new Set(points.keys());
+  if (order !== undefined) {
+    const groups = [...groupsOf(points).values()];
+    return new Set(groups.flatMap((own) => [own[0]!.row, own.at(-1)!.row]));
+  }
+  const rank = ({ size, y }: Point) => (type === 'bubble' ? size : y) ?? Number.NEGATIVE_INFINITY;
+  const largest = points.toSorted((one, other) => rank(other) - rank(one) || 0).slice(0, NAMED_POINTS);
+  const marked = colorRoleOf(chart) === 'highlight' ? points.filter((point) => point.isMarked) : [];
+  return new Set([...largest, ...marked].map(({ row }) => row));
+}
+
+function tooltipOf(chart: ShownChart, context: ChartContext, columns: Columns) {
+  const { enc } = chart;
+  const { y, size, order, name } = columns;
+  return (params: HoveredMark & { readonly data: Pick<Point, 'row'> }) => {
+    const mark = asList(params)[0];
+    if (!mark) return '';
+    const { row } = mark.data;
+    const line = (id: string | undefined) => ({
+      label: titleOf(chart, id),
+      value: exact(cellAt(chart, row, id), semanticOf(chart, id)),
+    });
+    const step = order === undefined ? '' : stepOf(chart, columns, row);
+    const lines = [
+      ...[line(enc.x), line(y)],
+      ...(size === undefined ? [] : [line(size)]),
+      ...(enc.color === undefined
+        ? []
+        : [{ label: titleOf(chart, enc.color), value: String(cellAt(chart, row, enc.color)) }]),
+      ...(name === undefined || order === undefined ? [] : [{ label: titleOf(chart, order), value: step }]),
+    ];
+    const title = name === undefined ? step || 'Точка' : String(cellAt(chart, row, name));
+    return tooltipHtml(context, title, lines);
+  };
+}
