@@ -4,15 +4,25 @@ import type { ChartContext, ChartDrawing } from './chart-context.ts';
 import { buildModel, type ChartModel, isDate } from './chart-model.ts';
 import { buildBar } from './types/bar.ts';
 import { buildBoxplot } from './types/boxplot.ts';
+import { buildBullet } from './types/bullet.ts';
+import { buildCircularBar } from './types/circular-bar.ts';
 import { buildDonut } from './types/donut.ts';
+import { buildFunnel } from './types/funnel.ts';
+import { buildHeatmap } from './types/heatmap.ts';
 import { buildHistogram } from './types/histogram.ts';
 import { buildLine } from './types/line.ts';
 import { buildLollipop } from './types/lollipop.ts';
+import { buildParallel } from './types/parallel.ts';
+import { buildRadar } from './types/radar.ts';
 import { buildScatter } from './types/scatter.ts';
+import { buildStreamgraph } from './types/streamgraph.ts';
+import { buildSunburst } from './types/sunburst.ts';
+import { buildTreemap } from './types/treemap.ts';
+import { buildWaterfall } from './types/waterfall.ts';
 
 type ChartBuilder = (model: ChartModel, context: ChartContext) => ChartDrawing;
 
-const BUILDERS: Readonly<Partial<Record<ChartType, ChartBuilder>>> = {
+const BUILDERS: Readonly<Record<ChartType, ChartBuilder>> = {
   // Over dates, one series of bars is a run of columns.
   bar: (model, context) => (isDate(model.xSem) && !model.multi ? buildLine : buildBar)(model, context),
   bar_stacked: buildBar,
@@ -28,11 +38,19 @@ const BUILDERS: Readonly<Partial<Record<ChartType, ChartBuilder>>> = {
   connected_scatter: buildScatter,
   histogram: buildHistogram,
   boxplot: buildBoxplot,
+  heatmap: buildHeatmap,
+  correlogram: buildHeatmap,
+  treemap: buildTreemap,
+  sunburst: buildSunburst,
+  streamgraph: buildStreamgraph,
+  radar: buildRadar,
+  parallel: buildParallel,
+  circular_bar: buildCircularBar,
+  funnel: buildFunnel,
+  waterfall: buildWaterfall,
+  bullet: buildBullet,
 };
 
 /** How a chart is drawn at this place. */
-export function buildChartOption(chart: ShownChart, context: ChartContext): ChartDrawing {
-  const builder = BUILDERS[chart.type];
-  if (!builder) throw new Error(`No way to draw a chart of type ${chart.type}`);
-  return builder(buildModel(chart), context);
-}
+export const buildChartOption = (chart: ShownChart, context: ChartContext): ChartDrawing =>
+  BUILDERS[chart.type](buildModel(chart), context);

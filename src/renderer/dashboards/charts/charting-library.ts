@@ -18,8 +18,6 @@ import {
   GraphicComponent,
   GridComponent,
   LegendComponent,
-  MarkLineComponent,
-  MarkPointComponent,
   ParallelComponent,
   PolarComponent,
   RadarComponent,
@@ -35,7 +33,7 @@ import { CanvasRenderer, SVGRenderer } from 'echarts/renderers';
 use([
   ...[BarChart, BoxplotChart, CustomChart, FunnelChart, HeatmapChart, LineChart, ParallelChart, PieChart, RadarChart],
   ...[ScatterChart, SunburstChart, ThemeRiverChart, TreemapChart],
-  ...[DataZoomSliderComponent, GraphicComponent, GridComponent, LegendComponent, MarkLineComponent, MarkPointComponent],
+  ...[DataZoomSliderComponent, GraphicComponent, GridComponent, LegendComponent],
   ...[ParallelComponent, PolarComponent, RadarComponent, SingleAxisComponent, TooltipComponent, VisualMapComponent],
   ...[LabelLayout, CanvasRenderer, SVGRenderer],
 ]);

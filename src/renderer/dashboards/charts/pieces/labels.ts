@@ -28,6 +28,9 @@ export const catText = (category: Cell, semantic: Semantic) => categoryText(cate
 /** In pixels. Left to itself, the charting library measures a Chinese character, which our font doesn't have. */
 export const LABEL_LINE_HEIGHT = 14;
 
+/** Estimated, in pixels: the room for a label is needed before it is drawn. */
+export const textWidth = (text: string) => text.length * 6.2;
+
 /** What stands written at a mark. Its text goes in as a function: the charting library fills in one that is a string. */
 export const markLabel = <Position extends string>(
   { theme }: Pick<DrawingContext, 'theme'>,

@@ -1,0 +1,147 @@
+import { yList } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
+import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { EMPTY, formatNumber } from '../../formatting/numbers.ts';
+import { labelOn, rampAt } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, columnAt, extent, semanticOf, toNumber } from '../chart-model.ts';
+import { categoryAxis } from '../pieces/axes.ts';
+import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { withColumnNames } from '../pieces/column-names.ts';
+import { catLabel, catText, exact, labelText, textWidth } from '../pieces/labels.ts';
+import { tooltipHtml } from '../pieces/tooltip.ts';
+
+/** A grid of categories, or of column pairs with their correlations, coloured by a value. */
+export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { chart, cats: columns, xSem } = model;
+  const { theme, palette, print } = context;
+  const isCorrelogram = chart.type === 'correlogram';
+  const [rowsId] = yList(chart);
+  const ySem = semanticOf(chart, rowsId);
+  const valueSem = semanticOf(chart, chart.enc.value);
+  const { rows, cells } = gridOf(model, rowsId);
+
+  const [min, highest] = isCorrelogram ? [-1, 1] : extent(cells.map(({ value }) => value[2]));
+  const max = highest === min ? min + 1 : highest;
+  const ramp = isCorrelogram ? palette.div : palette.seq;
+  const fontSize = isCorrelogram && columns.length > ROOMY_COLUMNS ? 9 : 10;
+  const labelSem: Semantic = valueSem.t === 'count' ? { t: 'count' } : valueSem;
+  const cellText = (value: number | null) =>
+    isCorrelogram && value !== null ? formatNumber(value, CORRELATION_DIGITS) : labelText(value, labelSem);
+
+  const isWanted = isCorrelogram
+    ? print || chart.labels !== 'none'
+    : chart.labels !== 'none' && cells.length <= CELL_LABELS_UP_TO;
+  const rowNames = rows.map((row) => textWidth(catLabel(row, ySem)));
+  const yAxis = categoryAxis(context, rows, ySem, { inverse: true, noLine: true });
+  const besidePlot = Math.min(yAxis.axisLabel.width, Math.max(...rowNames)) + MARGINS;
+  const cellWidth = (context.width - besidePlot) / columns.length;
+  const isLabelled =
+    isWanted && cells.every(({ value }) => textWidth(cellText(value[2])) * (fontSize / 11) < cellWidth);
+
+  const base = baseOption(context);
+  const xAxis = withColumnNames(context, categoryAxis(context, columns, xSem), besidePlot);
+  const missing = isCorrelogram ? cells.filter(({ value }) => value[2] === null) : [];
+
+  return {
+    option: {
+      ...base,
+      grid: { ...base.grid, bottom: SCALE_ROOM },
+      xAxis: { ...xAxis.axis, splitArea: { show: false } },
+      yAxis: { ...yAxis, axisLabel: { ...yAxis.axisLabel, interval: 0, hideOverlap: false } },
+      visualMap: {
+        ...{ min, max, seriesIndex: 0, calculable: false },
+        ...{ orient: 'horizontal', left: 'center', bottom: 0, itemWidth: 10, itemHeight: 140 },
+        inRange: { color: [...ramp] },
+        text: isCorrelogram ? ['1', '-1'] : [highest, min].map((end) => labelText(end, valueSem)),
+        textStyle: { color: theme.muted, fontSize: 11 },
+      },
+      series: [
+        {
+          type: 'heatmap',
+          data: cells.map((cell) => {
+            const value = cell.value[2];
+            const color = value === null ? theme.text : labelOn(rampAt(ramp, (value - min) / (max - min)));
+            return { ...cell, label: { color } };
+          }),
+          itemStyle: { borderColor: theme.surface, borderWidth: 1 },
+          label: { show: isLabelled, fontSize, formatter: ({ data }: { data: GridCell }) => cellText(data.value[2]) },
+          emphasis: { itemStyle: { borderColor: theme.text, borderWidth: 1 } },
+        },
+        ...(missing.length > 0 ? [missingCells(missing, context, fontSize)] : []),
+      ],
+      tooltip: {
+        ...base.tooltip,
+        trigger: 'item',
+        formatter({ data: { value, rows: behind } }: { data: GridCell }) {
+          const [x, y, number] = value;
+          const title = `${catText(columns[x] ?? null, xSem)} · ${catText(rows[y] ?? null, ySem)}`;
+          const pairs = isCorrelogram ? toNumber(chart.data.rows[behind[0]!]?.[columnAt(chart, PAIR_COUNT)]) : null;
+          return tooltipHtml(context, title, [
+            { value: exact(number, valueSem) },
+            ...(pairs === null ? [] : [{ label: 'Строк в паре', value: formatNumber(pairs, 0) }]),
+          ]);
+        },
+      },
+    },
+    height: Math.min(MAX_CHART_HEIGHT, Math.max(180, rows.length * ROW_HEIGHT + 90 + xAxis.height)),
+  };
+}
+
+/** More would cover the colours. */
+const CELL_LABELS_UP_TO = 48;
+const ROOMY_COLUMNS = 6;
+const CORRELATION_DIGITS = 2;
+/** The column of a correlation's result that tells how many rows both columns fill. */
+const PAIR_COUNT = 'n';
+const MARGINS = 28;
+/** Below the names of the columns. */
+const SCALE_ROOM = 32;
+const ROW_HEIGHT = 28;
+
+interface GridCell {
+  readonly value: readonly [x: number, y: number, value: number | null];
+  /** Of the chart's data. */
+  readonly rows: readonly number[];
+}
+
+function gridOf({ chart, cats }: ChartModel, rowsId: string | undefined) {
+  const [xPlace, yPlace, valuePlace] = [chart.enc.x, rowsId, chart.enc.value].map((id) => columnAt(chart, id));
+  const columnPlaces = new Map(cats.map((cat, place) => [String(cat), place]));
+  const rows = new Map<string, { readonly cell: Cell; readonly place: number }>();
+  const cells = chart.data.rows.map((row, index): GridCell => {
+    const cell = row[yPlace!] ?? null;
+    const known = rows.get(String(cell)) ?? { cell, place: rows.size };
+    rows.set(String(cell), known);
+    const x = columnPlaces.get(String(row[xPlace!] ?? null)) ?? 0;
+    return { value: [x, known.place, toNumber(row[valuePlace!])], rows: [index] };
+  });
+  return { rows: [...rows.values()].map(({ cell }) => cell), cells };
+}
+
+interface CellPlaces {
+  value(dimension: number): number;
+  coord(place: readonly [number, number]): [number, number];
+  size(size: readonly [number, number]): [number, number];
+}
+
+/** Pairs of columns that have no correlation. */
+function missingCells(cells: readonly GridCell[], { theme }: ChartContext, fontSize: number) {
+  return {
+    type: 'custom',
+    silent: true,
+    tooltip: { show: false },
+    data: cells.map(({ value: [x, y] }) => [x, y]),
+    renderItem(_: unknown, places: CellPlaces) {
+      const [x, y] = places.coord([places.value(0), places.value(1)]);
+      const [width, height] = places.size([1, 1]);
+      return {
+        type: 'rect',
+        shape: { x: x - width / 2, y: y - height / 2, width, height },
+        style: { fill: theme.surface, stroke: theme.border, lineWidth: 1 },
+        textConfig: { position: 'inside' },
+        textContent: { style: { text: EMPTY, fill: theme.muted, fontSize, fontFamily: theme.font } },
+      };
+    },
+  };
+}

@@ -1,0 +1,79 @@
+import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { colorFor } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, columnAt, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { baseOption } from '../pieces/base-option.ts';
+import { LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { legend, legendTop, shortened } from '../pieces/legend.ts';
+import { niceStep } from '../pieces/nice-step.ts';
+import { objectTooltip } from '../pieces/object-tooltip.ts';
+
+const RADAR_HEIGHT = 360;
+const RADAR_RINGS = 4;
+/** More would hide each other. */
+const FEW_RADAR_FILLS = 3;
+/** Beside the web, on each side. */
+const NAME_WIDTH = 100;
+const NAME_GAP = 20;
+const LEAST_RADIUS = 40;
+
+/** One closed line a row, over one spoke a value column. */
+export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartDrawing {
+  const { theme } = context;
+  const { rows } = chart.data;
+  const columns = valueColumns(chart).map((id) => ({ id, place: columnAt(chart, id) }));
+  const names = rows.map((row) => String(row[columnAt(chart, chart.enc.x)] ?? null));
+  const rowLegend = legend(context, names);
+  const moreLegend = legendTop(context, names, 0) - legendTop(context, names.slice(0, 2), 0);
+  const radius = Math.max(LEAST_RADIUS, Math.min(RADAR_HEIGHT * 0.31, context.width / 2 - NAME_WIDTH));
+  const longest = Math.floor((context.width / 2 - radius - NAME_GAP) / textWidth(' '));
+  return {
+    option: {
+      ...baseOption(context),
+      tooltip: objectTooltip(chart, context),
+      legend: rowLegend,
+      radar: {
+        indicator: columns.map(({ id, place }) => {
+          const max = roundedUp(Math.max(...rows.map((row) => toNumber(row[place]) ?? 0)));
+          const name = `${inTwoLines(withoutRichSyntax(titleOf(chart, id)), longest)}\nдо ${labelText(max, semanticOf(chart, id))}`;
+          return { max, min: 0, name };
+        }),
+        ...{ shape: 'polygon', radius, splitNumber: RADAR_RINGS },
+        center: ['50%', RADAR_HEIGHT * (rowLegend ? 0.56 : 0.52) + moreLegend],
+        axisName: { color: theme.muted, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+        axisLine: { lineStyle: { color: theme.axis } },
+        splitLine: { lineStyle: { color: theme.grid } },
+        splitArea: { show: false },
+      },
+      series: [
+        {
+          ...{ type: 'radar', symbol: 'circle', symbolSize: 5, emphasis: { lineStyle: { width: 3 } } },
+          data: rows.map((row, index) => {
+            const name = names[index]!;
+            const color = colorFor(context, chart, name, null, [0, 0]);
+            return {
+              ...{ name, row: index, value: columns.map(({ place }) => toNumber(row[place])) },
+              itemStyle: { color },
+              lineStyle: { color, width: 2 },
+              ...(rows.length <= FEW_RADAR_FILLS && { areaStyle: { color, opacity: 0.14 } }),
+            };
+          }),
+        },
+      ],
+    },
+    height: RADAR_HEIGHT + moreLegend,
+  };
+}
+
+/** Where a spoke ends. */
+function roundedUp(value: number): number {
+  if (value <= 0) return 1;
+  const step = niceStep(value / RADAR_RINGS);
+  return Math.ceil(value / step) * step;
+}
+
+function inTwoLines(name: string, longest: number): string {
+  const end = name.length > longest ? name.lastIndexOf(' ', longest) : -1;
+  if (end < 0) return shortened(name, longest);
+  return `${name.slice(0, end)}\n${shortened(name.slice(end + 1), longest)}`;
+}

@@ -1,0 +1,40 @@
+import { labelOn } from '../chart-colors.ts';
+import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import { type ChartModel, semanticOf } from '../chart-model.ts';
+import { LABEL_LINE_HEIGHT, labelText, withoutRichSyntax } from '../pieces/labels.ts';
+import { type Tile, treeDrawing } from './tree-nodes.ts';
+
+const TREEMAP_HEIGHT = 320;
+
+/** The parts of a whole as nested rectangles. */
+export function buildTreemap({ chart }: ChartModel, context: ChartContext): ChartDrawing {
+  const { theme } = context;
+  const { tiles, base } = treeDrawing(chart, context, labelOn);
+  const semantic = semanticOf(chart, chart.enc.value);
+  return {
+    option: {
+      ...base,
+      series: [
+        {
+          type: 'treemap',
+          data: tiles,
+          ...{ width: '100%', height: '100%', top: 0, left: 0 },
+          ...{ roam: false, nodeClick: false, breadcrumb: { show: false }, sort: 'desc' },
+          itemStyle: { borderColor: theme.surface, borderWidth: 0, gapWidth: 1 },
+          levels: [{ itemStyle: { gapWidth: 4 }, upperLabel: { show: false } }],
+          // Tiles of one colour say what they have in common.
+          upperLabel: {
+            ...{ show: true, height: 18, color: theme.text, fontSize: 11, overflow: 'truncate' },
+            formatter: ({ name }: { name: string }) => withoutRichSyntax(name),
+          },
+          label: {
+            ...{ show: chart.labels !== 'none', fontSize: 11, lineHeight: LABEL_LINE_HEIGHT, overflow: 'truncate' },
+            formatter: ({ data: { name, written } }: { data: Tile }) =>
+              `${withoutRichSyntax(name)}\n${labelText(written, semantic)}`,
+          },
+        },
+      ],
+    },
+    height: TREEMAP_HEIGHT,
+  };
+}
