@@ -36,12 +36,21 @@ const savedVersions = (title: string) =>
     return saved.ok && saved.value.filter((one) => one.title === sought).map(({ headVersion }) => headVersion);
   }, title);
 
-test('a message ends in a dashboard that is saved and listed, the next one in its next version', async () => {
+test('a message ends in a dashboard that is saved, listed and shown, the next one in its next version', async () => {
   const title = 'Продажи по месяцам';
   await ask('Покажи дашборд по продажам');
   expect(await countListed(title)).toBe(1);
   expect(await savedVersions(title)).toEqual([1]);
+  const panel = app.page.getByRole('complementary', { name: 'Дашборд', exact: true });
+  await panel.getByText('версия 1 из 1').waitFor();
   await ask('столбцы по регионам');
   expect(await savedVersions(title)).toEqual([2]);
   expect(await countListed(title)).toBe(1);
+
+  await panel.getByText('версия 2 из 2').waitFor();
+  const regions = panel.getByRole('img', { name: 'Выручка по регионам' });
+  await expect.poll(() => regions.getAttribute('data-drawn')).toBe('');
+  await panel.getByRole('button', { name: 'Предыдущая версия' }).click();
+  await panel.getByText('версия 1 из 2').waitFor();
+  expect(await regions.count()).toBe(0);
 });

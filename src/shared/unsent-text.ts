@@ -9,6 +9,8 @@ const unsentFilesSchema = z
       contentType: z.string(),
       /** The server's name for it. */
       fileId: z.string().optional(),
+      /** One that is a text made here, and no file. */
+      text: z.object({ id: z.string(), dataUrl: z.string() }).optional(),
     }),
   )
   .optional();

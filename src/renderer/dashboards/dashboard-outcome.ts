@@ -10,7 +10,7 @@ import { writtenSpec } from '../../dashboard-spec/input/read-spec-input.ts';
 import type { MessagePart } from '../thread-runtime/thread-message.ts';
 
 /** One version of a dashboard, as a call in the chat has shown it. */
-interface ShownVersion extends ArtifactReceipt {
+export interface ShownVersion extends ArtifactReceipt {
   readonly callId: string;
   readonly spec: unknown;
   /** What was refused before it; absent when it was built at once. */

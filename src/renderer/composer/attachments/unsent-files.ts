@@ -1,3 +1,4 @@
+import { MARKDOWN_MIME } from '../../../shared/markdown-data-url.ts';
 import type { UnsentFiles } from '../../../shared/unsent-text.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { type AttachedFile, READING } from './attached-documents.ts';
@@ -8,15 +9,22 @@ import { isPicture } from './file-types.ts';
 export function unsentFiles(attachments: readonly Attachment[]): UnsentFiles {
   if (attachments.length === 0) return undefined;
   return attachments.map((attachment) => {
-    const { name, contentType } = attachment;
+    const { id, name, contentType, content: [part] = [] } = attachment;
     const [fileId] = factsOf(attachment).fileIds ?? [];
-    return { name, contentType, ...(fileId !== undefined && { fileId }) };
+    if (fileId !== undefined) return { name, contentType, fileId };
+    const isText = part?.type === 'file' && part.mimeType === MARKDOWN_MIME;
+    return { name, contentType, ...(isText && { text: { id, dataUrl: part.data } }) };
   });
 }
 
 /** They go on where an earlier page has left them, as far as the server holds them; the others have to be attached anew. */
 export function attachmentsOf(files: UnsentFiles = []): readonly AttachedFile[] {
-  return files.map(({ fileId, ...file }) => {
+  return files.map(({ fileId, text, ...file }) => {
+    if (text) {
+      const { id, dataUrl: data } = text;
+      const content = [{ type: 'file', data, mimeType: MARKDOWN_MIME, filename: file.name }] as const;
+      return { ...file, id, type: 'document', status: { type: 'complete' }, content };
+    }
     // The main process may still work for the earlier page under the old name.
     const id = crypto.randomUUID();
     if (fileId === undefined) {

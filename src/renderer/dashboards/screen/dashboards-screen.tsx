@@ -8,6 +8,7 @@ import { useNow } from '../../state/clock.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
 import { relativeTime } from '../../wording/relative-time.ts';
 import { useMyPictures } from './dashboard-list.ts';
+import { DashboardThumbnail } from './dashboard-thumbnail.tsx';
 
 export const DASHBOARDS_TITLE = 'Дашборды';
 const DASHBOARDS_SNAPSHOTS = 'Нет связи — показан последний сохранённый вид, данные не обновляются';
@@ -108,7 +109,7 @@ function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
   const id = useId();
   const now = useNow();
   return (
-    <li data-dashboard-id={dashboard.id}>
+    <li data-dashboard-id={dashboard.id} className="relative rounded-card">
       <button
         type="button"
         data-dashboard-open=""
@@ -134,6 +135,7 @@ function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
           {editedLabel(updatedAtMs, now)}
         </span>
       </button>
+      {layout === 'grid' && <DashboardThumbnail dashboard={dashboard} />}
     </li>
   );
 }

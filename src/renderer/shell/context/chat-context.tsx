@@ -1,10 +1,9 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
-import { openDashboards } from '../../cover/cover-store.ts';
-import { useMyPictures } from '../../dashboards/screen/dashboard-list.ts';
 import { FilesCard } from '../../library/files-card.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { TasksCard } from '../../tasks/tasks-card.tsx';
 import { type ActiveChat, sessionIdOf } from '../workspace/active-chat.ts';
+import { useChatPanel } from '../workspace/chat-panel.tsx';
 import { useWorkspace } from '../workspace/workspace-services.ts';
 import { chosenModel } from '../workspace/workspace-start.ts';
 import { ContextCard } from './context-card.tsx';
@@ -34,18 +33,15 @@ export function ContextColumn({ chat, column }: ChatContextProps) {
         searchable={searchable}
       />
       <FilesCard chatId={chatId} />
-      <ChatDashboards chatId={chatId} />
+      <ChatDashboards />
       <TasksCard chatId={chatId} />
     </aside>
   );
 }
 
-/** One by one they can't be opened yet: a press leads to the list of all. */
-function ChatDashboards({ chatId }: { readonly chatId: string | null }) {
-  const items = useMyPictures().data?.items ?? [];
-  const made = items.filter(({ sourceThreadId }) => sourceThreadId !== null && sourceThreadId === chatId);
-  const dashboards = made.map(({ id, title, headVersion }) => ({ artifactId: id, title, version: headVersion }));
-  return <DashboardsCard dashboards={dashboards} onOpen={openDashboards} />;
+function ChatDashboards() {
+  const { shelf, open } = useChatPanel().dashboards;
+  return <DashboardsCard dashboards={shelf} onOpen={({ artifactId }) => open(artifactId)} />;
 }
 
 export function ChatContextRing({ chat, column }: ChatContextProps) {

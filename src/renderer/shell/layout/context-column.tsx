@@ -48,7 +48,12 @@ export function ContextColumnLayout({ column, children }: ContextColumnLayoutPro
   useFocusWithin(side, covered);
 
   return (
-    <div ref={body} data-chat-body data-column-mode={mode} className="relative flex min-h-0 flex-1 flex-col">
+    <div
+      ref={body}
+      data-chat-body
+      data-column-mode={mode}
+      className="relative flex min-h-0 flex-1 flex-col group-data-under/main:hidden"
+    >
       <div inert={covered} style={{ marginLeft: left, marginRight: right }} className="flex min-h-0 flex-1 flex-col">
         {children}
       </div>

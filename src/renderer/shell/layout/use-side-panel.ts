@@ -23,14 +23,20 @@ interface SidePanelInputs {
   readonly browserSide?: RefObject<BrowserSide | null>;
   /** The screen over the panel, if there is one. */
   readonly cover?: { readonly on: boolean; readonly lift: () => void };
-  /** To the browser, which acts on it as soon as it is there. */
-  readonly sendBrowserShortcut: (shortcut: BrowserShortcut) => void;
+  /** To the browser, which acts on it as soon as it is there. Without it the panel has no browser. */
+  readonly sendBrowserShortcut?: (shortcut: BrowserShortcut) => void;
+  /** Shows the panel with what stood in it last, if it would be empty otherwise. */
+  readonly reopen?: () => void;
 }
 
-interface SidePanel {
+export interface SidePanel {
   readonly open: boolean;
   readonly maximized: boolean;
   readonly show: () => void;
+  /** Unless there is no room for it beside the chat. */
+  readonly showBeside: () => void;
+  /** Lets the chat be seen, beside the panel or in its place. */
+  readonly uncoverChat: () => void;
   readonly close: () => void;
   readonly toggle: () => void;
   readonly toggleMaximized: () => void;
@@ -46,16 +52,18 @@ export function useSidePanel({
   browserSide,
   cover = UNCOVERED,
   sendBrowserShortcut,
+  reopen,
 }: SidePanelInputs): SidePanel {
   const [wanted, setWanted] = useState(CLOSED);
   const open = wanted.open && showable;
   const maximized = open && wanted.maximized;
 
   const show = () => {
-    if (!wanted.open) setWanted({ open: true, maximized: innerWidth < MAXIMIZED_BELOW });
+    if (!wanted.open) setWanted({ open: true, maximized: coversChat() });
   };
   const close = () => setWanted(CLOSED);
-  const toggle = () => (open ? close() : show());
+  const openUp = reopen ?? show;
+  const toggle = () => (open ? close() : openUp());
   const toggleMaximized = () => setWanted({ ...wanted, maximized: !wanted.maximized });
 
   const browserInFront = () => browserSide?.current?.inFront() ?? true;
@@ -66,15 +74,15 @@ export function useSidePanel({
   const togglePanel = () => {
     if (cover.on) {
       cover.lift();
-      show();
-    } else if (open && !browserInFront()) browserSide?.current?.bring();
+      openUp();
+    } else if (open && sendBrowserShortcut && !browserInFront()) browserSide?.current?.bring();
     else toggle();
   };
   const reachBrowser = (shortcut: BrowserShortcut) => {
     uncover();
     browserSide?.current?.bring();
     show();
-    sendBrowserShortcut(shortcut);
+    sendBrowserShortcut?.(shortcut);
   };
 
   useKeyPress((event) => {
@@ -84,10 +92,10 @@ export function useSidePanel({
     };
     const shortcut = shortcutOfEvent(event);
     if (shortcut === 'toggle-panel') take(togglePanel);
-    else if (shortcut === 'close-tab') {
-      if (open && !cover.on && browserInFront() && !modalOpen()) take(() => sendBrowserShortcut(shortcut));
-    } else if (shortcut !== null) {
-      if (!modalOpen()) take(() => reachBrowser(shortcut));
+    else if (shortcut !== null) {
+      if (!sendBrowserShortcut || modalOpen()) return;
+      if (shortcut !== 'close-tab') take(() => reachBrowser(shortcut));
+      else if (open && !cover.on && browserInFront()) take(() => sendBrowserShortcut(shortcut));
     } else if (event.key === 'Escape' && !event.defaultPrevented && !cover.on && maximized) {
       take(toggleMaximized);
     }
@@ -101,8 +109,20 @@ export function useSidePanel({
     return bridge().browser.onShortcut((shortcut) => pressInPage(shortcut));
   }, [available]);
 
-  return { open, maximized, show, close, toggle, toggleMaximized };
+  return {
+    ...{ open, maximized, show, close, toggle, toggleMaximized },
+    showBeside() {
+      if (!coversChat()) show();
+    },
+    uncoverChat() {
+      if (!maximized) return;
+      if (coversChat()) close();
+      else toggleMaximized();
+    },
+  };
 }
+
+const coversChat = () => innerWidth < MAXIMIZED_BELOW;
 
 /** The key of the built-in browser that was pressed, if it is one. */
 function shortcutOfEvent(event: KeyboardEvent): BrowserShortcut | null {

@@ -34,7 +34,11 @@ export function WorkArea({
     // Beside a wide sidebar in a small window it goes on past the edge, rather than stand a letter wide.
     <div className="relative flex min-w-80 flex-1">
       <div inert={covered} className={mergeClasses('flex min-w-0 flex-1', under && 'flex-col')}>
-        <div id="main" className={mergeClasses('flex min-w-0 flex-col', !under && 'flex-1')}>
+        <div
+          id="main"
+          data-under={under || undefined}
+          className={mergeClasses('group/main flex min-w-0 flex-col', !under && 'flex-1')}
+        >
           {children}
         </div>
         {beside && (

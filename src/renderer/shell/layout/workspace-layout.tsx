@@ -88,8 +88,8 @@ function insets(sidebarOpen: boolean, asideAtRight: boolean): CSSProperties & Re
 }
 
 const NARROW_WINDOW = '(max-width: 767.98px)';
-/** In a narrower window the sidebar makes room for a side panel that opens. */
-const SIDEBAR_YIELDS_BELOW = 1200;
+/** In a narrower one the sidebar makes room for the side panel. */
+const TIGHT_WINDOW = '(max-width: 1199.98px)';
 
 const visits = createObservable({ count: 0 });
 
@@ -100,17 +100,17 @@ export const leaveNarrowSidebar = () => visits.set({ count: visits.state.count +
 function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void } {
   const preferred = useSidebarView(({ panel }) => panel.open);
   const narrow = useMediaQuery(NARROW_WINDOW);
+  const tight = useMediaQuery(TIGHT_WINDOW);
   const [openInNarrow, setOpenInNarrow] = useState(false);
   const [yielded, setYielded] = useState(false);
 
   const visit = useSelected(visits, ({ count }) => count);
-  const [before, setBefore] = useState({ narrow, visit, asideOpen: false });
-  if (before.narrow !== narrow || before.visit !== visit || before.asideOpen !== asideOpen) {
-    setBefore({ narrow, visit, asideOpen });
+  const [before, setBefore] = useState({ narrow, tight, visit, asideOpen: false });
+  const isMoved = before.tight !== tight || before.asideOpen !== asideOpen;
+  if (before.narrow !== narrow || before.visit !== visit || isMoved) {
+    setBefore({ narrow, tight, visit, asideOpen });
     if (before.narrow !== narrow || before.visit !== visit) setOpenInNarrow(false);
-    if (before.asideOpen !== asideOpen) {
-      setYielded(asideOpen && !narrow && preferred && innerWidth < SIDEBAR_YIELDS_BELOW);
-    }
+    if (isMoved) setYielded(asideOpen && !narrow && preferred && tight);
   }
 
   const toggle = () => {

@@ -1,8 +1,14 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { reportRendererError } from './renderer-logging.ts';
 
-/** Once something below it has failed to draw, only a reload of the page brings the interface back. */
-export class ErrorBoundary extends Component<{ children: ReactNode }, { failed: boolean }> {
+interface ErrorBoundaryProps {
+  readonly children: ReactNode;
+  /** In the place of a part without which the rest can be used. */
+  readonly fallback?: ReactNode;
+}
+
+/** Once something below it has failed to draw, it stays away until its key or the page is new. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { failed: boolean }> {
   override state = { failed: false };
 
   static getDerivedStateFromError() {
@@ -14,7 +20,9 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, { failed: 
   }
 
   override render() {
-    if (!this.state.failed) return this.props.children;
+    const { children, fallback } = this.props;
+    if (!this.state.failed) return children;
+    if (fallback !== undefined) return fallback;
     return (
       <p role="alert" className="flex h-full items-center justify-center p-8 text-center text-balance">
         Что-то сломалось в интерфейсе. Перезапустите приложение — запись об ошибке уже сохранена в логах.

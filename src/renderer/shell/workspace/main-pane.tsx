@@ -13,6 +13,7 @@ import { type ContextColumnState, useContextColumn } from '../context/use-contex
 import { EngineFailurePane, EngineRetryButton } from '../engine/engine-trouble.tsx';
 import { engineStall, idlePane } from '../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf, viewIdentity } from './active-chat.ts';
+import { useChatPanel } from './chat-panel.tsx';
 import { ChatHeader } from './session/chat-header.tsx';
 import { ChatSession } from './session/chat-session.tsx';
 import { useWorkspace } from './workspace-services.ts';
@@ -23,7 +24,13 @@ export function MainPane() {
   const chat = useSelected(open, (state) => state.chat);
   const engine = useSelected(start, (state) => state.engine);
   const files = useThreadFiles(sessionIdOf(chat)).data;
-  const column = useContextColumn({ chat, fileCount: files?.length ?? null });
+  const { side, dashboards } = useChatPanel();
+  const column = useContextColumn({
+    chat,
+    fileCount: files?.length ?? null,
+    dashboardsAdded: dashboards.addedDashboards,
+    sidePanel: side,
+  });
   const failed = engine.status === 'fatal';
   return (
     <>

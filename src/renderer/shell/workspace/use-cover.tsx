@@ -14,6 +14,7 @@ import { threadTitle } from '../../sidebar/rows/thread-titles.ts';
 import { useSelected } from '../../state/observable.ts';
 import { TasksScreen } from '../../tasks/tasks-screen.tsx';
 import { sessionIdOf } from './active-chat.ts';
+import { useChatPanel } from './chat-panel.tsx';
 import { useWorkspace } from './workspace-services.ts';
 
 /** The screen that lies over the chat, if one does. */
@@ -66,12 +67,15 @@ const CHATS_UNKNOWN = {
   description: 'Ассистент ещё не запущен. Попробуйте чуть позже.',
 };
 
-/** Each opens the chat that it comes from. */
+/** Each opens beside the chat that it comes from. */
 function AllDashboards({ activeId }: { readonly activeId: string | null }) {
   const { actions } = useWorkspace();
+  const { dashboards } = useChatPanel();
   const { data: sessions } = useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false });
-  const openChatOf = ({ sourceThreadId: id }: ArtifactSummary) => {
+  const openChatOf = (dashboard: ArtifactSummary) => {
+    const { sourceThreadId: id } = dashboard;
     const session = sessions?.find((known) => known.id === id);
+    if (sessions || id === null) dashboards.summon(dashboard, id === activeId ? null : id);
     if (session) actions.openTarget({ kind: 'local', session });
     else if (id === null) closeAllChats();
     else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });

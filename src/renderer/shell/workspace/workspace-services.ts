@@ -18,6 +18,7 @@ import { type AgentRequests, createAgentRequests, type KnownSessions } from './a
 import { createOpenChat, type OpenChat } from './open-chat.ts';
 import { createQuestions, type Questions } from './questions.ts';
 import { createDictations, type Dictations } from './session/dictations.ts';
+import type { MessageOpener } from './session/open-message.ts';
 import { chatAt, createUnsentTexts, type UnsentTexts } from './session/unsent-texts.ts';
 import { chosenModel, createWorkspaceStart, type WorkspaceStart } from './workspace-start.ts';
 
@@ -42,6 +43,8 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly unsent: UnsentTexts;
   /** Where others put what the next message should point at. */
   readonly composerSink: ComposerSink;
+  /** For whoever names a message of the open chat. */
+  readonly messageOpener: MessageOpener;
   readonly dictations: Dictations;
   readonly requests: AgentRequests;
   /** The model that the next message goes to. */
@@ -115,8 +118,10 @@ export function createWorkspaceServices({
     },
   });
   const composerSink: ComposerSink = { current: null };
+  const messageOpener: MessageOpener = { current: null };
   return {
     ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, requests, composerSink },
+    messageOpener,
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,
     leaveDeletedChat() {

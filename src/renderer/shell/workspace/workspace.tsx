@@ -17,6 +17,7 @@ import { patchThreads } from '../../sidebar/edits/patch-threads.ts';
 import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-actions.ts';
 import { LOCAL_SESSIONS_KEY, localSessionsQuery, rereadLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
+import type { OpenTarget } from '../../sidebar/rows/sidebar-row.ts';
 import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { useSelected } from '../../state/observable.ts';
@@ -29,6 +30,7 @@ import { engineStall } from '../engine/engine-wording.ts';
 import { SidebarFooter } from '../footer/sidebar-footer.tsx';
 import { WorkspaceLayout } from '../layout/workspace-layout.tsx';
 import { sidebarActiveId } from './active-chat.ts';
+import { ChatPanelProvider, useSidePanelOfChat } from './chat-panel.tsx';
 import { MainPane } from './main-pane.tsx';
 import { useNotices } from './notices/use-notices.ts';
 import type { Questions } from './questions.ts';
@@ -123,36 +125,42 @@ function Workspace({ state }: { state: SessionState }) {
   // An update that waits is installed once no turn runs.
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);
 
+  const { node: aside, ...panel } = useSidePanelOfChat();
+  const openTarget = (target: OpenTarget) => {
+    panel.dashboards.cancelSummon();
+    actions.openTarget(target);
+  };
+
   return (
-    <WorkspaceLayout
-      sidebar={
-        <RowMenuEnvContext value={useRowMenuEnv()}>
-          <Sidebar
-            activeId={activeId}
-            engine={engine}
-            onOpen={actions.openTarget}
-            onNewChat={actions.newChatHere}
-            onNewChatIn={actions.newChatIn}
-            onActiveGone={workspace.leaveDeletedChat}
-            footer={<SidebarFooter engine={engine} account={<AccountMenu serverOrigin={state.serverOrigin} />} />}
-          />
-        </RowMenuEnvContext>
-      }
-      onNewChat={actions.newChatHere}
-      onNewTemporaryChat={actions.newTemporaryChat}
-      cover={useCover()}
-    >
-      {isOpen && stall !== null && <EngineStallBanner message={stall} onEngine={start.takeEngine} />}
-      <MainPane />
-      <QuestionDialog questions={questions} />
-      <ShortcutsDialog />
-      <SearchPalette
-        engineReady={engine.status === 'ready'}
-        onOpen={actions.openTarget}
-        onNewChat={actions.newChatWith}
-      />
-      {isTemporary && <TemporaryFrame />}
-    </WorkspaceLayout>
+    <ChatPanelProvider value={panel}>
+      <WorkspaceLayout
+        sidebar={
+          <RowMenuEnvContext value={useRowMenuEnv()}>
+            <Sidebar
+              activeId={activeId}
+              engine={engine}
+              onOpen={openTarget}
+              onNewChat={actions.newChatHere}
+              onNewChatIn={actions.newChatIn}
+              onActiveGone={workspace.leaveDeletedChat}
+              footer={<SidebarFooter engine={engine} account={<AccountMenu serverOrigin={state.serverOrigin} />} />}
+            />
+          </RowMenuEnvContext>
+        }
+        onNewChat={actions.newChatHere}
+        onNewTemporaryChat={actions.newTemporaryChat}
+        aside={aside}
+        asideMaximized={panel.side.maximized}
+        cover={useCover()}
+      >
+        {isOpen && stall !== null && <EngineStallBanner message={stall} onEngine={start.takeEngine} />}
+        <MainPane />
+        <QuestionDialog questions={questions} />
+        <ShortcutsDialog />
+        <SearchPalette engineReady={engine.status === 'ready'} onOpen={openTarget} onNewChat={actions.newChatWith} />
+        {isTemporary && <TemporaryFrame />}
+      </WorkspaceLayout>
+    </ChatPanelProvider>
   );
 }
 

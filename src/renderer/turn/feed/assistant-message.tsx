@@ -2,6 +2,7 @@ import RotateCw from 'lucide-react/icons/rotate-cw';
 import { Fragment, memo, use, useState } from 'react';
 import { AnswerMarkdown } from '../../answer/answer-markdown.tsx';
 import { requestModelPicker } from '../../composer/model-picker/model-picker.tsx';
+import { ArtifactCard } from '../../dashboards/panel/artifact-card.tsx';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
@@ -66,6 +67,9 @@ function AssistantParts(context: TurnContext) {
         })}
         {view.results.map((result) => (
           <ResultCard key={result.documentId} result={result} />
+        ))}
+        {view.artifacts.map((card) => (
+          <ArtifactCard key={card.key} card={card} />
         ))}
         {view.unbuilt && <DashboardRetry />}
         <SourceList sources={view.sources} />

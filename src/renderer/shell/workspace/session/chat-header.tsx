@@ -6,6 +6,7 @@ import { useThread } from '../../../thread-runtime/use-thread.ts';
 import { ChatModeButtons } from '../../context/chat-mode-buttons.tsx';
 import type { ContextColumnState } from '../../context/use-context-column.ts';
 import type { ActiveChat } from '../active-chat.ts';
+import { useChatPanel } from '../chat-panel.tsx';
 import { useWorkspace } from '../workspace-services.ts';
 import { ChatMenu } from './chat-menu.tsx';
 import { FolderChip } from './folder-chip.tsx';
@@ -42,6 +43,7 @@ interface SessionHeaderProps {
 export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
   const { actions } = useWorkspace();
   const { temporary = false, draft = false } = chat;
+  const { side, dashboards } = useChatPanel();
   const running = useThread((state) => state.running);
   const toggle = (pressed: boolean) => {
     actions.toggleTemporary(pressed);
@@ -57,7 +59,10 @@ export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
       {draft && !running && chat.presetId === undefined && (
         <TemporaryToggle pressed={temporary} hint={chordLabel(CHORDS.newTemporaryChat).hint} onChange={toggle} />
       )}
-      <ChatModeButtons context={context} />
+      <ChatModeButtons
+        context={context}
+        dashboard={{ pressed: side.open, available: dashboards.shelf.length > 0, toggle: side.toggle }}
+      />
       {!draft && <ChatMenu chat={chat} title={title} />}
     </ChatHeader>
   );

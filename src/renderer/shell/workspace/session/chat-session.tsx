@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
+import { OpenArtifactContext } from '../../../dashboards/panel/artifact-card.tsx';
+import { useArtifactShelf } from '../../../dashboards/panel/use-artifact-shelf.ts';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
 import { DecisionPlace } from '../../../permissions/decision-place.tsx';
@@ -25,12 +27,14 @@ import { ChatContextRing, ContextColumn } from '../../context/chat-context.tsx';
 import type { ContextColumnState } from '../../context/use-context-column.ts';
 import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import { useChatPanel } from '../chat-panel.tsx';
 import type { OpenChat } from '../open-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { SessionHeader } from './chat-header.tsx';
 import { createChatView } from './chat-view.ts';
 import { FolderConsentDialog } from './folder-consent-dialog.tsx';
+import { useMessageOpener } from './open-message.ts';
 
 interface ChatSessionProps {
   readonly chat: ActiveChat;
@@ -41,7 +45,7 @@ interface ChatSessionProps {
 /** One view of a chat. It goes on when the chat, so far a draft, becomes an engine session. */
 export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, unsent, dictations, composerSink } = workspace;
+  const { open, actions, start, skills, connectors, unsent, dictations, composerSink, messageOpener } = workspace;
   const latest = useRef(chat);
   useLayoutEffect(() => {
     latest.current = chat;
@@ -69,6 +73,9 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
 
   const { readOnly, temporary = false } = chat;
   useComposerSink(composerSink, runtime, !readOnly && !temporary);
+  const { side, dashboards } = useChatPanel();
+  useMessageOpener(messageOpener, runtime, chat, side.uncoverChat);
+  useArtifactShelf(runtime, dashboards.setShelf, (id) => dashboards.open(id, side.showBeside));
   useMenuCommand('open-folder', () => void actions.changeFolder(), {
     enabled: !readOnly && !chat.legacy,
     inChat: true,
@@ -92,37 +99,39 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     <ThreadRuntimeProvider value={runtime}>
       <ForkProvider value={temporary || readOnly ? null : actions.forkFromMessage}>
         <PresetConnectionsProvider value={presetConnections}>
-          <Thread
-            header={<SessionHeader chat={chat} title={title} context={column.button} />}
-            contextColumn={{
-              node: <ContextColumn chat={chat} column={column} />,
-              open: column.shown,
-              onClose: column.close,
-              onMode: column.setMode,
-            }}
-            modePicker={<ChatModePicker />}
-            modelPicker={<ChatModelPicker />}
-            contextRing={<ChatContextRing chat={chat} column={column} />}
-            skills={known.skills}
-            skillShelf={known.shelf}
-            skillsEnabling={known.enabling}
-            onEnableSkill={skills.enable}
-            connectors={views}
-            canTranscribe={canTranscribe}
-            dictation={dictation}
-            preset={preset}
-            disabled={!ready}
-            placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
-            readOnly={readOnly}
-            onContinueHere={actions.continueHere}
-            temporary={temporary}
-            loadSubtask={readOnly ? null : loadSubtask}
-            trouble={trouble}
-            decision={<ChatDecision sessionID={sessionID} directory={chat.directory} />}
-            decisionPending={decision !== null}
-            decisionCall={decision?.callID ?? null}
-            browserHandover={handover}
-          />
+          <OpenArtifactContext value={dashboards.open}>
+            <Thread
+              header={<SessionHeader chat={chat} title={title} context={column.button} />}
+              contextColumn={{
+                node: <ContextColumn chat={chat} column={column} />,
+                open: column.shown,
+                onClose: column.close,
+                onMode: column.setMode,
+              }}
+              modePicker={<ChatModePicker />}
+              modelPicker={<ChatModelPicker />}
+              contextRing={<ChatContextRing chat={chat} column={column} />}
+              skills={known.skills}
+              skillShelf={known.shelf}
+              skillsEnabling={known.enabling}
+              onEnableSkill={skills.enable}
+              connectors={views}
+              canTranscribe={canTranscribe}
+              dictation={dictation}
+              preset={preset}
+              disabled={!ready}
+              placeholder={ready ? 'Наберите / для навыков' : stalled ? 'Ассистент не запущен' : 'Запускаю ассистента…'}
+              readOnly={readOnly}
+              onContinueHere={actions.continueHere}
+              temporary={temporary}
+              loadSubtask={readOnly ? null : loadSubtask}
+              trouble={trouble}
+              decision={<ChatDecision sessionID={sessionID} directory={chat.directory} />}
+              decisionPending={decision !== null}
+              decisionCall={decision?.callID ?? null}
+              browserHandover={handover}
+            />
+          </OpenArtifactContext>
         </PresetConnectionsProvider>
       </ForkProvider>
     </ThreadRuntimeProvider>

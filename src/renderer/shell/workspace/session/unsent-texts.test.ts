@@ -272,6 +272,24 @@ test('files wait beside the text of their chat; after a restart it says which ar
   expect(names('b')).toEqual([['Смета.txt', 'incomplete']]);
 });
 
+test('what points at a dashboard is a text of its own, which a restart keeps whole', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  const chip: Attachment = {
+    ...{ id: 'block:a1:2:regions', type: 'document', name: 'Блок «Регионы»' },
+    contentType: 'application/x-orvanta-dashboard-block',
+    status: { type: 'complete' },
+    content: [
+      { type: 'file', data: 'data:text/markdown;base64,', mimeType: 'text/markdown', filename: 'Блок «Регионы»' },
+    ],
+  };
+  void open(chat('a')).add(chip);
+  await told();
+  const next = await openNextWindow();
+  await next.unsent.load();
+  expect(next.open(chat('a')).state.attachments).toEqual([chip]);
+});
+
 test('what is written in a chat that has gone waits in a new one, beside what stands there', async () => {
   const { unsent, open } = openWindow();
   await unsent.load();

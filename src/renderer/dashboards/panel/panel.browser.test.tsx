@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
+import { success } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import { messageField, openApp } from '../../testing/open-app.tsx';
+import { session } from '../../testing/sample-chats.ts';
+
+const titles = { sales: 'Продажи', stock: 'Склад' };
+type Id = keyof typeof titles;
+
+const long = Array.from({ length: 60 }, (_, index) => `Строка ${index}`).join('\n\n');
+const specOf = (id: Id, version: number) => ({
+  title: `${titles[id]}, ${version}`,
+  sources: [{ id: 'said', kind: 'user_words', title: 'Ваши слова', grade: 'user_words', message: 'q-sales-1' }],
+  datasets: [{ id: 'd', title: 'Данные', sources: ['said'], grade: 'external', columns: [] }],
+  blocks: [
+    { id: 'first', kind: 'note', text: 'Начало' },
+    {
+      ...{ id: 'table', kind: 'table', title: 'Числа', rows: [['Юг']], provenance: { dataset: 'd' } },
+      columns: [{ id: 'region', title: 'Регион', semantic: { t: 'text' } }],
+    },
+    { id: 'long', kind: 'note', text: long },
+  ],
+});
+
+function shown(id: Id, version: number) {
+  const metadata = { artifact: { artifactId: id, version, title: titles[id], saved: true } };
+  const state = {
+    status: 'completed',
+    input: { spec: specOf(id, version) },
+    output: 'ok',
+    metadata,
+    title: '',
+    time: {},
+  };
+  const messageID = `a-${id}-${version}`;
+  return [
+    {
+      info: { id: `q-${id}-${version}`, role: 'user', time: { created: 1 } },
+      parts: [{ type: 'text', text: `Покажи ${id}` }],
+    },
+    {
+      info: { id: messageID, role: 'assistant', time: { created: 1, completed: 2 } },
+      parts: [{ id: `p-${id}`, messageID, type: 'tool', tool: SHOW_ARTIFACT, callID: `c-${id}-${version}`, state }],
+    },
+  ];
+}
+
+const panel = page.getByRole('complementary', { name: 'Дашборд', exact: true });
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const body = () => panel.element().querySelector<HTMLElement>('[data-picture-body]:not([hidden] *)')!;
+
+async function openChat() {
+  await page.viewport(1400, 800);
+  localStorage.clear();
+  await openApp({
+    signedIn: true,
+    sessionStatus: success('idle'),
+    history: [...shown('sales', 1), ...shown('sales', 2), ...shown('stock', 1)],
+    answers: {
+      chatListSessions: () => success([session('Отчёт'), session('Письмо')]),
+      chatLoadMessages: (wanted) => success('sessionID' in wanted && wanted.sessionID === 'Отчёт' ? main.history : []),
+      chatArtifactVersion: ({ artifactId, version }) =>
+        success({
+          ...{ id: 'v', n: version, parent: null, label: null, threadId: null, createdAtMs: 0 },
+          spec: specOf(artifactId as Id, version),
+        }),
+      chatArtifactVersions: (id) =>
+        success(
+          (id === 'sales' ? [1, 2] : [1]).map((n) => ({
+            id: `${n}`,
+            n,
+            parent: null,
+            label: null,
+            threadId: null,
+            createdAtMs: 0,
+          })),
+        ),
+    },
+  });
+  await expect.element(button('Открыть дашборд «Склад»')).toBeVisible();
+}
+
+test('a dashboard opens from its card, and is found again where the person left it', async () => {
+  await openChat();
+  await expect.element(panel).not.toBeInTheDocument();
+  await userEvent.click(button('Открыть дашборд «Продажи»').first());
+  await expect.element(panel.getByRole('heading', { name: 'Продажи, 2' })).toBeVisible();
+  await expect.element(panel.getByText('версия 2 из 2')).toBeVisible();
+  await userEvent.click(button('Предыдущая версия'));
+  await expect.element(panel.getByRole('heading', { name: 'Продажи, 1' })).toBeVisible();
+  body().scrollTop = 300;
+
+  await userEvent.click(button('Открыть дашборд «Склад»'));
+  await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
+  await userEvent.click(panel.getByRole('button', { name: 'Дашборд «Продажи»', exact: true }));
+  await expect.element(panel.getByText('версия 1 из 2')).toBeVisible();
+  expect(body().scrollTop).toBe(300);
+
+  await userEvent.click(button('Закрыть дашборд «Продажи»'));
+  await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
+  await userEvent.click(button('Закрыть дашборд «Склад»'));
+  await expect.element(panel).not.toBeInTheDocument();
+  await expect.element(messageField).toHaveFocus();
+});
+
+test('the panel’s key and button bring back what was open, and another chat has its own', async () => {
+  await openChat();
+  await userEvent.click(button('Открыть дашборд').first());
+  await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
+  await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
+  await expect.element(panel).not.toBeInTheDocument();
+  await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
+  await expect.element(panel).toBeVisible();
+
+  await userEvent.click(page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Письмо' }));
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await expect.element(panel).not.toBeInTheDocument();
+  await expect.element(button('Открыть дашборд')).toHaveAttribute('aria-disabled', 'true');
+});
+
+test('what the person points at lands in the message once, beside the panel that covered the chat', async () => {
+  await openChat();
+  await userEvent.click(button('Открыть дашборд «Склад»'));
+  await userEvent.click(button('Развернуть дашборд'));
+  await expect.element(messageField).not.toBeInTheDocument();
+  await userEvent.click(button('В чат: Начало'));
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.click(button('В чат: Начало'));
+  const chips = page.getByRole('list', { name: 'Файлы сообщения' }).getByRole('listitem');
+  await expect.element(chips).toHaveTextContent('Блок «Начало»');
+
+  await userEvent.click(button('Отправить'));
+  await expect.poll(() => main.prompts).toHaveLength(1);
+  const [file] = main.prompts[0]!.parts.flatMap((part) => (part.type === 'file' ? [part] : []));
+  expect(file).toMatchObject({ mime: 'text/markdown', filename: 'Блок «Начало»' });
+});
+
+test('a source leads to the message that it names, also from under the panel', async () => {
+  await openChat();
+  await userEvent.click(button('Открыть дашборд «Склад»'));
+  await userEvent.click(button('Развернуть дашборд'));
+  await userEvent.click(panel.getByTitle('Источники — нажмите, чтобы открыть'));
+  await userEvent.click(page.getByTitle('Показать сообщение в чате'));
+  await expect.element(page.getByText('Покажи sales').first()).toBeInViewport();
+  await expect.poll(() => document.querySelector('.message-flash')?.textContent).toContain('Покажи sales');
+});

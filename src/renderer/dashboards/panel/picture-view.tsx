@@ -1,0 +1,161 @@
+import '../read-without-eval.ts';
+import { type ReactNode, useMemo } from 'react';
+import type { ShownReading } from '../../../dashboard-spec/shown/read-shown-spec.ts';
+import { isArtifactSpecV2 } from '../../../dashboard-spec/version-2/spec-v2.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { ErrorBoundary } from '../../shell/start/error-boundary.tsx';
+import type { Attachment } from '../../thread-runtime/attachment.ts';
+import { blockChip, dashboardChip } from '../chips/chat-chips.ts';
+import { ArtifactView } from '../view/artifact-view.tsx';
+import { shownSpec } from '../view/shown-dashboard.ts';
+import {
+  ArtifactChatContext,
+  BuildAttemptsContext,
+  DatasetPartsContext,
+  type NumberOrigin,
+  NumberOriginContext,
+  type PointChatAt,
+  RecordsServiceContext,
+  type SourceOpeners,
+  SourceOpenersContext,
+} from '../view-services.ts';
+import { DashboardActions } from './dashboard-actions.tsx';
+import type { PictureSource } from './picture-history.ts';
+import { recordsService } from './records-service.ts';
+import { RefreshNotice } from './refresh-notice.tsx';
+import type { Picture } from './shelf.ts';
+import { usePictureHistory } from './use-picture-history.ts';
+import { VERSIONS_OFFLINE, VersionBadge, VersionStepper } from './version-stepper.tsx';
+
+interface PictureViewProps {
+  readonly picture: Picture;
+  /** It is in front. */
+  readonly active: boolean;
+  readonly openers: SourceOpeners;
+  readonly onToChat: ((chip: Attachment) => void) | undefined;
+}
+
+/** One dashboard in the panel, with its versions and all that can be done with it. */
+export function PictureView({ picture: newest, active, openers, onToChat }: PictureViewProps) {
+  const { picture, source, version, steps, go } = usePictureHistory(newest, active);
+  const { artifactId, title, saved, attempts = [] } = picture;
+  const shown = source.kind === 'shown' ? source : null;
+  const spec = shown?.spec;
+  const reading = useMemo(() => (spec === undefined ? null : shownSpec(spec)), [spec]);
+  const isSaved = saved === true;
+  const isLatest = version >= picture.version;
+  const isPointable = isLatest && reading?.ok === true;
+
+  const goTo = async (wanted: number) => {
+    const refused = await go(wanted);
+    if (refused === 'not_found') toast({ title: `Версии ${wanted} больше нет на сервере` });
+    else if (refused !== null) toast({ title: VERSIONS_OFFLINE });
+  };
+  const pointChatAt: PointChatAt = (blockId, point) => {
+    const chip = reading?.ok && blockChip({ artifactId, version }, reading.spec, blockId, point);
+    if (chip) onToChat?.(chip);
+  };
+
+  return (
+    <>
+      <div className="flex h-11 shrink-0 items-center justify-end gap-2 pr-2 pl-4">
+        {shown?.unsaved && <span className="min-w-0 truncate text-small text-attention">не сохранено на сервере</span>}
+        {steps ? (
+          <VersionStepper version={version} steps={steps} onGo={(wanted) => void goTo(wanted)} />
+        ) : (
+          <VersionBadge version={version} />
+        )}
+        <DashboardActions
+          picture={{ spec: spec ?? null, version, artifactId: isSaved ? artifactId : null }}
+          disabled={!reading?.ok}
+          latest={isLatest}
+          onToChat={onToChat && (() => onToChat(dashboardChip({ artifactId, version }, title)))}
+        />
+      </div>
+      <RefreshNotice
+        {...{ picture, version, active }}
+        refresh={(!shown?.offline && shown?.refresh) || null}
+        onGo={steps ? (wanted) => void goTo(wanted) : undefined}
+        onFix={onToChat}
+      />
+      <div
+        data-picture-body=""
+        className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-8 [[data-refresh-notice]+&]:pt-4"
+      >
+        <SourceOpenersContext value={openers}>
+          <ArtifactChatContext value={onToChat && isPointable ? pointChatAt : null}>
+            <BuildAttemptsContext value={isLatest ? attempts : NO_ATTEMPTS}>
+              <SourceServices source={source} artifactId={isSaved ? artifactId : null} version={version}>
+                <ErrorBoundary key={version} fallback={<Instead>{UNREADABLE}</Instead>}>
+                  <PictureBody source={source} reading={reading} />
+                </ErrorBoundary>
+              </SourceServices>
+            </BuildAttemptsContext>
+          </ArtifactChatContext>
+        </SourceOpenersContext>
+      </div>
+    </>
+  );
+}
+
+const NO_ATTEMPTS: readonly never[] = [];
+const NO_PARTS = {};
+
+interface SourceServicesProps {
+  readonly source: PictureSource;
+  /** Null for one that the server doesn't have. */
+  readonly artifactId: string | null;
+  readonly version: number;
+  readonly children: ReactNode;
+}
+
+/** What the server tells of the version that is shown. */
+function SourceServices({ source, artifactId, version, children }: SourceServicesProps) {
+  const service = useMemo(() => {
+    const isComputed = source.kind === 'shown' && !source.unsaved && isArtifactSpecV2(source.spec);
+    return isComputed && artifactId !== null ? recordsService({ artifactId, version }, source) : null;
+  }, [source, artifactId, version]);
+  const origin = useMemo(() => numberOrigin(source), [source]);
+  const parts = source.kind === 'shown' ? source.parts : undefined;
+  return (
+    <RecordsServiceContext value={service}>
+      <NumberOriginContext value={origin}>
+        <DatasetPartsContext value={parts ?? NO_PARTS}>{children}</DatasetPartsContext>
+      </NumberOriginContext>
+    </RecordsServiceContext>
+  );
+}
+
+function numberOrigin(source: PictureSource): NumberOrigin | null {
+  if (source.kind !== 'shown') return null;
+  if (!isArtifactSpecV2(source.spec)) return { kind: 'grades' };
+  return source.unsaved ? null : { kind: 'datasets', origins: source.origins ?? {} };
+}
+
+function PictureBody({ source, reading }: { readonly source: PictureSource; readonly reading: ShownReading | null }) {
+  if (reading?.ok) return <ArtifactView spec={reading.spec} />;
+  if (source.kind !== 'loading') return <Instead>{whyNot(source)}</Instead>;
+  return (
+    <Instead>
+      <span className="inline-block animate-late">Загружаем дашборд с сервера…</span>
+    </Instead>
+  );
+}
+
+const UNREADABLE = 'Эту версию дашборда не удалось прочитать. Попросите ассистента собрать её заново.';
+
+/** In the place of a dashboard that can't be drawn. */
+function Instead({ children }: { readonly children: ReactNode }) {
+  return (
+    <p role="status" className="mx-auto max-w-prose px-6 py-16 text-center text-balance text-muted-foreground">
+      {children}
+    </p>
+  );
+}
+
+function whyNot(source: PictureSource): string {
+  if (source.kind !== 'missing') return UNREADABLE;
+  return source.reason === 'unreachable'
+    ? 'Дашборд хранится на сервере, а связи с ним сейчас нет. Откройте его чуть позже.'
+    : 'Этого дашборда нет на сервере под вашим аккаунтом.';
+}

@@ -1,0 +1,1 @@
+export const versionLabel = (version: number) => `версия ${version}`;
