@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { defineConfig } from 'vite';
 import { plugins } from './build/plugins.ts';
+import { viewer, viewerFiles } from './build/viewer.ts';
 import manifest from './package.json' with { type: 'json' };
 
 const at = (path: string) => resolve(import.meta.dirname, path);
@@ -8,7 +9,7 @@ const at = (path: string) => resolve(import.meta.dirname, path);
 export default defineConfig({
   root: at('src/renderer'),
   base: './',
-  plugins: plugins(),
+  plugins: [plugins(), viewerFiles()],
   environments: {
     client: {
       build: {
@@ -21,6 +22,7 @@ export default defineConfig({
         rolldownOptions: { input: [at('src/renderer/index.html'), at('src/renderer/print.html')] },
       },
     },
+    viewer: viewer(at('src/export/viewer.tsx'), at('dist/export')),
     main: {
       consumer: 'server',
       // One file is read faster than hundreds, and a packaged build has no node_modules.

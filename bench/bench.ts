@@ -3,6 +3,7 @@ import { benchChatEdits } from './chat-edits.ts';
 import { benchChatRows } from './chat-rows.ts';
 import { benchCanonicalJson } from './check-json.ts';
 import { benchShares } from './count-shares.ts';
+import { benchExportedPage } from './exported-page.ts';
 import { benchFindInChat } from './find-in-chat.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
@@ -26,6 +27,7 @@ export async function printFigures(): Promise<void> {
     benchFindInChat,
     benchMemory,
     benchFullComposer,
+    benchExportedPage,
     benchLargeDraft,
     benchFoldedEvents,
     benchCanonicalJson,

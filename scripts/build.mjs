@@ -6,9 +6,13 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const SOURCES = ['src', 'stand-ins', 'resources/agent', 'build', 'vite.config.ts', 'package.json', 'package-lock.json'];
-const BUILT = ['main/main.js', 'renderer/index.html', 'stand-ins/box.js', 'stand-ins/engine.js'].map((file) =>
-  join(root, 'dist', file),
-);
+const BUILT = [
+  'main/main.js',
+  'renderer/index.html',
+  'export/viewer.js',
+  'stand-ins/box.js',
+  'stand-ins/engine.js',
+].map((file) => join(root, 'dist', file));
 
 /** @param {string} path */
 const changedMs = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;

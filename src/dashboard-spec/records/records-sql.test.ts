@@ -2,14 +2,7 @@ import { createDuckDB, NODE_RUNTIME, VoidLogger } from '@duckdb/duckdb-wasm/dist
 import { beforeAll, expect, test } from 'vitest';
 import { isBlankAmount, parseAmount } from '../tables/amounts.ts';
 import { amountProbeSql, amountValueSql, blankAmountSql, readAmountProfile } from './amounts-sql.ts';
-import {
-  findAmountColumns,
-  keyedRowsSql,
-  positionSql,
-  type RecordsSort,
-  recordsOrderSql,
-  sqlIdentifier,
-} from './records-sql.ts';
+import { arrangeSql, findAmountColumns, positionSql, recordsPageSql, sqlIdentifier } from './records-sql.ts';
 
 let query: (sql: string, params?: readonly unknown[]) => unknown[][];
 beforeAll(async () => {
@@ -91,18 +84,32 @@ test('amounts are sorted by value, with the blank ones last', async () => {
   expect([...amounts]).toEqual(['rowid']);
 
   const sorted = (direction: 'asc' | 'desc') => {
-    const order = recordsOrderSql(dataset, { column: 'rowid', direction }, amounts);
-    return query(`SELECT "__orvanta_row" ${keyedRowsSql(dataset)} ${order}`).map(([key]) => texts[Number(key)]);
+    query(arrangeSql(dataset, { column: 'rowid', direction }, amounts));
+    return query(recordsPageSql(dataset, { offset: 0, limit: 50 }, true)).map(([, text]) => text);
   };
-  expect(sorted('asc')).toEqual(['200 тыс. ₽', '200000 ₽', '1,5 млн ₽', '', '—', null]);
   expect(sorted('desc')).toEqual(['1,5 млн ₽', '200000 ₽', '200 тыс. ₽', '—', '', null]);
+  expect(sorted('asc')).toEqual(['200 тыс. ₽', '200000 ₽', '1,5 млн ₽', '', '—', null]);
+  expect(query(positionSql(dataset), [1])).toEqual([[2]]);
+  expect(query(positionSql(dataset), [6])).toEqual([]);
+});
 
-  const placeOf = (key: number, sort: RecordsSort) => {
-    const { sql, params } = positionSql(dataset, key, sort, amounts);
-    return query(sql, params);
-  };
-  expect(placeOf(1, { column: 'rowid', direction: 'asc' })).toEqual([[2]]);
-  expect(placeOf(6, null)).toEqual([]);
+test('a page holds the visible cells of its rows, in the order of the table or of a sort', () => {
+  query(`CREATE OR REPLACE TABLE "t" AS SELECT i % 2 AS "a""b", 'x' AS "_src" FROM range(3000) r(i)`);
+  const dataset = { table: 't', columns: ['a"b', '_src'].map((name) => ({ name, type: 'number' as const })) };
+  const page = (offset: number, limit: number, isArranged: boolean) =>
+    query(recordsPageSql(dataset, { offset, limit }, isArranged)).map((row) => row.map(Number));
+  expect(page(1, 2, false)).toEqual([
+    [1, 1],
+    [2, 0],
+  ]);
+  expect(page(-5, 5000, false)).toHaveLength(1000);
+
+  query(arrangeSql(dataset, { column: 'a"b', direction: 'desc' }, new Set()));
+  expect(page(1499, 2, true)).toEqual([
+    [2999, 1],
+    [0, 0],
+  ]);
+  expect(() => arrangeSql(dataset, { column: '_src', direction: 'asc' }, new Set())).toThrow('is not in the dataset');
 });
 
 test('a column that can’t hold amounts isn’t asked for', async () => {

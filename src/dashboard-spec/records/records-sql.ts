@@ -16,17 +16,17 @@ export interface QueryPort<Signal> {
   query(sql: string, params: readonly unknown[], signal?: Signal): Promise<readonly (readonly unknown[])[]>;
 }
 
-export const RECORDS_PAGE_LIMIT = 1000;
+const RECORDS_PAGE_LIMIT = 1000;
 
 /** The place of a row in its table. No visible column can bear this name. */
-export const ROW_KEY_SQL = sqlIdentifier('__orvanta_row');
+const ROW_KEY_SQL = sqlIdentifier('__orvanta_row');
 
 export const visibleColumns = ({ columns }: QueriedDataset) => columns.filter(({ name }) => !name.startsWith('_'));
 
 export const datasetFromSql = ({ table }: QueriedDataset) => sqlIdentifier(table);
 
 /** Counts the rows itself: a column of the dataset may hide the engine's `rowid`. */
-export const keyedRowsSql = (dataset: QueriedDataset) =>
+const keyedRowsSql = (dataset: QueriedDataset) =>
   `FROM (SELECT *, CAST(row_number() OVER () - 1 AS DOUBLE) AS ${ROW_KEY_SQL} FROM ${datasetFromSql(dataset)})`;
 
 /** Of the columns asked for, those whose texts are amounts. */
@@ -45,15 +45,10 @@ export async function findAmountColumns<Signal>(
   return new Set(asked.filter((_, place) => holdsAmounts(profileAt(place))));
 }
 
-export type RecordsSort = RecordsArrangement['order'];
+type RecordsSort = NonNullable<RecordsArrangement['order']>;
 
 /** Equal rows keep the order of the table. */
-export function recordsOrderSql(
-  dataset: QueriedDataset,
-  sort: RecordsSort,
-  amountColumns: ReadonlySet<string>,
-): string {
-  if (!sort) return `ORDER BY ${ROW_KEY_SQL}`;
+function recordsOrderSql(dataset: QueriedDataset, sort: RecordsSort, amountColumns: ReadonlySet<string>): string {
   if (!visibleColumns(dataset).some(({ name }) => name === sort.column)) {
     throw new Error(`Column "${sort.column}" is not in the dataset`);
   }
@@ -65,14 +60,30 @@ export function recordsOrderSql(
   return `ORDER BY ${terms}, ${ROW_KEY_SQL}`;
 }
 
-/** Asks at which place a row stands when the table is sorted. */
-export function positionSql(
-  dataset: QueriedDataset,
-  rowKey: number,
-  sort: RecordsSort,
-  amountColumns: ReadonlySet<string>,
-) {
-  const order = recordsOrderSql(dataset, sort, amountColumns);
-  const places = `SELECT ${ROW_KEY_SQL}, row_number() OVER (${order}) - 1 AS pos ${keyedRowsSql(dataset)}`;
-  return { sql: `SELECT CAST(pos AS DOUBLE) FROM (${places}) WHERE ${ROW_KEY_SQL} = ?`, params: [rowKey] };
+const orderTable = ({ table }: QueriedDataset) => sqlIdentifier(`${table} in order`);
+
+/** Keeps the place of each row under a sort. Large tables are sorted once for all their pages. */
+export const arrangeSql = (dataset: QueriedDataset, sort: RecordsSort, amountColumns: ReadonlySet<string>) =>
+  `CREATE OR REPLACE TEMP TABLE ${orderTable(dataset)} AS SELECT ${ROW_KEY_SQL},
+   CAST(row_number() OVER (${recordsOrderSql(dataset, sort, amountColumns)}) - 1 AS DOUBLE) AS place
+   ${keyedRowsSql(dataset)}`;
+
+/** Asks at which place a row stands in the order that is kept. */
+export const positionSql = (dataset: QueriedDataset) =>
+  `SELECT place FROM ${orderTable(dataset)} WHERE ${ROW_KEY_SQL} = ?`;
+
+export interface RecordsSlice {
+  readonly offset: number;
+  readonly limit: number;
+}
+
+/** Asks for the key of each row and its visible cells: in the order that is kept, or in the table's own. */
+export function recordsPageSql(dataset: QueriedDataset, { offset, limit }: RecordsSlice, isArranged: boolean): string {
+  const from = Math.max(0, Math.floor(offset));
+  const length = Math.min(Math.max(0, Math.floor(limit)), RECORDS_PAGE_LIMIT);
+  const selected = [ROW_KEY_SQL, ...visibleColumns(dataset).map(({ name }) => sqlIdentifier(name))].join(', ');
+  const rows = `SELECT ${selected} ${keyedRowsSql(dataset)}`;
+  if (!isArranged) return `${rows} ORDER BY ${ROW_KEY_SQL} LIMIT ${length} OFFSET ${from}`;
+  const places = `SELECT * FROM ${orderTable(dataset)} WHERE place >= ${from} AND place < ${from + length}`;
+  return `${rows} JOIN (${places}) USING (${ROW_KEY_SQL}) ORDER BY place`;
 }

@@ -1,12 +1,12 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { whenDrawn } from '../dashboards/charts/when-drawn.ts';
 import { ArtifactView } from '../dashboards/view/artifact-view.tsx';
 import { shownSpec } from '../dashboards/view/shown-dashboard.ts';
 
 const FONTS = ['400 12px Onest', '600 12px Onest'];
 /** Each alphabet has a file of its own, which is loaded for its letters only. */
 const LETTERS = 'Aя₽';
-const POLL_MS = 50;
 const GIVE_UP_MS = 15_000;
 
 export async function printPicture(spec: unknown): Promise<boolean> {
@@ -18,22 +18,11 @@ export async function printPicture(spec: unknown): Promise<boolean> {
   await Promise.all(FONTS.map((font) => document.fonts.load(font, LETTERS)));
   flushSync(() => createRoot(root).render(<ArtifactView spec={read.spec} print />));
   for (const place of root.querySelectorAll<HTMLElement>('.tbl-wrap')) fitToWidth(place);
-  return whenDrawn(root);
+  return whenDrawn(root, GIVE_UP_MS);
 }
 
 /** Nobody can scroll to what the sheet has no room for. */
 function fitToWidth(place: HTMLElement): void {
   const { clientWidth, scrollWidth } = place;
   if (scrollWidth > clientWidth) place.style.zoom = String(clientWidth / scrollWidth);
-}
-
-async function whenDrawn(root: HTMLElement): Promise<boolean> {
-  // A chart that can't be drawn is hidden, and the others are printed.
-  const isDrawn = (chart: HTMLElement) => chart.hidden || chart.hasAttribute('data-drawn');
-  const end = performance.now() + GIVE_UP_MS;
-  while (![...root.querySelectorAll<HTMLElement>('[data-chart]')].every(isDrawn)) {
-    if (performance.now() > end) return false;
-    await new Promise((resolve) => setTimeout(resolve, POLL_MS));
-  }
-  return true;
 }
