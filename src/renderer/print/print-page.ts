@@ -1,7 +1,4 @@
-import { z } from 'zod';
-
-// The page's policy lets nobody make code out of text. It must be said before the first schema is built.
-z.config({ jitless: true });
+import '../dashboards/read-without-eval.ts';
 
 interface PrintJob {
   readonly spec: unknown;

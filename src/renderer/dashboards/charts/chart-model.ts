@@ -24,7 +24,7 @@ export interface ChartModel {
   readonly multi: boolean;
 }
 
-export const NUMBER: Semantic = { t: 'number' };
+const NUMBER: Semantic = { t: 'number' };
 
 export const semanticOf = (chart: ShownChart, id: string | undefined): Semantic =>
   columnOf(chart, id)?.semantic ?? NUMBER;

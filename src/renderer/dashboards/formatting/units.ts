@@ -23,7 +23,7 @@ const UNIT_FORMS: readonly RussianForms[] = [
 ];
 
 /** The unit as it stands after a number, or after a scale word; one that isn't known stays as it was written. */
-export function pluralUnit(unit: string, value: number, abbreviated: boolean): string {
+function pluralUnit(unit: string, value: number, abbreviated: boolean): string {
   const lowerCase = unit.toLowerCase();
   const forms = UNIT_FORMS.find((known) => known.includes(lowerCase));
   if (!forms) return unit;

@@ -13,7 +13,7 @@ const LEGEND_SCROLL_ROWS = 6;
 const PLOT_TOP = 22;
 
 /** Estimated: the legend's height is needed before it is drawn. */
-export function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
+function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
   let rows = 1;
   let filled = 0;
   for (const name of names) {
