@@ -214,7 +214,7 @@ test('a heatmap stands in calendar order, and each cell leads to its row', () =>
     ['2024-01', 'Север', 7],
     ['2024-01', 'Юг', null],
   ];
-  const { xAxis, yAxis, series, tooltipAt } = draw(
+  const { xAxis, yAxis, series, visualMap, tooltipAt } = draw(
     'heatmap',
     { x: 'm', y: 'g', value: 'y' },
     { m: MONTH, g: NAME, y: ROUBLES },
@@ -231,6 +231,7 @@ test('a heatmap stands in calendar order, and each cell leads to its row', () =>
     { value: [0, 0, null], rows: [2] },
   ]);
   expect(tooltipAt({ data: cells[0] })).toBe('март 2024 · Юг 5 ₽');
+  expect(visualMap.formatter(5)).toBe('5\u00a0₽');
 });
 
 test('a correlation tells how many rows it rests on; a pair without one is drawn as such', () => {

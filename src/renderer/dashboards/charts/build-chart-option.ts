@@ -1,7 +1,7 @@
 import type { ChartType } from '../../../dashboard-spec/charts/chart-types.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { ChartContext, ChartDrawing } from './chart-context.ts';
-import { buildModel, type ChartModel, isDate } from './chart-model.ts';
+import { buildModel, type ChartModel, isDate, withNames } from './chart-model.ts';
 import { buildBar } from './types/bar.ts';
 import { buildBoxplot } from './types/boxplot.ts';
 import { buildBullet } from './types/bullet.ts';
@@ -53,4 +53,4 @@ const BUILDERS: Readonly<Record<ChartType, ChartBuilder>> = {
 
 /** How a chart is drawn at this place. */
 export const buildChartOption = (chart: ShownChart, context: ChartContext): ChartDrawing =>
-  BUILDERS[chart.type](buildModel(chart), context);
+  BUILDERS[chart.type](buildModel(withNames(chart)), context);

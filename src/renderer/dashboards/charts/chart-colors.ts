@@ -4,7 +4,7 @@ import type { ShownChart, ShownSpec } from '../../../dashboard-spec/shown/shown-
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import { PALETTE, type Palette } from '../formatting/palette.ts';
 import type { CategoryColors, ChartContext } from './chart-context.ts';
-import { categoriesOf, highlighted, seriesCount } from './chart-model.ts';
+import { categoriesOf, highlighted, seriesCount, withNames } from './chart-model.ts';
 
 type ColorRole = NonNullable<ShownChart['colorRole']>;
 
@@ -25,7 +25,7 @@ export function buildCategoryMap({ blocks }: Pick<ShownSpec, 'blocks'>): Categor
   const index = new Map<string, number>();
   for (const block of blocks) {
     if (block.kind !== 'chart' || colorRoleOf(block.chart) !== 'category') continue;
-    const names = categoriesOf(block.chart).filter((name) => !isOtherBucket(name));
+    const names = categoriesOf(withNames(block.chart)).filter((name) => !isOtherBucket(name));
     const taken = new Set(names.map((name) => index.get(name) ?? NO_SLOT));
     for (const name of names) {
       if (index.has(name)) continue;

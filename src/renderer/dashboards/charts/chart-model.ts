@@ -4,6 +4,7 @@ import { type ChartType, SCATTER_CHART_TYPES } from '../../../dashboard-spec/cha
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
+import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import { parseDate } from '../formatting/dates.ts';
 
 export interface ChartSeries {
@@ -39,6 +40,15 @@ export const columnAt = ({ data }: ShownChart, id: string | undefined) =>
 export const toNumber = (cell: Cell | undefined) => (typeof cell === 'number' && Number.isFinite(cell) ? cell : null);
 
 export const isDate = ({ t }: Semantic): boolean => t === 'date';
+
+const NAMELESS = 'пусто';
+
+/** As a chart is drawn: cells that would name something and are empty are named, too. */
+export function withNames(chart: ShownChart): ShownChart {
+  const { columns, rows } = chart.data;
+  const missing = columns.map(({ semantic }) => (NUMERIC_SEMANTIC_TYPES.has(semantic.t) ? null : NAMELESS));
+  return { ...chart, data: { columns, rows: rows.map((row) => missing.map((name, place) => row[place] ?? name)) } };
+}
 
 export function buildModel(chart: ShownChart): ChartModel {
   const { enc, data } = chart;

@@ -7,6 +7,7 @@ import { buildChartOption } from './build-chart-option.ts';
 import { buildCategoryMap, categoryColor, colorFor, labelOn } from './chart-colors.ts';
 import type { ChartContext } from './chart-context.ts';
 import { buildModel, keyIndexes } from './chart-model.ts';
+import { pickedRows } from './picked-points.ts';
 import { axisScale, axisTick } from './pieces/axes.ts';
 import { changeNote, tooltipHtml } from './pieces/tooltip.ts';
 import { buildSparkOption } from './spark-option.ts';
@@ -129,6 +130,18 @@ test('a name keeps its colour on all charts, and the rest is grey', () => {
   expect(colors).toEqual([categorical[0], categorical[1], categorical[2], other, other]);
   const crowded = buildCategoryMap({ blocks: [names(...'АБВГДЕЖЗИ')] });
   expect(categoryColor(crowded, PALETTE.light, 'И')).toBe(other);
+});
+
+test('rows without a name are drawn under a word of their own, and a click finds them', () => {
+  const chart = chartOf('donut', { x: 'x', value: 'y' }, [
+    ['А', 1],
+    [null, 2],
+  ]);
+  const categories = buildCategoryMap({ blocks: [{ kind: 'chart', id: 'a', chart }] });
+  const { series } = draw(chart, { categories });
+  const color = PALETTE.light.categorical[1];
+  expect(series[0]?.data[1]).toMatchObject({ name: 'пусто', value: 2, itemStyle: { color } });
+  expect(pickedRows(chart, { category: 'пусто' })).toEqual([1]);
 });
 
 test('colours tell on which side of zero a value lies, and text on them can be read', () => {
@@ -259,6 +272,7 @@ test.each<[number[], string[], number[]]>([
   );
   const bins = histogramBins(chart);
   expect([bins.labels.map(plain), bins.values]).toEqual([labels, counts]);
+  expect(bins.rows.map(({ length }) => length)).toEqual(counts);
 });
 
 test('bubbles grow with the area, keep their rows and lie smallest on top', () => {

@@ -2,7 +2,7 @@ import { columnOf, isSplitByColor, yList } from '../../../dashboard-spec/charts/
 import type { ChartType } from '../../../dashboard-spec/charts/chart-types.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
-import { columnAt, titleOf } from './chart-model.ts';
+import { columnAt, titleOf, withNames } from './chart-model.ts';
 
 /** What a click on a drawn chart names. */
 export type ChartPick =
@@ -23,7 +23,9 @@ export function pickedRows(chart: ShownChart, pick: ChartPick): readonly number[
   if ('row' in pick) return rows[pick.row] ? [pick.row] : [];
   if ('rows' in pick) return pick.rows.filter((row) => rows[row]);
   const place = columnAt(chart, chart.enc.x);
-  return rows.flatMap((row, index) => ((place < 0 ? '' : String(row[place] ?? null)) === pick.category ? index : []));
+  return withNames(chart).data.rows.flatMap((row, index) =>
+    (place < 0 ? '' : String(row[place] ?? null)) === pick.category ? index : [],
+  );
 }
 
 /** A point of a chart, as a model is told of it. */

@@ -82,10 +82,13 @@ test('without the server one can only go back to the latest version, and all is 
   expect(steps()).toMatchObject({ state: 'ready', back: null, forward: 2 });
 });
 
+const IN_CHAT = { title: 'Из чата', blocks: [{ id: 'note', kind: 'note', text: 'Всё по плану' }] };
+
 test.each([
-  ['from the chat', { spec: { title: 'Из чата' } }, null, { kind: 'shown', unsaved: true, spec: { title: 'Из чата' } }],
+  ['from the chat', { spec: IN_CHAT }, null, { kind: 'shown', unsaved: true, spec: IN_CHAT }],
   ['as this device has kept it', {}, 3, { kind: 'shown', unsaved: false, offline: true }],
   ['not at all', {}, null, { kind: 'missing', reason: 'unreachable' }],
+  ['not without its numbers', { spec: { ...IN_CHAT, version: 2 } }, null, { kind: 'missing', reason: 'unreachable' }],
 ])('a dashboard that the server can’t give is drawn %s, until it can', async (_, change, kept, expected) => {
   Object.assign(server, { isUp: false, kept });
   const { source, stop } = await open(change);

@@ -2,6 +2,7 @@ import type { Bridge } from '../../../bridge/bridge.ts';
 import type { ArtifactVersionView } from '../../../contract/artifacts.ts';
 import { refusalOf } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
+import { shownSpec } from '../view/shown-dashboard.ts';
 import type { Picture } from './shelf.ts';
 
 const OFFLINE_RETRY_MS = 15_000;
@@ -69,7 +70,9 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
     if (!isUnreached(base)) return;
     const found = await read(own);
     const isLost = found.kind === 'missing' && found.reason === 'unreachable';
-    const source: PictureSource = isLost && picture.spec ? { kind: 'shown', spec: picture.spec, unsaved: true } : found;
+    // Without what the server computes, the chat's own text of it can't be drawn.
+    const isInChat = isLost && shownSpec(picture.spec).ok;
+    const source: PictureSource = isInChat ? { kind: 'shown', spec: picture.spec, unsaved: true } : found;
     // What is on the screen stays there until there is something better.
     if (base.kind === 'loading' || !isUnreached(source)) history.set({ base: source });
   }

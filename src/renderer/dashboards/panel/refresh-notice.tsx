@@ -4,6 +4,7 @@ import { Button } from '../../kit/button.tsx';
 import { bridge } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { attentionChip } from '../chips/chat-chips.ts';
+import { EMPTY, formatNumber } from '../formatting/numbers.ts';
 import type { Picture } from './shelf.ts';
 
 const SERVER_REFRESH_MS = 30_000;
@@ -68,7 +69,6 @@ export function RefreshNotice({ picture, version, refresh, active, onGo, onFix }
 }
 
 const DAY = new Intl.DateTimeFormat('ru', { day: '2-digit', month: '2-digit' });
-const NUMBER = new Intl.NumberFormat('ru', { maximumFractionDigits: 2 });
 
 function RefreshSummary({ refresh: { fileName, atMs, from, changes } }: { readonly refresh: ArtifactRefresh }) {
   return (
@@ -90,7 +90,8 @@ function RefreshSummary({ refresh: { fileName, atMs, from, changes } }: { readon
   );
 }
 
-const changed = (value: string | number | null) => (typeof value === 'number' ? NUMBER.format(value) : (value ?? '—'));
+const changed = (value: string | number | null) =>
+  typeof value === 'number' ? formatNumber(value, 2, { trimZeros: true }) : (value ?? EMPTY);
 
 /** The newest that the server has of a dashboard; null until it tells. */
 function useServerHead(artifactId: string | null, active: boolean): ArtifactView | null {

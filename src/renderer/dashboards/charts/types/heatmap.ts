@@ -53,6 +53,8 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
         ...{ min, max, seriesIndex: 0, calculable: false },
         ...{ orient: 'horizontal', left: 'center', bottom: 0, itemWidth: 10, itemHeight: 140 },
         inRange: { color: [...ramp] },
+        // Of the cell below the pointer.
+        formatter: (value: number) => labelText(value, valueSem),
         text: isCorrelogram ? ['1', '-1'] : [highest, min].map((end) => labelText(end, valueSem)),
         textStyle: { color: theme.muted, fontSize: 11 },
       },
@@ -95,8 +97,8 @@ const CORRELATION_DIGITS = 2;
 /** The column of a correlation's result that tells how many rows both columns fill. */
 const PAIR_COUNT = 'n';
 const MARGINS = 28;
-/** Below the names of the columns. */
-const SCALE_ROOM = 32;
+/** Below the names of the columns, with the value that stands over the scale. */
+const SCALE_ROOM = 44;
 const ROW_HEIGHT = 28;
 
 interface GridCell {

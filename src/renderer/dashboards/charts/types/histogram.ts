@@ -18,7 +18,7 @@ const BIN_EDGE_EPSILON = 1e-9;
 /** How a column's values are spread. */
 export function buildHistogram({ chart }: ChartModel, context: ChartContext): ChartDrawing {
   const base = baseOption(context);
-  const { labels, values } = histogramBins(chart);
+  const { labels, values, rows } = histogramBins(chart);
   const [weight] = valueColumns(chart);
   const semantic: Semantic = weight === undefined ? { t: 'count' } : semanticOf(chart, weight);
   // Bins are narrow, and the axis names the unit.
@@ -48,6 +48,7 @@ export function buildHistogram({ chart }: ChartModel, context: ChartContext): Ch
         itemStyle: { color: context.palette.single, borderRadius: [2, 2, 0, 0] },
         data: values.map((value, place) => ({
           value,
+          rows: rows[place],
           ...(keys.has(place) && { label: markLabel(context, labelText(value, written), 'top') }),
         })),
       },
@@ -74,6 +75,8 @@ interface Bins {
   readonly labels: readonly string[];
   /** How much falls into each. */
   readonly values: readonly number[];
+  /** Of the chart's data. */
+  readonly rows: readonly (readonly number[])[];
 }
 
 export function histogramBins(chart: ShownChart): Bins {
@@ -84,14 +87,18 @@ export function histogramBins(chart: ShownChart): Bins {
   const weightPlace = columnAt(chart, weight);
   const weights = data.rows.map((row) => (weight === undefined ? 1 : (toNumber(row[weightPlace]) ?? 0)));
   if (!hasRanges(chart)) {
-    return { labels: data.rows.map((row) => String(row[xPlace] ?? null)), values: weights };
+    return {
+      labels: data.rows.map((row) => String(row[xPlace] ?? null)),
+      values: weights,
+      rows: weights.map((_, row) => [row]),
+    };
   }
 
   const points = data.rows.flatMap((row, place) => {
     const x = toNumber(row[xPlace]);
-    return x === null ? [] : { x, weight: weights[place]! };
+    return x === null ? [] : { x, weight: weights[place]!, row: place };
   });
-  if (points.length === 0) return { labels: [], values: [] };
+  if (points.length === 0) return { labels: [], values: [], rows: [] };
   const [low, high] = extent(points.map(({ x }) => x));
   const total = points.reduce((sum, point) => sum + point.weight, 0);
   const wanted = Math.min(MAX_BINS, Math.ceil(Math.log2(Math.max(1, total)) + 1));
@@ -100,7 +107,12 @@ export function histogramBins(chart: ShownChart): Bins {
   const binOf = (x: number) => Math.floor((x - first) / step + BIN_EDGE_EPSILON);
 
   const values = Array.from({ length: Math.max(1, binOf(high) + 1) }, () => 0);
-  for (const { x, weight: own } of points) values[Math.min(binOf(x), values.length - 1)]! += own;
+  const rows = values.map((): number[] => []);
+  for (const { x, weight: own, row } of points) {
+    const bin = Math.min(binOf(x), values.length - 1);
+    values[bin]! += own;
+    rows[bin]!.push(row);
+  }
   const edge = (bin: number) => formatValue(first + bin * step, xSem);
-  return { labels: values.map((_, bin) => `${edge(bin)}${RANGE}${edge(bin + 1)}`), values };
+  return { labels: values.map((_, bin) => `${edge(bin)}${RANGE}${edge(bin + 1)}`), values, rows };
 }
