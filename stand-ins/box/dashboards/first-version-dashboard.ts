@@ -105,7 +105,7 @@ export const FIRST_VERSION_DASHBOARD = {
     {
       ...{ id: 'laptops', kind: 'anomaly', type: 'gap', severity: 'medium', status: 'changed' },
       title: 'Ноутбуки ремонтируют дольше всего',
-      body: 'В срок готовы только **84,7 %**: запчасти везут под заказ. Цель — {{in_time_goal}}.',
+      body: 'В срок готовы только **84,7%**: запчасти везут под заказ. Цель — {{in_time_goal}}.',
       condition: 'Доля ремонтов в срок меньше цели',
       evidence: ['kinds'],
     },

@@ -13,8 +13,13 @@ const NUMBER: Semantic = { t: 'number' };
 const ROUBLES: Semantic = { t: 'money', currency: 'RUB' };
 
 const context = {
-  ...{ width: 600, animate: false, print: false, controls: true, palette: PALETTE.light },
-  ...{ theme: { surface: '#ffffff' }, categories: { index: new Map() }, provenanceLine: '', originLine: '' },
+  ...{ width: 600, animate: false, print: false, controls: true, hidden: new Set<string>(), palette: PALETTE.light },
+  ...{
+    theme: { surface: '#ffffff', axis: '#888888', muted: '#888888' },
+    categories: { index: new Map() },
+    provenanceLine: '',
+    originLine: '',
+  },
 } as unknown as ChartContext;
 
 type Columns = Readonly<Record<string, Semantic>>;

@@ -24,6 +24,8 @@ export interface DrawingContext {
   readonly print: boolean;
   /** The reader can zoom, pick points and hide series. */
   readonly controls: boolean;
+  /** The names of those that the reader has hidden. They count for no total. */
+  readonly hidden: ReadonlySet<string>;
 }
 
 /** The place of each category's colour in the palette: one name has one colour on all charts of a dashboard. */

@@ -2,16 +2,19 @@ import '../../theme.css';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { emulateMedia } from '../../testing/emulate-media.ts';
+import type { DrawingContext } from './chart-context.ts';
 import { EChart } from './chart-host.tsx';
 import type { ECharts } from './charting-library.ts';
 
 const months = Array.from({ length: 20 }, (_, month) => `М${month}`);
 
-const draw = () => ({
+const draw = ({ hidden }: Pick<DrawingContext, 'hidden'>) => ({
   height: 200,
   option: {
     animation: false,
     legend: { data: ['План', 'Факт'] },
+    // Stands for a total, which counts only what is shown.
+    graphic: [{ type: 'text', style: { text: [...hidden].join() } }],
     dataZoom: [{ type: 'slider' }],
     xAxis: { type: 'category', data: months },
     yAxis: {},
@@ -20,6 +23,7 @@ const draw = () => ({
 });
 
 interface Seen {
+  readonly graphic: readonly [{ readonly elements: readonly [{ readonly style: { readonly text: string } }] }];
   readonly legend: readonly [{ readonly selected: Readonly<Record<string, boolean>> }];
   readonly dataZoom: readonly [{ readonly start: number; readonly end: number }];
 }
@@ -40,22 +44,23 @@ test('what the reader hid and zoomed stays through another width and colour sche
     </div>
   );
   const seen = () => {
-    const { legend, dataZoom } = charts.at(-1)!.getOption() as unknown as Seen;
-    return [legend[0].selected.Факт ?? true, dataZoom[0].start, dataZoom[0].end];
+    const { legend, dataZoom, graphic } = charts.at(-1)!.getOption() as unknown as Seen;
+    const { text } = graphic[0].elements[0].style;
+    return [legend[0].selected.Факт ?? true, text, dataZoom[0].start, dataZoom[0].end];
   };
   const shown = await render(view(600, 'one'));
   await expect.poll(() => charts.length).toBe(1);
   charts[0]?.dispatchAction({ type: 'legendToggleSelect', name: 'Факт' });
   charts[0]?.dispatchAction({ type: 'dataZoom', start: 20, end: 60 });
-  expect(seen()).toEqual([false, 20, 60]);
+  expect(seen()).toEqual([false, 'Факт', 20, 60]);
 
   await shown.rerender(view(400, 'one'));
   await expect.poll(() => charts[0]?.getWidth()).toBe(400);
-  expect(seen()).toEqual([false, 20, 60]);
+  expect(seen()).toEqual([false, 'Факт', 20, 60]);
 
   await emulateMedia({ 'prefers-color-scheme': 'dark' });
   await expect.poll(() => charts.length).toBe(2);
-  await expect.poll(seen).toEqual([false, 20, 60]);
+  await expect.poll(seen).toEqual([false, 'Факт', 20, 60]);
 
   // A new version comes with a new way to draw it.
   await shown.rerender(
@@ -64,13 +69,13 @@ test('what the reader hid and zoomed stays through another width and colour sche
         id="a"
         label="План и факт"
         className="ch"
-        draw={() => draw()}
+        draw={(context) => draw(context)}
         onReady={(chart) => charts.push(chart)}
         viewKey="two"
       />
     </div>,
   );
-  await expect.poll(seen).toEqual([true, 0, 100]);
+  await expect.poll(seen).toEqual([true, '', 0, 100]);
   await emulateMedia({ 'prefers-color-scheme': 'light' });
 });
 

@@ -100,9 +100,11 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
       onFailed(error);
     }
   };
-  const measured = (first: boolean) => {
+  const measured = (moving: boolean) => {
     const width = element.clientWidth;
-    const drawing = draw({ width, theme: readChartTheme(element), animate: animate && first, print, controls });
+    const hidden = new Set(Object.entries(view.legend ?? {}).flatMap(([name, shown]) => (shown ? [] : name)));
+    const theme = readChartTheme(element);
+    const drawing = draw({ width, theme, animate: animate && moving, print, controls, hidden });
     element.style.height = `${drawing.height}px`;
     return { width, drawing };
   };
@@ -111,10 +113,13 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
     if (chart) {
       chart.getZr().resize();
     } else {
-      chart = init(element, null, { renderer: print ? 'svg' : 'canvas' });
+      // On paper and in miniature, only lines stay sharp.
+      chart = init(element, null, { renderer: controls ? 'canvas' : 'svg' });
       chart.on('finished', () => element.setAttribute('data-drawn', ''));
       if (controls) {
         keepView(chart, view);
+        // Totals change with it.
+        chart.on('legendselectchanged', () => guarded(() => chart?.setOption(measured(true).drawing.option)));
         onReady(chart);
       }
     }
@@ -166,6 +171,11 @@ interface ZoomEvent {
 function keepView(chart: ECharts, view: KeptView): void {
   chart.on('legendselectchanged', (event) => {
     view.legend = { ...(event as { selected: Readonly<Record<string, boolean>> }).selected };
+  });
+  // Left to itself, a hidden one fades all others out when the pointer is on its name.
+  chart.on('highlight', (event) => {
+    const { seriesName, name } = event as { seriesName?: string; name?: string };
+    if (view.legend?.[seriesName ?? name ?? ''] === false) chart.dispatchAction({ type: 'downplay', seriesName, name });
   });
   chart.on('datazoom', (event) => {
     const { batch, ...whole } = event as ZoomEvent;

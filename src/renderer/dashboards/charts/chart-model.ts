@@ -160,9 +160,11 @@ export function keyIndexes(
   return new Set(keys.map(({ place }) => place));
 }
 
-/** Of each category, over all series. */
-export const totals = ({ cats, series }: ChartModel): readonly number[] =>
-  cats.map((_, place) => series.reduce((sum, { values }) => sum + (values[place] ?? 0), 0));
+/** Of each category, over all series that are shown. */
+export function totals({ cats, series }: ChartModel, hidden: ReadonlySet<string>): readonly number[] {
+  const shown = series.filter(({ name }) => !hidden.has(name));
+  return cats.map((_, place) => shown.reduce((sum, { values }) => sum + (values[place] ?? 0), 0));
+}
 
 export function extent(values: readonly (number | null)[]): readonly [number, number] {
   let smallest = Number.POSITIVE_INFINITY;

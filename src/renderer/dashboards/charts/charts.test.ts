@@ -38,7 +38,15 @@ const theme = Object.fromEntries(
   ['font', 'text', 'muted', 'grid', 'axis', 'surface', 'popover', 'border', 'hover'].map((key) => [key, '#888888']),
 ) as unknown as ChartContext['theme'];
 const context: ChartContext = {
-  ...{ width: 600, theme, animate: false, print: false, controls: true, palette: PALETTE.light },
+  ...{
+    width: 600,
+    theme,
+    animate: false,
+    print: false,
+    controls: true,
+    hidden: new Set<string>(),
+    palette: PALETTE.light,
+  },
   ...{ categories: { index: new Map() }, provenanceLine: '', originLine: '' },
 };
 
@@ -194,7 +202,7 @@ test.each<[string, ShownChart, number]>([
   expect(draw(chart).height).toBe(height);
 });
 
-test('a stack has its total at its end, also where its last series has no value', () => {
+test('a stack has the total of what is shown at its end, also where its last series has no value', () => {
   const chart = chartOf(
     'bar_stacked',
     { x: 'x', y: ['a', 'b'] },
@@ -213,6 +221,10 @@ test('a stack has its total at its end, also where its last series has no value'
   const marks = [0, 1].map((seriesIndex) => ({ seriesIndex, dataIndex: 1, color: '#000000' }));
   const tooltip = tooltipAt(marks);
   for (const text of ['100% от столбца', '—', 'Всего: 3 ₽']) expect(tooltip).toContain(text);
+
+  const ofShown = draw(chart, { hidden: new Set(['a']) });
+  expect(ofShown.labels[2]).toEqual(['2 ₽', '']);
+  expect(ofShown.tooltipAt([{ seriesIndex: 1, dataIndex: 0, color: '#000000' }])).toContain('100% от столбца');
 });
 
 test('a lollipop has one label a value, and its dot tells what its stem tells', () => {

@@ -1,5 +1,5 @@
 export const NBSP = '\u00a0';
-const MINUS = '−';
+export const MINUS = '−';
 /** Stands for a value that is missing. */
 export const EMPTY = '—';
 

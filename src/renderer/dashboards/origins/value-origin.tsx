@@ -3,6 +3,7 @@ import { useContext, useEffect, useMemo, useState } from 'react';
 import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { RecipeTab } from '../data/recipe.tsx';
+import { formatDate } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
 import { type PointRecord, RecordsServiceContext } from '../view-services.ts';
 import { countRows, DatasetCard } from './dataset-card.tsx';
@@ -12,6 +13,9 @@ interface ValueOriginProps {
   readonly spec: ShownSpec;
   readonly id: string;
 }
+
+/** Datasets keep days in this form. */
+const STORED_DAY = /\b\d{4}-\d{2}-\d{2}\b/g;
 
 /** Where a figure comes from. */
 export function ValueOrigin({ spec, id }: ValueOriginProps) {
@@ -31,7 +35,7 @@ export function ValueOrigin({ spec, id }: ValueOriginProps) {
       {metric && (
         <>
           <h4>Как считается</h4>
-          <p>{metric.formula}</p>
+          <p>{metric.formula.replace(STORED_DAY, (day) => formatDate(day, 'day', 'table'))}</p>
         </>
       )}
       {dataset && <DatasetCard spec={spec} dataset={dataset} />}

@@ -1,4 +1,4 @@
-import { useCallback, useContext, useState } from 'react';
+import { useCallback, useContext, useRef, useState } from 'react';
 import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { buildChartOption } from '../charts/build-chart-option.ts';
 import type { CategoryColors, DrawingContext } from '../charts/chart-context.ts';
@@ -19,6 +19,8 @@ interface ChartViewProps {
   readonly block: Extract<ShownBlock, { kind: 'chart' }>;
   readonly categories: CategoryColors;
 }
+
+const NO_POINT: ReadonlySet<number> = new Set();
 
 /** A chart with its texts, and the data behind the point that was pressed. */
 export function ChartView({ spec, block, categories }: ChartViewProps) {
@@ -47,6 +49,11 @@ export function ChartView({ spec, block, categories }: ChartViewProps) {
     });
 
   const plainTitle = plainText(spec, title);
+  const toData = useRef<HTMLButtonElement>(null);
+  const close = () => {
+    setPicked(null);
+    toData.current?.focus({ preventScroll: true });
+  };
   return (
     <>
       <div className="ch-title">
@@ -57,10 +64,23 @@ export function ChartView({ spec, block, categories }: ChartViewProps) {
           <InlineText spec={spec} text={subtitle} />
         </div>
       )}
+      {controls && (
+        // Points can only be pressed with a pointer.
+        <button
+          ref={toData}
+          type="button"
+          className="to-data"
+          aria-label={`Данные графика: ${plainTitle}`}
+          aria-expanded={picked !== null}
+          onClick={() => setPicked(picked ? null : { of: chart, rows: NO_POINT })}
+        >
+          Данные графика
+        </button>
+      )}
       <EChart id={id} label={plainTitle} className="ch" draw={draw} onReady={listen} viewKey={chart} />
       <SourceLine spec={spec} block={block} />
       {controls && picked?.of === chart && (
-        <DataPanel chart={chart} title={plainTitle} blockId={id} picked={picked.rows} onClose={() => setPicked(null)} />
+        <DataPanel chart={chart} title={plainTitle} blockId={id} picked={picked.rows} onClose={close} />
       )}
     </>
   );

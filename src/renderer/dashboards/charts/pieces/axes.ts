@@ -37,19 +37,8 @@ export function categoryAxis(
   };
 }
 
-/** A name takes up less. */
-const LEAST_LABEL_WIDTH = 32;
-/** Beside the plot. */
-const VALUE_LABELS_WIDTH = 56;
-
-/** Few categories below a plot are all named, if need be shortened. */
-export function withAllNames<Axis extends ReturnType<typeof categoryAxis>>(
-  { width }: Pick<DrawingContext, 'width'>,
-  axis: Axis,
-) {
-  const room = Math.floor((width - VALUE_LABELS_WIDTH) / axis.data.length) - 8;
-  return room < LEAST_LABEL_WIDTH ? axis : { ...axis, axisLabel: { ...axis.axisLabel, interval: 0, width: room } };
-}
+/** Right of a plot whose values run across: for labels at the marks and for what the axis counts in. */
+export const BESIDE_ACROSS = 64;
 
 interface ValueAxisOptions {
   /** It runs across. */
@@ -68,8 +57,12 @@ export function valueAxis(
   return {
     type: 'value' as const,
     name,
-    nameTextStyle: { color: theme.muted, fontSize: 11, align: horizontal ? ('right' as const) : ('left' as const) },
-    nameGap: horizontal ? 22 : 10,
+    nameTextStyle: {
+      ...{ color: theme.muted, fontSize: 11, align: horizontal ? ('right' as const) : ('left' as const) },
+      // Beside the ticks' own line of text.
+      ...(horizontal && { verticalAlign: 'top' as const, padding: [8, 0, 0, 0] }),
+    },
+    nameGap: horizontal ? BESIDE_ACROSS : 10,
     nameLocation: 'end' as const,
     scale,
     splitNumber: 4,
@@ -127,7 +120,9 @@ export function timeZoom({ controls, theme }: ChartContext, { xSem, cats }: Pick
         brushSelect: false,
         borderColor: theme.border,
         fillerColor: theme.hover,
+        handleStyle: { color: theme.surface, borderColor: theme.muted },
         dataBackground: { lineStyle: { color: theme.axis }, areaStyle: { color: theme.grid } },
+        selectedDataBackground: { lineStyle: { color: theme.muted }, areaStyle: { color: theme.axis } },
         textStyle: { color: theme.muted, fontSize: 11 },
         labelFormatter: (_: number, category: string) => formatDate(category, xSem.grain, 'axis'),
       },

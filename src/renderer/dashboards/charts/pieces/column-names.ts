@@ -1,6 +1,9 @@
 import type { DrawingContext } from '../chart-context.ts';
 import type { categoryAxis } from './axes.ts';
-import { textWidth } from './labels.ts';
+import { inTwoLines, LABEL_LINE_HEIGHT, textWidth } from './labels.ts';
+
+/** Left of the plot, roughly. */
+export const VALUES_WIDTH = 60;
 
 const GAP = 8;
 /** A shorter level name says too little. */
@@ -18,10 +21,12 @@ export function withColumnNames<Axis extends ReturnType<typeof categoryAxis>>(
 ) {
   const { data, axisLabel } = axis;
   const room = Math.max(1, (width - besidePlot) / data.length);
-  const longest = Math.max(...data.map((name) => textWidth(axisLabel.formatter(name))));
-  const isSlanted = room - GAP < Math.min(longest, LEAST_LEVEL_WIDTH);
+  const level = (name: string) => inTwoLines(axisLabel.formatter(name), Math.floor((room - GAP) / textWidth(' ')));
+  const lines = data.map((name) => level(name).split('\n'));
+  const isSlanted = room - GAP < Math.min(Math.max(...lines.flat().map(textWidth)), LEAST_LEVEL_WIDTH);
+  const isDouble = lines.some(({ length }) => length > 1);
   return {
-    height: isSlanted ? SLANT_ROOM : 0,
+    height: isSlanted ? SLANT_ROOM : isDouble ? LABEL_LINE_HEIGHT : 0,
     axis: {
       ...axis,
       axisLabel: {
@@ -30,7 +35,9 @@ export function withColumnNames<Axis extends ReturnType<typeof categoryAxis>>(
         interval: isSlanted ? Math.ceil(LEAST_SLANTED_GAP / room) - 1 : 0,
         hideOverlap: false,
         rotate: isSlanted ? 40 : 0,
-        width: isSlanted ? SLANTED_WIDTH : Math.floor(room - GAP),
+        width: isSlanted ? SLANTED_WIDTH : Math.floor(room - GAP / 2),
+        lineHeight: LABEL_LINE_HEIGHT,
+        formatter: isSlanted ? axisLabel.formatter : level,
       },
     },
   };

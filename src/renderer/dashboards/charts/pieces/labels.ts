@@ -31,6 +31,15 @@ export const LABEL_LINE_HEIGHT = 14;
 /** Estimated, in pixels: the room for a label is needed before it is drawn. */
 export const textWidth = (text: string) => text.length * 6.2;
 
+/** Breaks a name that is longer than so many characters between two of its words. */
+export function inTwoLines(name: string, longest: number): string {
+  const end = name.length > longest ? Math.max(name.lastIndexOf(' ', longest), name.lastIndexOf('-', longest - 1)) : -1;
+  if (end <= 0) return name;
+  return name[end] === ' '
+    ? `${name.slice(0, end)}\n${name.slice(end + 1)}`
+    : `${name.slice(0, end + 1)}\n${name.slice(end + 1)}`;
+}
+
 /** What stands written at a mark. Its text goes in as a function: the charting library fills in one that is a string. */
 export const markLabel = <Position extends string>(
   { theme }: Pick<DrawingContext, 'theme'>,
@@ -40,12 +49,14 @@ export const markLabel = <Position extends string>(
   ...{ show: true, position, formatter: () => text, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
   // It can be read across a line, too.
   ...{ textBorderColor: theme.surface, textBorderWidth: 2 },
+  // Else it is as faint as its mark.
+  opacity: 1,
 });
 
 export interface PlacedLabel {
   readonly align?: string;
   readonly dataIndex?: number;
-  readonly rect: { readonly x: number };
+  readonly rect: { readonly x: number; readonly width: number };
   readonly labelRect: { readonly x: number; readonly width: number };
 }
 

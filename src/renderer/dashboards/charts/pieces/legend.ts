@@ -1,4 +1,5 @@
 import { cutText } from '../../../../shared/cut-text.ts';
+import { mix } from '../chart-colors.ts';
 import type { DrawingContext } from '../chart-context.ts';
 
 /** What an item takes besides its text: icon, gap and the room to the next one. */
@@ -31,6 +32,13 @@ function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly st
 export const shortened = (name: string, longest: number) =>
   name.length > longest ? `${cutText(name, longest - 1)}…` : name;
 
+/** Hidden ones can be told from the others, and still be read. */
+export const hiddenLook = ({ theme }: Pick<DrawingContext, 'theme'>) => ({
+  inactiveColor: mix(theme.axis, theme.muted, 0.5),
+  inactiveBorderColor: theme.surface,
+  inactiveBorderWidth: 0,
+});
+
 /** One series needs none. */
 export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: readonly string[]) {
   if (names.length < 2) return undefined;
@@ -46,6 +54,9 @@ export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: 
     itemGap: LEGEND_GAP,
     textStyle: { color: theme.text, fontSize: 12, lineHeight: LEGEND_ROW_HEIGHT - LEGEND_GAP },
     pageTextStyle: { color: theme.muted },
+    pageIconColor: theme.muted,
+    pageIconInactiveColor: theme.axis,
+    ...hiddenLook(context),
     formatter: (name: string) => shortened(name, Math.floor((width - LEGEND_ITEM_CHROME) / LEGEND_CHAR_WIDTH)),
     data: [...names],
   };

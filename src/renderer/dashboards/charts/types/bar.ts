@@ -2,8 +2,9 @@ import { formatShare } from '../../formatting/numbers.ts';
 import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, type ChartSeries, extent, highlighted, isDate, keyIndexes, totals } from '../chart-model.ts';
-import { categoryAxis, timeZoom, valueAxis, withAllNames } from '../pieces/axes.ts';
+import { BESIDE_ACROSS, categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { VALUES_WIDTH, withColumnNames } from '../pieces/column-names.ts';
 import { ALL_LABELS_UP_TO, catText, exact, labelLayout, labelText, markLabel, printedKeys } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
 import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
@@ -19,20 +20,20 @@ export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing
   const stacked = isStacked(model);
   const horizontal = isHorizontal(model);
   const names = series.map(({ name }) => name);
-  const values = stacked ? totals(model) : series.flatMap((one) => one.values);
+  const values = stacked ? totals(model, context.hidden) : series.flatMap((one) => one.values);
   const axis = categoryAxis(context, cats, xSem, { inverse: horizontal, noLine: horizontal });
-  const categories = horizontal || isDate(xSem) ? axis : withAllNames(context, axis);
+  const categories = horizontal || isDate(xSem) ? { axis, height: 0 } : withColumnNames(context, axis, VALUES_WIDTH);
   const amounts = valueAxis(context, ySem, Math.max(0, ...values.map((value) => Math.abs(value ?? 0))), { horizontal });
   const isTotalled = stacked && multi && model.chart.labels !== 'none';
   const zoom = horizontal ? null : timeZoom(context, model);
 
   const option = {
     ...base,
-    xAxis: horizontal ? amounts : categories,
-    yAxis: horizontal ? categories : amounts,
+    xAxis: horizontal ? amounts : categories.axis,
+    yAxis: horizontal ? categories.axis : amounts,
     grid: {
       ...base.grid,
-      ...(horizontal && { right: 64 }),
+      ...(horizontal && { right: BESIDE_ACROSS }),
       ...(multi && { top: legendTop(context, names, horizontal ? 10 : 14) }),
       ...(zoom && { bottom: zoom.height }),
     },
@@ -46,8 +47,10 @@ export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing
     },
     series: [...barSeries(model, context), ...(isTotalled ? [stackTotals(model, context)] : [])],
   };
-  const room = multi && !stacked ? 16 * series.length + 10 : 30;
-  const height = horizontal ? Math.max(180, cats.length * room + 70) : LINE_HEIGHT + (zoom?.height ?? 0);
+  const room = multi && !stacked && !isPartitioned(model) ? 16 * series.length + 10 : 30;
+  const height = horizontal
+    ? Math.max(180, cats.length * room + 70)
+    : LINE_HEIGHT + categories.height + (zoom?.height ?? 0);
   return { option, height: Math.min(height, MAX_CHART_HEIGHT) };
 }
 
@@ -58,6 +61,10 @@ export const isHorizontal = (model: ChartModel) =>
   (!isStacked(model) ||
     model.cats.length > HORIZONTAL_BAR_THRESHOLD ||
     model.cats.some((cat) => String(cat).length > LONG_LABEL));
+
+/** Each category belongs to one series: there are no bars to stand side by side. */
+const isPartitioned = ({ series, cats }: ChartModel) =>
+  cats.every((_, place) => series.filter(({ values }) => (values[place] ?? null) !== null).length <= 1);
 
 /** One for each series of the model; a lollipop is put together from the first. */
 export function barSeries(model: ChartModel, context: ChartContext) {
@@ -90,7 +97,7 @@ export function barSeries(model: ChartModel, context: ChartContext) {
         };
       }),
       barMaxWidth: horizontal ? 22 : 36,
-      barGap: '12%',
+      barGap: isPartitioned(model) ? '-100%' : '12%',
       barCategoryGap: '32%',
       itemStyle: {
         borderRadius: stacked ? 0 : horizontal ? [0, 4, 4, 0] : [4, 4, 0, 0],
@@ -116,9 +123,10 @@ const sideOf = (model: ChartModel) => (isHorizontal(model) ? 'right' : 'top');
 
 /** What stands at the ends of stacks. It is a series without height, as the last one may have no value there or be hidden. */
 function stackTotals(model: ChartModel, context: ChartContext) {
-  const sums = totals(model);
+  const shown = model.series.filter(({ name }) => !context.hidden.has(name));
+  const sums = totals(model, context.hidden);
   const keys = isCrowded(model, context) ? keyIndexes(sums, model.chart.labels, { time: true }) : new Set(sums.keys());
-  const isEmpty = (place: number) => model.series.every(({ values }) => values[place] === null);
+  const isEmpty = (place: number) => shown.every(({ values }) => values[place] === null);
   return {
     ...{ type: 'bar', stack: 'total', stackStrategy: 'positive', silent: true, tooltip: { show: false } },
     data: sums.map((total, place) => ({
@@ -148,7 +156,7 @@ function labelledPlaces(model: ChartModel, context: ChartContext, one: ChartSeri
 export function tooltipOf(model: ChartModel, context: ChartContext) {
   const { chart, series, cats, xSem, ySem, multi } = model;
   const stacked = isStacked(model);
-  const sums = totals(model);
+  const sums = totals(model, context.hidden);
 
   const noteOf = (position: number, place: number): string => {
     const { values } = series[position]!;

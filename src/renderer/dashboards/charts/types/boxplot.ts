@@ -1,8 +1,9 @@
 import { mix } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent } from '../chart-model.ts';
-import { categoryAxis, valueAxis, withAllNames } from '../pieces/axes.ts';
+import { categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { VALUES_WIDTH, withColumnNames } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
 import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
@@ -16,10 +17,11 @@ export function buildBoxplot({ chart, series, cats, xSem, ySem }: ChartModel, co
   const base = baseOption(context);
   const boxes = cats.map((_, place) => BOX_STAT_WORDS.map((_, stat) => series[stat]?.values[place] ?? null));
   const [low, high] = extent(boxes.flat());
+  const names = withColumnNames(context, categoryAxis(context, cats, xSem), VALUES_WIDTH);
 
   const option = {
     ...base,
-    xAxis: withAllNames(context, categoryAxis(context, cats, xSem)),
+    xAxis: names.axis,
     yAxis: valueAxis(context, ySem, Math.max(Math.abs(low), Math.abs(high)), { scale: true }),
     tooltip: {
       ...base.tooltip,
@@ -44,5 +46,5 @@ export function buildBoxplot({ chart, series, cats, xSem, ySem }: ChartModel, co
       },
     ],
   };
-  return { option, height: BOX_HEIGHT };
+  return { option, height: BOX_HEIGHT + names.height };
 }

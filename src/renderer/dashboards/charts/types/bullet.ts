@@ -1,7 +1,7 @@
 import { formatShare } from '../../formatting/numbers.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, columnAt, titleOf, toNumber } from '../chart-model.ts';
-import { categoryAxis, valueAxis } from '../pieces/axes.ts';
+import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
 import { catText, exact, labelText } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
@@ -19,7 +19,7 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
   return {
     option: {
       ...base,
-      grid: { ...base.grid, right: 64, top: legendTop(context, ['', ''], 10) },
+      grid: { ...base.grid, right: BESIDE_ACROSS, top: legendTop(context, ['', ''], 10) },
       legend: legend(context, [name, targetName]),
       xAxis: valueAxis(context, ySem, largest, { horizontal: true }),
       yAxis: categoryAxis(context, cats, xSem, { inverse: true, noLine: true }),

@@ -4,28 +4,31 @@ import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { exact, withoutRichSyntax } from '../pieces/labels.ts';
-import { shortened } from '../pieces/legend.ts';
+import { exact, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { hiddenLook, shortened } from '../pieces/legend.ts';
 import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** Below it the names stand beside the ring, not around it. */
 const NARROW_DONUT_WIDTH = 480;
+/** Below it they stand under the ring: beside it, nothing would be left of them. */
+const SLIM_DONUT_WIDTH = 320;
 const DONUT_HEIGHT = 280;
 
 /** The parts of a whole. */
 export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawing {
   const { chart, cats, series, ySem } = model;
-  const { theme, width } = context;
+  const { theme, width, hidden } = context;
   const base = baseOption(context);
   const values = cats.map((_, place) => series[0]?.values[place] ?? null);
-  const total = values.reduce<number>((sum, value) => sum + (value ?? 0), 0);
   const range = extent(values);
   // Without a ring, nothing can be named around it.
-  const isNarrow = width < NARROW_DONUT_WIDTH || total === 0;
+  const isNarrow = width < NARROW_DONUT_WIDTH || values.every((value) => !value);
+  // Only beside a narrow one can parts be hidden.
+  const isShown = (place: number) => !isNarrow || !hidden.has(String(cats[place]));
+  const total = values.reduce<number>((sum, value, place) => sum + (isShown(place) ? (value ?? 0) : 0), 0);
   const isSolid = chart.type === 'pie';
-  const shareOf = (place: number) => formatShare(values[place] ?? 0, total);
-  // It ends before the names begin.
-  const narrowRadius = Math.max(20, Math.min(0.35 * DONUT_HEIGHT, 0.28 * width - 4));
+  const shareOf = (place: number) => (isShown(place) ? formatShare(values[place] ?? 0, total) : '');
+  const { x, y, radius } = narrowRing(model, context);
 
   const option = {
     ...base,
@@ -43,13 +46,15 @@ export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawi
     },
     ...(isNarrow && { legend: sideLegend(model, context, shareOf) }),
     ...(!isSolid && {
-      graphic: isNarrow ? narrowTotal(formatValue(total, ySem), context) : wideTotal(formatValue(total, ySem), context),
+      graphic: isNarrow
+        ? narrowTotal(formatValue(total, ySem), model, context)
+        : wideTotal(formatValue(total, ySem), context),
     }),
     series: [
       {
         type: 'pie',
-        radius: isNarrow ? [isSolid ? 0 : 0.63 * narrowRadius, narrowRadius] : [isSolid ? '0%' : '48%', '68%'],
-        center: isNarrow ? ['30%', '50%'] : ['50%', '54%'],
+        radius: isNarrow ? [isSolid ? 0 : 0.63 * radius, radius] : [isSolid ? '0%' : '48%', '68%'],
+        center: isNarrow ? [x, y] : ['50%', '54%'],
         avoidLabelOverlap: true,
         startAngle: 90,
         // Zeros would be drawn as equal parts.
@@ -76,40 +81,59 @@ const slicesLabels = ({ chart }: ChartModel, { theme }: ChartContext) => ({
   labelLine: { length: 14, length2: 8, lineStyle: { color: theme.axis } },
 });
 
+/** In pixels, of each name under the ring. */
+const LEGEND_ROW_HEIGHT = 20;
+
+/** Where the names are not around it. It ends before they begin. */
+function narrowRing({ cats }: ChartModel, { width }: ChartContext) {
+  if (width >= SLIM_DONUT_WIDTH) {
+    return { x: 0.3 * width, y: DONUT_HEIGHT / 2, radius: Math.min(0.35 * DONUT_HEIGHT, 0.28 * width - 4) };
+  }
+  const room = DONUT_HEIGHT - cats.length * LEGEND_ROW_HEIGHT - 16;
+  const radius = Math.max(20, Math.min(room, width) / 2);
+  return { x: width / 2, y: radius, radius };
+}
+
 /** Longer names are cut. */
 const LEGEND_NAME_LENGTH = 18;
-/** Beside the name, in pixels: its icon and its share. */
-const LEGEND_SHARE_WIDTH = 55;
-const LEGEND_CHAR_WIDTH = 6.2;
+/** Beside the texts, in pixels: the icon and the gaps. */
+const LEGEND_CHROME = 32;
 
-function sideLegend({ cats }: ChartModel, { theme, width }: ChartContext, shareOf: (place: number) => string) {
-  const room = Math.floor((0.42 * width - LEGEND_SHARE_WIDTH) / LEGEND_CHAR_WIDTH);
-  const longest = Math.max(4, Math.min(LEGEND_NAME_LENGTH, room));
+function sideLegend(model: ChartModel, context: ChartContext, shareOf: (place: number) => string) {
+  const { cats } = model;
+  const { theme, width } = context;
+  const isSlim = width < SLIM_DONUT_WIDTH;
   const shares = new Map(cats.map((cat, place) => [String(cat), shareOf(place)]));
   return {
-    ...{ orient: 'vertical', left: '58%', top: 'middle' },
-    ...{ icon: 'roundRect', itemWidth: 10, itemHeight: 10, itemGap: 9 },
+    ...{ orient: 'vertical', icon: 'roundRect', itemWidth: 10, itemHeight: 10 },
+    ...hiddenLook(context),
+    ...(isSlim
+      ? { left: 'center', top: 2 * narrowRing(model, context).radius + 8, itemGap: LEGEND_ROW_HEIGHT - 12 }
+      : { left: '58%', top: 'middle', itemGap: 9 }),
     textStyle: {
       color: theme.text,
       fontSize: 11,
       rich: { p: { fontWeight: 600, color: theme.text, fontSize: 11 } },
     },
     formatter(name: string) {
-      return `${shortened(withoutRichSyntax(name), longest)}  {p|${shares.get(name) ?? ''}}`;
+      const share = shares.get(name) ?? '';
+      const room = Math.floor(((isSlim ? 1 : 0.42) * width - LEGEND_CHROME) / textWidth(' ')) - share.length;
+      const longest = Math.max(4, Math.min(LEGEND_NAME_LENGTH, room));
+      return `${shortened(withoutRichSyntax(name), longest)}  {p|${share}}`;
     },
   };
 }
 
 /** The number, with its scale word and unit below it. */
-const narrowTotal = (total: string, { theme, width }: ChartContext) => [
-  {
-    ...{ type: 'text', x: 0.3 * width, y: DONUT_HEIGHT / 2, silent: true },
-    style: {
-      text: total.replace(/\u00a0(?=\D*$)/, '\n'),
-      ...{ font: `600 13px ${theme.font}`, lineHeight: 16, fill: theme.text, align: 'center', verticalAlign: 'middle' },
-    },
-  },
-];
+function narrowTotal(total: string, model: ChartModel, context: ChartContext) {
+  const { theme } = context;
+  const { x, y } = narrowRing(model, context);
+  const style = {
+    text: total.replace(/\u00a0(?=\D*$)/, '\n'),
+    ...{ font: `600 13px ${theme.font}`, lineHeight: 16, fill: theme.text, align: 'center', verticalAlign: 'middle' },
+  };
+  return [{ type: 'text', x, y, silent: true, style }];
+}
 
 const wideTotal = (total: string, { theme }: ChartContext) => [
   {

@@ -55,7 +55,12 @@ export function buildFunnel(model: ChartModel, context: ChartContext): ChartDraw
           labelLayout: ({ labelLinePoints }: { labelLinePoints?: readonly (readonly number[])[] }) => {
             const [start] = labelLinePoints ?? [];
             const end = [labelsLeft - 4, start?.[1]];
-            return { x: labelsLeft, align: 'left', ...(start && { labelLinePoints: [start, end, end] }) };
+            return {
+              x: labelsLeft,
+              align: 'left',
+              hideOverlap: true,
+              ...(start && { labelLinePoints: [start, end, end] }),
+            };
           },
           labelLine: { show: true, length: 8, lineStyle: { color: theme.axis } },
           itemStyle: { borderColor: theme.surface, borderWidth: 1 },

@@ -1,14 +1,14 @@
 import { yList } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
-import { EMPTY, formatNumber } from '../../formatting/numbers.ts';
+import { EMPTY, formatNumber, MINUS } from '../../formatting/numbers.ts';
 import { labelOn, rampAt } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, columnAt, extent, semanticOf, toNumber } from '../chart-model.ts';
 import { categoryAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
 import { withColumnNames } from '../pieces/column-names.ts';
-import { catLabel, catText, exact, labelText, textWidth } from '../pieces/labels.ts';
+import { catLabel, catText, exact, LABEL_LINE_HEIGHT, labelText, textWidth } from '../pieces/labels.ts';
 import { tooltipHtml } from '../pieces/tooltip.ts';
 
 /** A grid of categories, or of column pairs with their correlations, coloured by a value. */
@@ -40,6 +40,8 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
     isWanted && cells.every(({ value }) => textWidth(cellText(value[2])) * (fontSize / 11) < cellWidth);
 
   const base = baseOption(context);
+  const gridHeight = Math.min(MAX_CHART_HEIGHT - MARGINS_ABOVE_AND_BELOW, rows.length * ROW_HEIGHT);
+  const interval = Math.ceil((rows.length * LABEL_LINE_HEIGHT) / gridHeight) - 1;
   const xAxis = withColumnNames(context, categoryAxis(context, columns, xSem), besidePlot);
   const missing = isCorrelogram ? cells.filter(({ value }) => value[2] === null) : [];
 
@@ -48,14 +50,14 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
       ...base,
       grid: { ...base.grid, bottom: SCALE_ROOM },
       xAxis: { ...xAxis.axis, splitArea: { show: false } },
-      yAxis: { ...yAxis, axisLabel: { ...yAxis.axisLabel, interval: 0, hideOverlap: false } },
+      yAxis: { ...yAxis, axisLabel: { ...yAxis.axisLabel, interval, hideOverlap: false } },
       visualMap: {
         ...{ min, max, seriesIndex: 0, calculable: false },
         ...{ orient: 'horizontal', left: 'center', bottom: 0, itemWidth: 10, itemHeight: 140 },
         inRange: { color: [...ramp] },
         // Of the cell below the pointer.
         formatter: (value: number) => labelText(value, valueSem),
-        text: isCorrelogram ? ['1', '-1'] : [highest, min].map((end) => labelText(end, valueSem)),
+        text: isCorrelogram ? ['1', `${MINUS}1`] : [highest, min].map((end) => labelText(end, valueSem)),
         textStyle: { color: theme.muted, fontSize: 11 },
       },
       series: [
@@ -86,7 +88,10 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
         },
       },
     },
-    height: Math.min(MAX_CHART_HEIGHT, Math.max(180, rows.length * ROW_HEIGHT + 90 + xAxis.height)),
+    height: Math.min(
+      MAX_CHART_HEIGHT,
+      Math.max(180, rows.length * ROW_HEIGHT + MARGINS_ABOVE_AND_BELOW + xAxis.height),
+    ),
   };
 }
 
@@ -100,6 +105,7 @@ const MARGINS = 28;
 /** Below the names of the columns, with the value that stands over the scale. */
 const SCALE_ROOM = 44;
 const ROW_HEIGHT = 28;
+const MARGINS_ABOVE_AND_BELOW = 90;
 
 interface GridCell {
   readonly value: readonly [x: number, y: number, value: number | null];

@@ -4,12 +4,14 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
 import { categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { catText, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
+import { catText, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
 import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** So many lines can carry their names at their ends. */
 const DIRECT_LABEL_SERIES = 4;
+/** In pixels, where names are as long. */
+const LEAST_NAMES_WIDTH = 86;
 /** More points would run into each other. */
 const DENSE_LINE_POINTS = 40;
 /** Values that differ less, as a part of the largest, need an axis of their own. */
@@ -22,7 +24,7 @@ export function buildLine(model: ChartModel, context: ChartContext): ChartDrawin
   const base = baseOption(context);
   const columns = isColumns(model);
   const names = series.map(({ name }) => name);
-  const [low, high] = extent(isStacked(model) ? totals(model) : series.flatMap(({ values }) => values));
+  const [low, high] = extent(isStacked(model) ? totals(model, context.hidden) : series.flatMap(({ values }) => values));
   const isFlat = chart.type === 'line' && low > 0 && (high - low) / high < FLAT_SPREAD;
   const zoom = timeZoom(context, model);
 
@@ -32,7 +34,9 @@ export function buildLine(model: ChartModel, context: ChartContext): ChartDrawin
     yAxis: valueAxis(context, ySem, Math.max(Math.abs(low), Math.abs(high)), { scale: isFlat }),
     grid: {
       ...base.grid,
-      ...(chart.labels !== 'none' && { right: hasDirectLabels(model) && !columns ? 96 : 48 }),
+      ...(chart.labels !== 'none' && {
+        right: hasDirectLabels(model) && !columns ? namesWidth(model, context) + 10 : 48,
+      }),
       ...(multi && { top: legendTop(context, names, 14) }),
       ...(zoom && { bottom: zoom.height }),
     },
@@ -59,6 +63,12 @@ const isStacked = ({ chart }: ChartModel) => chart.type === 'area_stacked';
 const hasDirectLabels = ({ chart, series, multi }: ChartModel) =>
   multi && series.length <= DIRECT_LABEL_SERIES && chart.labels !== 'none';
 
+/** Of those at the ends of lines. */
+function namesWidth({ series }: ChartModel, { width }: ChartContext): number {
+  const longest = Math.max(...series.map(({ name }) => textWidth(name)));
+  return Math.min(longest + 10, Math.max(LEAST_NAMES_WIDTH, width / 4));
+}
+
 function lineSeries(model: ChartModel, context: ChartContext) {
   const { chart, series, cats, ySem, multi } = model;
   const { theme, palette, print } = context;
@@ -80,7 +90,7 @@ function lineSeries(model: ChartModel, context: ChartContext) {
       data: cats.map((_, place) => {
         const value = one.values[place] ?? null;
         const isKey = keys.has(place) || isMarked(place);
-        const isLabelled = isKey && value !== null && (!hasDirectLabels(model) || print);
+        const isLabelled = isKey && value !== null && (print || !(hasDirectLabels(model) || (multi && columns)));
         return {
           value,
           ...(marksKeysOnly && { symbol: isKey ? 'circle' : 'none' }),
@@ -111,7 +121,7 @@ function lineSeries(model: ChartModel, context: ChartContext) {
       ...(named && {
         endLabel: {
           ...{ show: true, formatter: () => one.name, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
-          ...{ distance: 6, width: 86, overflow: 'truncate' },
+          ...{ distance: 6, width: namesWidth(model, context), overflow: 'truncate' },
         },
       }),
     };
@@ -122,7 +132,7 @@ function tooltipOf(model: ChartModel, context: ChartContext) {
   const { series, cats, xSem, ySem, multi } = model;
   const stacked = isStacked(model);
   const grain = xSem.t === 'date' ? xSem.grain : 'month';
-  const sums = totals(model);
+  const sums = totals(model, context.hidden);
 
   return (params: HoveredMark | readonly HoveredMark[]) => {
     const marks = asList(params);

@@ -3,7 +3,7 @@ import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, columnAt, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { inTwoLines, LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
 import { legend, legendTop, shortened } from '../pieces/legend.ts';
 import { niceStep } from '../pieces/nice-step.ts';
 import { objectTooltip } from '../pieces/object-tooltip.ts';
@@ -35,8 +35,12 @@ export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartD
       radar: {
         indicator: columns.map(({ id, place }) => {
           const max = roundedUp(Math.max(...rows.map((row) => toNumber(row[place]) ?? 0)));
-          const name = `${inTwoLines(withoutRichSyntax(titleOf(chart, id)), longest)}\nдо ${labelText(max, semanticOf(chart, id))}`;
-          return { max, min: 0, name };
+          const lines = inTwoLines(withoutRichSyntax(titleOf(chart, id)), longest).split('\n');
+          const name = [
+            ...lines.map((line) => shortened(line, longest)),
+            `до ${labelText(max, semanticOf(chart, id))}`,
+          ];
+          return { max, min: 0, name: name.join('\n') };
         }),
         ...{ shape: 'polygon', radius, splitNumber: RADAR_RINGS },
         center: ['50%', RADAR_HEIGHT * (rowLegend ? 0.56 : 0.52) + moreLegend],
@@ -70,10 +74,4 @@ function roundedUp(value: number): number {
   if (value <= 0) return 1;
   const step = niceStep(value / RADAR_RINGS);
   return Math.ceil(value / step) * step;
-}
-
-function inTwoLines(name: string, longest: number): string {
-  const end = name.length > longest ? name.lastIndexOf(' ', longest) : -1;
-  if (end < 0) return shortened(name, longest);
-  return `${name.slice(0, end)}\n${shortened(name.slice(end + 1), longest)}`;
 }

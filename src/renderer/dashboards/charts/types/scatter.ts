@@ -7,8 +7,8 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, columnAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { catText, exact, labelLayout, markLabel } from '../pieces/labels.ts';
-import { legend, legendTop } from '../pieces/legend.ts';
+import { catText, exact, labelLayout, markLabel, type PlacedLabel } from '../pieces/labels.ts';
+import { legend, legendTop, shortened } from '../pieces/legend.ts';
 import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const SCATTER_HEIGHT = 320;
@@ -19,6 +19,8 @@ const MAX_BUBBLE = 44;
 const BUBBLE_AXIS_GAP = ['14%', '14%'];
 /** Columns of these kinds can name a point. */
 const NAME_SEMANTICS: ReadonlySet<Semantic['t']> = new Set<Semantic['t']>(['text', 'category', 'region']);
+/** Of a point, in characters. */
+const LONGEST_NAME = 24;
 /** How many points carry their names. */
 const NAMED_POINTS = 3;
 
@@ -85,13 +87,25 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
           : { type: 'scatter', clip: !isBubble }),
         name,
         color,
-        labelLayout: labelLayout(context),
+        labelLayout: besideMark(context),
         data: drawnMarks(own, color),
       };
     }),
   };
   return { option, height: SCATTER_HEIGHT };
 }
+
+/** A label without room on its side stands on the other: moved only a little, it would cover its mark. */
+const besideMark = (context: ChartContext) => (placed: PlacedLabel) => {
+  const { rect, labelRect } = placed;
+  const isRight = labelRect.x > rect.x;
+  const isBeyond = isRight ? labelRect.x + labelRect.width > context.width : labelRect.x < 0;
+  if (!isBeyond) return labelLayout(context)(placed);
+  const other = isRight
+    ? rect.x - (labelRect.x - rect.x - rect.width) - labelRect.width
+    : 2 * rect.x + rect.width - labelRect.x - labelRect.width;
+  return { hideOverlap: true, dx: other - labelRect.x };
+};
 
 interface Columns {
   readonly y: string | undefined;
@@ -209,7 +223,9 @@ const stepOf = (chart: ShownChart, { order }: Columns, row: number) =>
   catText(cellAt(chart, row, order), semanticOf(chart, order));
 
 const nameOf = (chart: ShownChart, columns: Columns, row: number) =>
-  columns.order === undefined ? String(cellAt(chart, row, columns.name)) : stepOf(chart, columns, row);
+  columns.order === undefined
+    ? shortened(String(cellAt(chart, row, columns.name)), LONGEST_NAME)
+    : stepOf(chart, columns, row);
 
 /** Paths are labelled at their ends, other points where they are largest. */
 function labelledRows(chart: ShownChart, { order, name }: Columns, points: readonly Point[]): ReadonlySet<number> {

@@ -25,7 +25,7 @@ export function buildStreamgraph(model: ChartModel, context: ChartContext): Char
     context,
   );
   const areas = option as unknown as StackedAreas;
-  const sums = totals(model);
+  const sums = totals(model, context.hidden);
   const peak = Math.max(0, ...sums);
   const band = { type: 'line', stack: 'total', stackStrategy: 'all', smooth: true, smoothMonotone: 'x' };
   return {

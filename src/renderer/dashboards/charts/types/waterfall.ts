@@ -3,7 +3,7 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
 import { categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { withColumnNames } from '../pieces/column-names.ts';
+import { VALUES_WIDTH, withColumnNames } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
 import { tooltipHtml } from '../pieces/tooltip.ts';
 
@@ -25,9 +25,6 @@ function waterfallSteps({ cats, series }: Pick<ChartModel, 'cats' | 'series'>): 
     return { start, end: sum, delta, total };
   });
 }
-
-/** Left of the plot, roughly. */
-const VALUES_WIDTH = 60;
 
 const WIDEST_STEP = 80;
 

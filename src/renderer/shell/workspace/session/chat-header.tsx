@@ -23,7 +23,7 @@ interface ChatHeaderProps {
 /** It keeps clear of the buttons that float over the window's upper corners. */
 export function ChatHeader({ title, temporary = false, folder, children }: ChatHeaderProps) {
   return (
-    <header className="flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(1.25rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
+    <header className="@container flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(1.25rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
       <h2 title={title} className="min-w-0 truncate font-medium">
         {title}
       </h2>

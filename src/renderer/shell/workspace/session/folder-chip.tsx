@@ -42,7 +42,7 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
           className="h-7 max-w-48 min-w-0 shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
         >
           <Folder aria-hidden="true" size={14} className="shrink-0" />
-          <span className="truncate">{chipLabel(folder)}</span>
+          <span className="truncate @max-md:hidden">{chipLabel(folder)}</span>
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start" onCloseAutoFocus={returnToComposer}>
