@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { documentForModel, documentFromModel } from '../../../shared/document-in-message.ts';
-import { markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import { markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
+import { historyToThreadMessages } from '../../turn/messages/history-to-messages.ts';
 import { attentionChip, blockChip, dashboardChip } from './chat-chips.ts';
 
 const value = { value: 1_234_567, semantic: { t: 'money', currency: 'RUB' }, metric: 'revenue', grade: 'file_exact' };
@@ -77,5 +78,23 @@ test('a whole dashboard is pointed at, and one with problems is handed over with
   expect(chip).toMatchObject({ id: 'attention:a1:7', name: 'Проблемы дашборда «Продажи»' });
   expect(textOf(chip)).toContain(
     '- Нет колонки (slices_failed; block "regions", slice "s")\n  no such\n- Пусто (empty_slice)\n',
+  );
+});
+
+test('a chip that was sent is known again in the history', () => {
+  const attention = { fileName: 'Май.csv', atMs: 7, problems: [] };
+  const chips = [
+    dashboardChip(PICTURE, 'Продажи'),
+    blockChip(PICTURE, spec, 'total')!,
+    blockChip(PICTURE, spec, 'total', { value: 7 })!,
+    attentionChip({ ...PICTURE, title: 'Продажи', attention }),
+  ];
+  const parts = chips.map((chip) => {
+    const markdown = documentForModel({ id: '0123456789ab', name: chip.name, markdown: textOf(chip), fileIds: [] });
+    return { type: 'file', mime: 'text/markdown', filename: chip.name, url: markdownDataUrl(markdown) };
+  });
+  const [message] = historyToThreadMessages([{ info: { id: 'msg_1', role: 'user' }, parts }]);
+  expect(message?.attachments).toMatchObject(
+    chips.map(({ name, contentType, content }) => ({ name, contentType, content })),
   );
 });

@@ -1,7 +1,7 @@
 import Maximize2 from 'lucide-react/icons/maximize-2';
 import Minimize2 from 'lucide-react/icons/minimize-2';
 import X from 'lucide-react/icons/x';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { Hint } from '../../kit/tooltip.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
@@ -71,10 +71,15 @@ interface PanelTabProps {
 
 /** One of the side panel's pages. A tab that has little room shows its icon alone. */
 export function PanelTab({ active, icon, label, title, note, closeLabel, onSelect, onClose }: PanelTabProps) {
+  const tab = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (active) tab.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [active]);
   return (
     <div
+      ref={tab}
       data-active={active || undefined}
-      className="group/tab @container flex h-8 max-w-52 min-w-8 flex-[0_1_13rem] items-center rounded-control text-small text-muted-foreground transition-colors hover:bg-muted/60 data-active:bg-muted data-active:text-foreground"
+      className="group/tab @container flex h-8 max-w-52 min-w-8 flex-[0_1_13rem] items-center rounded-control text-small text-muted-foreground transition-colors hover:bg-muted/60 data-active:min-w-32 data-active:bg-muted data-active:text-foreground"
     >
       <button
         type="button"

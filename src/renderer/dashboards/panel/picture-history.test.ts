@@ -70,6 +70,14 @@ test('whoever goes back before the other version has come stays there', async ()
   expect(source()).toMatchObject({ spec: { title: 'Версия 3' } });
 });
 
+test('a version that the server has told of can be stepped to', async () => {
+  const { history, steps } = await open();
+  server.versions = [1, 3, 4, 5];
+  history.notice(5);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(steps()).toMatchObject({ total: 5, back: 1, forward: 4 });
+});
+
 test('without the server one can only go back to the latest version, and all is there again with it', async () => {
   const { history, steps } = await open();
   await history.go(1);

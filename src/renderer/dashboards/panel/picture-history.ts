@@ -38,6 +38,8 @@ export interface PictureHistory extends Observable<HistoryState> {
   readonly picture: Picture;
   /** Why that version can't be shown; null when it is. */
   go(version: number): Promise<string | null>;
+  /** Learns of the versions up to one that the server has named. */
+  notice(newest: number): void;
   /** Reads what is missing, and goes on trying. Gives back what ends it. */
   follow(): () => void;
 }
@@ -86,9 +88,9 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
     }
   }
 
-  async function readList() {
+  async function readList(newest = own) {
     const { listed, offline } = history.state;
-    if (listed && !offline) return;
+    if (listed && !offline && newest <= Math.max(...listed)) return;
     const answer = await chat.artifactVersions(artifactId).catch(refusalOf);
     if (answer.ok) history.set({ listed: ordered([own, ...answer.value.map(({ n }) => n)]), offline: false });
     else history.set({ offline: true });
@@ -115,6 +117,9 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
         history.set({ listed: listed.filter((known) => known !== version), awaited: null });
       else history.set({ offline: true, awaited: null });
       return source.reason;
+    },
+    notice(newest: number) {
+      if (history.state.listed) void readList(newest);
     },
     follow() {
       if (!isSaved) return () => {};

@@ -1,7 +1,8 @@
 import '../read-without-eval.ts';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { ShownReading } from '../../../dashboard-spec/shown/read-shown-spec.ts';
 import { isArtifactSpecV2 } from '../../../dashboard-spec/version-2/spec-v2.ts';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { ErrorBoundary } from '../../shell/start/error-boundary.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
@@ -22,10 +23,13 @@ import {
 import { DashboardActions } from './dashboard-actions.tsx';
 import type { PictureSource } from './picture-history.ts';
 import { recordsService } from './records-service.ts';
-import { RefreshNotice } from './refresh-notice.tsx';
+import { RefreshNotice, useServerHead } from './refresh-notice.tsx';
 import type { Picture } from './shelf.ts';
 import { usePictureHistory } from './use-picture-history.ts';
 import { VERSIONS_OFFLINE, VersionBadge, VersionStepper } from './version-stepper.tsx';
+
+/** How far each dashboard was read when the panel was closed. */
+const places = createRecentMap<string, number>();
 
 interface PictureViewProps {
   readonly picture: Picture;
@@ -37,7 +41,8 @@ interface PictureViewProps {
 
 /** One dashboard in the panel, with its versions and all that can be done with it. */
 export function PictureView({ picture: newest, active, openers, onToChat }: PictureViewProps) {
-  const { picture, source, version, steps, go } = usePictureHistory(newest, active);
+  const head = useServerHead(newest, active);
+  const { picture, source, version, steps, go } = usePictureHistory(newest, active, head?.artifact.headVersion);
   const { artifactId, title, saved, attempts = [] } = picture;
   const shown = source.kind === 'shown' ? source : null;
   const spec = shown?.spec;
@@ -45,6 +50,10 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
   const isSaved = saved === true;
   const isLatest = version >= picture.version;
   const isPointable = isLatest && reading?.ok === true;
+  const body = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (reading?.ok) body.current?.scrollTo({ top: places.get(artifactId) ?? 0 });
+  }, [artifactId, reading?.ok]);
 
   const goTo = async (wanted: number) => {
     const refused = await go(wanted);
@@ -60,6 +69,9 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
     <>
       <div className="flex h-11 shrink-0 items-center justify-end gap-2 pr-2 pl-4">
         {shown?.unsaved && <span className="min-w-0 truncate text-small text-attention">не сохранено на сервере</span>}
+        {steps?.state === 'busy' && (
+          <span className="min-w-0 animate-late truncate text-small text-muted-foreground">Загружаем версию…</span>
+        )}
         {steps ? (
           <VersionStepper version={version} steps={steps} onGo={(wanted) => void goTo(wanted)} />
         ) : (
@@ -73,13 +85,15 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
         />
       </div>
       <RefreshNotice
-        {...{ picture, version, active }}
+        {...{ picture, version, head }}
         refresh={(!shown?.offline && shown?.refresh) || null}
         onGo={steps ? (wanted) => void goTo(wanted) : undefined}
         onFix={onToChat}
       />
       <div
+        ref={body}
         data-picture-body=""
+        onScroll={({ currentTarget }) => places.set(artifactId, currentTarget.scrollTop)}
         className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-8 [[data-refresh-notice]+&]:pt-4"
       >
         <SourceOpenersContext value={openers}>

@@ -14,16 +14,15 @@ interface RefreshNoticeProps {
   /** The version on the screen. */
   readonly version: number;
   readonly refresh: ArtifactRefresh | null;
-  /** While the panel is seen. */
-  readonly active: boolean;
+  /** The newest that the server has; null until it tells. */
+  readonly head: ArtifactView | null;
   readonly onGo?: ((version: number) => void) | undefined;
   readonly onFix?: ((chip: Attachment) => void) | undefined;
 }
 
 /** Tells what came of a dashboard since its file was replaced, and that there is a newer version. */
-export function RefreshNotice({ picture, version, refresh, active, onGo, onFix }: RefreshNoticeProps) {
-  const { artifactId, title, saved } = picture;
-  const head = useServerHead(saved === true ? artifactId : null, active);
+export function RefreshNotice({ picture, version, refresh, head, onGo, onFix }: RefreshNoticeProps) {
+  const { artifactId, title } = picture;
   const attention = head?.artifact.attention;
   const newest = head && head.artifact.headVersion > version ? head.artifact.headVersion : null;
   if (!refresh && !attention && newest === null) return null;
@@ -93,9 +92,11 @@ function RefreshSummary({ refresh: { fileName, atMs, from, changes } }: { readon
 const changed = (value: string | number | null) =>
   typeof value === 'number' ? formatNumber(value, 2, { trimZeros: true }) : (value ?? EMPTY);
 
-/** The newest that the server has of a dashboard; null until it tells. */
-function useServerHead(artifactId: string | null, active: boolean): ArtifactView | null {
+/** The newest that the server has of a dashboard; null until it tells. It is asked while the panel is seen. */
+export function useServerHead({ artifactId: id, version, saved }: Picture, active: boolean): ArtifactView | null {
+  const artifactId = saved === true ? id : null;
   const [head, setHead] = useState<ArtifactView | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the chat has just repaired needs no attention any more
   useEffect(() => {
     if (artifactId === null || !active) return;
     let isWanted = true;
@@ -111,6 +112,6 @@ function useServerHead(artifactId: string | null, active: boolean): ArtifactView
       isWanted = false;
       clearInterval(timer);
     };
-  }, [artifactId, active]);
+  }, [artifactId, version, active]);
   return head?.artifact.id === artifactId ? head : null;
 }

@@ -6,8 +6,11 @@ import { type Picture, pictureKey } from './shelf.ts';
 
 const QUIET_MS = 1000;
 
-/** What is shown of a dashboard. A next version takes the place of what is on the screen once it is there. */
-export function usePictureHistory(picture: Picture, active: boolean) {
+/**
+ * What is shown of a dashboard, of which the server may have a newer version than the chat. A next version takes the
+ * place of what is on the screen once it is there.
+ */
+export function usePictureHistory(picture: Picture, active: boolean, newestAtServer: number | undefined) {
   const key = pictureKey(picture);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells whether it is another one
   const latest = useMemo(() => createPictureHistory(picture, bridge().chat), [key]);
@@ -26,6 +29,10 @@ export function usePictureHistory(picture: Picture, active: boolean) {
       clearTimeout(timer);
     };
   }, [latest]);
+
+  useEffect(() => {
+    if (newestAtServer !== undefined) history.notice(newestAtServer);
+  }, [history, newestAtServer]);
 
   const state = useSelected(history, (now) => now);
   const { base, viewed } = state;

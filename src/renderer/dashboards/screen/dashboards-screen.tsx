@@ -109,7 +109,7 @@ function DashboardItem({ dashboard, layout, onOpen }: DashboardItemProps) {
   const id = useId();
   const now = useNow();
   return (
-    <li data-dashboard-id={dashboard.id} className="relative rounded-card">
+    <li data-dashboard-id={dashboard.id} className={layout === 'grid' ? 'relative rounded-card' : ''}>
       <button
         type="button"
         data-dashboard-open=""

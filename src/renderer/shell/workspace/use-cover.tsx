@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
+import { focusComposer } from '../../composer/focus-composer.ts';
 import { closeAllChats, useAllChats } from '../../cover/cover-store.ts';
 import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx';
 import { toast } from '../../kit/toast-store.ts';
@@ -77,8 +79,10 @@ function AllDashboards({ activeId }: { readonly activeId: string | null }) {
     const session = sessions?.find((known) => known.id === id);
     if (sessions || id === null) dashboards.summon(dashboard, id === activeId ? null : id);
     if (session) actions.openTarget({ kind: 'local', session });
-    else if (id === null) closeAllChats();
-    else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
+    else if (id === null) {
+      flushSync(closeAllChats);
+      focusComposer();
+    } else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
     // One of this device would be taken for another's, and could only be read.
     else toast(CHATS_UNKNOWN);
   };

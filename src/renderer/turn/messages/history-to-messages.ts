@@ -2,6 +2,7 @@ import { COMPACTION_LIMIT_MARK, CompactionRun } from '../../../shared/compaction
 import { documentFromModel } from '../../../shared/document-in-message.ts';
 import { abortedByEngine } from '../../../shared/engine-event.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
 import { parseSkillDirective } from '../../composer/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
@@ -62,6 +63,9 @@ function personMessage({ info, parts }: HistoryEntry): MessageRecord {
   };
 }
 
+/** The engine keeps nothing of such a chip but its text. */
+const POINTS_AT_DASHBOARD = /^The (?:person points at (?:one|the whole)|dashboard «)/;
+
 /** A file of a message, as it was attached. Null for one that doesn't travel with the message itself. */
 function attachmentOf(part: EngineRecord, position: number): (Attachment & AttachmentFacts) | null {
   const url = part.type === 'file' ? textOf(part.url) : null;
@@ -84,6 +88,7 @@ function attachmentOf(part: EngineRecord, position: number): (Attachment & Attac
   const { markdown, fileIds } = document;
   return {
     ...file,
+    ...(POINTS_AT_DASHBOARD.test(markdown) && { contentType: BLOCK_CHIP_MIME }),
     type: 'document',
     content: contentOf(markdownDataUrl(markdown)),
     ...(fileIds.length > 0 && { fileIds }),

@@ -12,6 +12,7 @@ import type { ActiveChat } from '../active-chat.ts';
 /** Shows a message of the person in the open chat, by the engine's id; null while no chat is there. */
 export type MessageOpener = RefObject<((id: string) => void) | null>;
 
+const NOT_READ = { title: 'Не удалось загрузить переписку', description: 'Попробуйте ещё раз.' };
 const NOT_FOUND = { title: 'Сообщение не нашлось в этом чате' };
 
 /** `uncover` takes away what stands over the chat itself. */
@@ -23,8 +24,10 @@ export function useMessageOpener(
 ): void {
   const reduced = useReducedMotion();
   const open = useEffectEvent(async (id: string) => {
-    const position = await positionOf(chat, id);
-    if (position === null) toast(NOT_FOUND);
+    const history = await historyOf(chat);
+    const position = history.ok ? personMessagePosition(history.value, id) : null;
+    if (!history.ok) toast(NOT_READ);
+    else if (position === null) toast(NOT_FOUND);
     else {
       await withWholeThread(thread, () => {
         // What lies under something has no place to scroll to.
@@ -45,10 +48,7 @@ export function useMessageOpener(
   }, [opener]);
 }
 
-async function positionOf({ id: sessionID, directory, readOnly }: ActiveChat, id: string): Promise<number | null> {
+function historyOf({ id: sessionID, directory, readOnly }: ActiveChat) {
   const { chat } = bridge();
-  const history = await (readOnly ? chat.remoteMessages(sessionID) : chat.loadMessages({ sessionID, directory })).catch(
-    refusalOf,
-  );
-  return history.ok ? personMessagePosition(history.value, id) : null;
+  return (readOnly ? chat.remoteMessages(sessionID) : chat.loadMessages({ sessionID, directory })).catch(refusalOf);
 }
