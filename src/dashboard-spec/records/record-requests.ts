@@ -5,7 +5,7 @@ import { cellSchema } from '../slices/slice-results.ts';
 const MAX_VERSION = 1_000_000;
 const RECORDS_PAGE_MAX = 200;
 const RECORDS_MAX_OFFSET = 10_000_000;
-const RECORDS_MAX_POINTS = 100;
+export const RECORDS_MAX_POINTS = 100;
 const RECORDS_MAX_FILTERS = 50;
 const RECORDS_MAX_CATEGORY_VALUES = 1000;
 const FILTER_TEXT_MAX = 1000;

@@ -284,7 +284,8 @@ test.each<[number[], string[], number[]]>([
   );
   const bins = histogramBins(chart);
   expect([bins.labels.map(plain), bins.values]).toEqual([labels, counts]);
-  expect(bins.rows.map(({ length }) => length)).toEqual(counts);
+  expect(bins.rows.map((rows) => rows.length)).toEqual(counts);
+  expect(bins.rows.flat()).toEqual([...values.keys()]);
 });
 
 test('bubbles grow with the area, keep their rows and lie smallest on top', () => {

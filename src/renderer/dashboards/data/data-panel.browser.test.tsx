@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ArtifactRecipeView, ArtifactRecordsView } from '../../../contract/artifacts.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
+import type { RecordsSaveOutcome } from '../../../shared/dashboard-requests.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import {
   ArtifactChatContext,
@@ -93,6 +94,25 @@ test('shows the records behind a point, and saves them as they stand', async () 
   await page.getByRole('button', { name: 'Скачать XLSX' }).click();
   expect(save).toHaveBeenCalledWith('b', [{ region: 'Юг', sum: 20 }], { sort }, 'Продажи');
   await expect.element(page.getByText('Нет связи с сервером. Файл не сохранён.')).toBeVisible();
+});
+
+test('a file that could not be saved is told of, though the reader has turned to another point', async () => {
+  let end = (_: RecordsSaveOutcome) => {};
+  const service = serviceOf({
+    save: () =>
+      new Promise((resolve) => {
+        end = resolve;
+      }),
+  });
+  const shown = await render(panel(service));
+  await openTab('Записи');
+  await page.getByRole('button', { name: 'Скачать XLSX' }).click();
+  await shown.rerender(panel(service, null, new Set([0])));
+  await expect.element(page.getByRole('button', { name: 'Скачать XLSX' })).toHaveAttribute('aria-busy', 'true');
+  end({ state: 'failed' });
+  await expect.element(page.getByText('Не удалось сохранить файл.')).toBeVisible();
+  await shown.rerender(panel(service));
+  await expect.element(page.getByText('Не удалось сохранить файл.')).not.toBeInTheDocument();
 });
 
 test('tells how the chart was made, and what failed before', async () => {

@@ -14,6 +14,19 @@ test.each<[number, readonly ArtifactRecordsMeasure[], string]>([
   [2, [measure({ matches: false, point: 7 })], '2 записи, средний чек 5 — не совпадает с точкой (на графике 7)'],
   [2, [measure({ records: null, matches: false })], '2 записи'],
 ])('%i records with %j read "%s"', (records, measures, text) => {
-  const summary = pointSummary({ point: { records, measures } } as unknown as ArtifactRecordsView);
+  const summary = pointSummary({ point: { records, measures } } as unknown as ArtifactRecordsView, []);
+  expect(summary.replaceAll('\u00a0', ' ')).toBe(text);
+});
+
+test.each<[number, string]>([
+  [1000, '3 записи, сумма 1 000 — совпадает с точкой'],
+  [700, '3 записи без «Прочего»: его график сложил из мелких частей'],
+])('of 1000 on the chart, with «Прочее», the records make up %i', (known, text) => {
+  const measures = [measure({ agg: 'sum', point: known, records: known })];
+  const points = [
+    { month: 'май', product: 'Стол', m: 700 },
+    { month: 'май', product: 'Прочее', m: 300 },
+  ];
+  const summary = pointSummary({ point: { records: 3, measures } } as unknown as ArtifactRecordsView, points);
   expect(summary.replaceAll('\u00a0', ' ')).toBe(text);
 });

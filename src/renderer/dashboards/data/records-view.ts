@@ -1,7 +1,9 @@
 import type { ArtifactRecordColumn, ArtifactRecordsView } from '../../../contract/artifacts.ts';
+import { isOtherBucket } from '../../../dashboard-spec/charts/chart-labels.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { formatNumber } from '../formatting/numbers.ts';
+import type { PointRecord } from '../view-services.ts';
 import type { TableColumn } from './records-source.ts';
 
 const SEMANTICS: Readonly<Record<ArtifactRecordColumn['type'], Semantic>> = {
@@ -24,8 +26,9 @@ export const recordColumns = ({ columns }: ArtifactRecordsView): readonly TableC
   }));
 
 /** How many records stand behind the points, and whether they add up to what the chart shows. */
-export function pointSummary({ point }: ArtifactRecordsView): string {
+export function pointSummary({ point }: ArtifactRecordsView, points: readonly PointRecord[]): string {
   const head = `${formatNumber(point.records, 0)} ${pluralRu(point.records, ['запись', 'записи', 'записей'])}`;
+  if (hasOwnBucket(points, point)) return `${head} без «Прочего»: его график сложил из мелких частей`;
   const compared = point.measures.filter(({ matches }) => matches !== null);
   const measure = compared.find(({ agg }) => agg !== 'count') ?? compared[0];
   if (!measure || measure.records === null) return head;
@@ -33,4 +36,15 @@ export function pointSummary({ point }: ArtifactRecordsView): string {
   const shown = measure.point === null ? '' : ` (на графике ${formatNumber(measure.point)})`;
   const verdict = measure.matches ? 'совпадает с точкой' : `не совпадает с точкой${shown}`;
   return `${head}, ${what} ${formatNumber(measure.records)} — ${verdict}`;
+}
+
+/** What a chart has folded into «Прочее» by itself has no records under that name. */
+function hasOwnBucket(points: readonly PointRecord[], { records, measures }: ArtifactRecordsView['point']): boolean {
+  if (!points.some((point) => Object.values(point).some(isOtherBucket))) return false;
+  if (records === 0) return true;
+  return measures.some(({ id, agg, point: known }) => {
+    if (known === null || (agg !== 'sum' && agg !== 'count')) return false;
+    const shown = points.reduce((sum, point) => sum + Number(point[id] ?? 0), 0);
+    return Math.abs(shown - known) > 1e-6 * Math.abs(shown);
+  });
 }

@@ -1,9 +1,12 @@
 import Download from 'lucide-react/icons/download';
 import { useContext, useId, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { ArtifactDatasetOrigin, ArtifactRecordsView } from '../../../contract/artifacts.ts';
+import { RECORDS_MAX_POINTS } from '../../../dashboard-spec/records/record-requests.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { RecordsSaveOutcome } from '../../../shared/dashboard-requests.ts';
+import { pluralRu } from '../../../shared/plural-ru.ts';
 import { success } from '../../../shared/result.ts';
+import { formatNumber } from '../formatting/numbers.ts';
 import { NumberOriginContext, type PointRecord, type RecordsService, RecordsServiceContext } from '../view-services.ts';
 import { DataTable } from './data-table.tsx';
 import { type Failure, FailureNote } from './failure-note.tsx';
@@ -69,7 +72,8 @@ interface RecordsProps {
 export function Records({ target, points, title, origin }: RecordsProps) {
   const service = useContext(RecordsServiceContext);
   const list = useId();
-  const missing = whyMissing(service, origin);
+  const missing =
+    whyMissing(service, origin) ?? (points.length > RECORDS_MAX_POINTS ? tooManyPoints(points.length) : null);
   const isRead = !missing && !service?.offline;
   const fetch = useMemo(
     () => (isRead && service ? (query: PageQuery) => service.page(target, points, { ...query, list }) : null),
@@ -78,6 +82,7 @@ export function Records({ target, points, title, origin }: RecordsProps) {
   const readFirst = useMemo(() => fetch && (() => fetch({ offset: 0, limit: PAGE_SIZE, sort: null })), [fetch]);
   const { answer, readAgain } = useReading(readFirst);
   const box = useSteadyHeight(answer !== null);
+  const saving = useSaving(points);
 
   if (missing) return <p className="data-note">{missing}</p>;
   if (!service || !fetch) return <FailureNote {...failureOf(UNREACHABLE)} />;
@@ -87,8 +92,9 @@ export function Records({ target, points, title, origin }: RecordsProps) {
       {answer && !answer.ok && <FailureNote {...failureOf(answer.reason)} onRepeat={readAgain} />}
       {answer?.ok && (
         <ReadRecords
-          {...{ title, origin, fetch }}
+          {...{ points, title, origin, fetch }}
           first={answer.value}
+          saving={saving}
           save={(arrangement) => service.save(target, points, arrangement, title)}
         />
       )}
@@ -122,14 +128,18 @@ function whyMissing(service: RecordsService | null, origin: ArtifactDatasetOrigi
   return service.availability === 'source_deleted' ? SOURCE_DELETED : null;
 }
 
-interface ReadRecordsProps extends Pick<RecordsProps, 'title' | 'origin'> {
+const tooManyPoints = (count: number) =>
+  `Здесь сразу ${formatNumber(count, 0)} ${pluralRu(count, ['точка', 'точки', 'точек'])}, а записи открываются не больше чем для ${RECORDS_MAX_POINTS}.`;
+
+interface ReadRecordsProps extends Pick<RecordsProps, 'points' | 'title' | 'origin'> {
   /** Their first page. */
   readonly first: ArtifactRecordsView;
   readonly fetch: (query: PageQuery) => ReturnType<RecordsService['page']>;
+  readonly saving: Saving;
   readonly save: (arrangement: Arrangement) => Promise<RecordsSaveOutcome>;
 }
 
-function ReadRecords({ first, title, origin, fetch, save }: ReadRecordsProps) {
+function ReadRecords({ first, points, title, origin, fetch, saving, save }: ReadRecordsProps) {
   const [view, setView] = useState(first);
   const [arrangement, setArrangement] = useState<Arrangement>({ sort: null });
   const source = useMemo(() => {
@@ -152,8 +162,8 @@ function ReadRecords({ first, title, origin, fetch, save }: ReadRecordsProps) {
       )}
       <DataTable source={source} label={`Записи: ${title}`} onArrangement={setArrangement} failureOf={failureOf} />
       <div className="records-foot">
-        <span>{pointSummary(first)}</span>
-        <SaveWorkbook isTooLong={view.total > XLSX_MAX_ROWS} save={() => save(arrangement)} />
+        <span>{pointSummary(first, points)}</span>
+        <SaveWorkbook saving={saving} isTooLong={view.total > XLSX_MAX_ROWS} save={() => save(arrangement)} />
       </div>
     </>
   );
@@ -161,13 +171,29 @@ function ReadRecords({ first, title, origin, fetch, save }: ReadRecordsProps) {
 
 const XLSX_MAX_ROWS = 100_000;
 
+interface Saving {
+  readonly outcome: RecordsSaveOutcome | 'saving' | null;
+  readonly setOutcome: (outcome: RecordsSaveOutcome | 'saving') => void;
+}
+
+/** One that is still under way when the reader turns to other points tells there how it ended. */
+function useSaving(points: readonly PointRecord[]): Saving {
+  const [outcome, setOutcome] = useState<Saving['outcome']>(null);
+  const [told, setTold] = useState(points);
+  if (told !== points) {
+    setTold(points);
+    if (outcome !== 'saving') setOutcome(null);
+  }
+  return { outcome, setOutcome };
+}
+
 interface SaveWorkbookProps {
+  readonly saving: Saving;
   readonly isTooLong: boolean;
   readonly save: () => Promise<RecordsSaveOutcome>;
 }
 
-function SaveWorkbook({ isTooLong, save }: SaveWorkbookProps) {
-  const [outcome, setOutcome] = useState<RecordsSaveOutcome | 'saving' | null>(null);
+function SaveWorkbook({ saving: { outcome, setOutcome }, isTooLong, save }: SaveWorkbookProps) {
   const isSaving = outcome === 'saving';
   const isOff = isSaving || isTooLong;
   const press = async () => {

@@ -1,8 +1,9 @@
 import './origins.css';
-import { useContext, useEffect, useMemo, useState } from 'react';
+import { useContext, useMemo, useState } from 'react';
 import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { RecipeTab } from '../data/recipe.tsx';
+import { useReading } from '../data/use-reading.ts';
 import { formatDate } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
 import { type PointRecord, RecordsServiceContext } from '../view-services.ts';
@@ -76,21 +77,13 @@ interface RowsInProps {
 /** How many rows of its dataset a figure was computed from. */
 function RowsIn({ target, points }: RowsInProps) {
   const records = useContext(RecordsServiceContext);
-  const [rows, setRows] = useState<number | null>(null);
-  useEffect(() => {
-    setRows(null);
-    if (!records || (records.availability ?? 'available') !== 'available') return;
-    let wanted = true;
-    // One that fails leaves the count out: the recipe below says what is wrong.
-    records.page(target, points, { offset: 0, limit: 1, sort: null }).then(
-      (page) => {
-        if (wanted && page.ok) setRows(page.value.total);
-      },
-      () => {},
-    );
-    return () => {
-      wanted = false;
-    };
+  const read = useMemo(() => {
+    if (!records || (records.availability ?? 'available') !== 'available') return null;
+    return () => records.page(target, points, { offset: 0, limit: 1, sort: null });
   }, [records, target, points]);
-  return rows !== null && <p data-rows-in={rows}>В цифру вошло {countRows(rows)} набора</p>;
+  const { answer } = useReading(read);
+  // One that fails leaves the count out: the recipe below says what is wrong.
+  if (!answer?.ok) return null;
+  const { total } = answer.value;
+  return <p data-rows-in={total}>В цифру вошло {countRows(total)} набора</p>;
 }

@@ -111,6 +111,16 @@ test.each([
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('a kept dashboard keeps its spec when the server has the same: what the reader has opened stays', async () => {
+  Object.assign(server, { isUp: false, kept: 3 });
+  const { source } = await open();
+  const before = source();
+  server.isUp = true;
+  await vi.advanceTimersByTimeAsync(RETRY_MS);
+  expect(source()).not.toHaveProperty('offline');
+  expect('spec' in before && before.spec).toBe((source() as typeof before & { spec: unknown }).spec);
+});
+
 test('one that was never saved is drawn from the chat and has no other versions', async () => {
   const { source, steps } = await open({ saved: false, spec: {} });
   expect(source()).toMatchObject({ kind: 'shown', unsaved: true });

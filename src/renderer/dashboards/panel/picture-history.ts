@@ -76,7 +76,7 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
     const isInChat = isLost && shownSpec(picture.spec).ok;
     const source: PictureSource = isInChat ? { kind: 'shown', spec: picture.spec, unsaved: true } : found;
     // What is on the screen stays there until there is something better.
-    if (base.kind === 'loading' || !isUnreached(source)) history.set({ base: source });
+    if (base.kind === 'loading' || !isUnreached(source)) history.set({ base: withKnownSpec(source, base) });
   }
 
   async function readViewed() {
@@ -84,7 +84,7 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
     if (!viewed?.source.offline) return;
     const source = await read(viewed.version);
     if (source.kind === 'shown' && !source.offline && history.state.viewed === viewed) {
-      history.set({ viewed: { ...viewed, source } });
+      history.set({ viewed: { ...viewed, source: withKnownSpec(source, viewed.source) } });
     }
   }
 
@@ -135,6 +135,13 @@ export function createPictureHistory(picture: Picture, chat: VersionReader): Pic
       return () => clearInterval(timer);
     },
   });
+}
+
+/** What the reader has opened and chosen in a dashboard lasts as long as its spec is the same object. */
+function withKnownSpec<Source extends PictureSource>(source: Source, known: PictureSource): Source {
+  const isSame =
+    source.kind === 'shown' && known.kind === 'shown' && JSON.stringify(source.spec) === JSON.stringify(known.spec);
+  return isSame ? { ...source, spec: known.spec } : source;
 }
 
 const UNREACHABLE = { ok: false, reason: 'unreachable' } as const;

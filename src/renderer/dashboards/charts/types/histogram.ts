@@ -75,7 +75,7 @@ interface Bins {
   readonly labels: readonly string[];
   /** How much falls into each. */
   readonly values: readonly number[];
-  /** Of the chart's data. */
+  /** Of the chart's data; a click names them. */
   readonly rows: readonly (readonly number[])[];
 }
 
@@ -87,11 +87,8 @@ export function histogramBins(chart: ShownChart): Bins {
   const weightPlace = columnAt(chart, weight);
   const weights = data.rows.map((row) => (weight === undefined ? 1 : (toNumber(row[weightPlace]) ?? 0)));
   if (!hasRanges(chart)) {
-    return {
-      labels: data.rows.map((row) => String(row[xPlace] ?? null)),
-      values: weights,
-      rows: weights.map((_, row) => [row]),
-    };
+    const labels = data.rows.map((row) => String(row[xPlace] ?? null));
+    return { labels, values: weights, rows: labels.map((_, row) => [row]) };
   }
 
   const points = data.rows.flatMap((row, place) => {
