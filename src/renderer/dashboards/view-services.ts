@@ -75,5 +75,13 @@ export interface RecordsService {
     arrangement: { readonly sort: RecordsOrder | null },
     title: string,
   ): Promise<RecordsSaveOutcome>;
+  /** Tells it over whatever is on the screen. */
+  announce(news: RecordsNews): void;
+}
+
+export interface RecordsNews {
+  readonly title: string;
+  readonly description: string;
+  readonly variant: 'default' | 'destructive';
 }
 export const RecordsServiceContext = createContext<RecordsService | null>(null);

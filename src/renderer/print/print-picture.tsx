@@ -17,12 +17,5 @@ export async function printPicture(spec: unknown): Promise<boolean> {
   // Charts measure their texts as they are drawn.
   await Promise.all(FONTS.map((font) => document.fonts.load(font, LETTERS)));
   flushSync(() => createRoot(root).render(<ArtifactView spec={read.spec} print />));
-  for (const place of root.querySelectorAll<HTMLElement>('.tbl-wrap')) fitToWidth(place);
   return whenDrawn(root, GIVE_UP_MS);
-}
-
-/** Nobody can scroll to what the sheet has no room for. */
-function fitToWidth(place: HTMLElement): void {
-  const { clientWidth, scrollWidth } = place;
-  if (scrollWidth > clientWidth) place.style.zoom = String(clientWidth / scrollWidth);
 }

@@ -1,7 +1,7 @@
 import '../../theme.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { type RenderResult, render } from 'vitest-browser-react';
 import type { ArtifactRecipeView, ArtifactRecordsView } from '../../../contract/artifacts.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { RecordsSaveOutcome } from '../../../shared/dashboard-requests.ts';
@@ -58,6 +58,7 @@ const serviceOf = (more: Partial<RecordsService>): RecordsService => ({
   page: vi.fn<RecordsService['page']>(async (_target, _points, { offset }) => success(recordsView(offset))),
   recipe: async () => success(RECIPE),
   save: async () => ({ state: 'cancelled' }),
+  announce: vi.fn(),
   ...more,
 });
 
@@ -94,10 +95,15 @@ test('shows the records behind a point, and saves them as they stand', async () 
   await page.getByRole('button', { name: 'Скачать XLSX' }).click();
   expect(save).toHaveBeenCalledWith('b', [{ region: 'Юг', sum: 20 }], { sort }, 'Продажи');
   await expect.element(page.getByText('Нет связи с сервером. Файл не сохранён.')).toBeVisible();
+  expect(service.announce).not.toHaveBeenCalled();
 });
 
-test('a file that could not be saved is told of, though the reader has turned to another point', async () => {
-  let end = (_: RecordsSaveOutcome) => {};
+test.each<[string, (shown: RenderResult, service: RecordsService) => unknown]>([
+  ['turned to another point', (shown, service) => shown.rerender(panel(service, null, new Set([0])))],
+  ['turned to another tab', () => openTab('Таблица')],
+  ['closed the data', (shown) => shown.rerender(<p>Чат</p>)],
+])('a file that could not be saved is told of once, though the reader has %s', async (_, leave) => {
+  let end = (_outcome: RecordsSaveOutcome) => {};
   const service = serviceOf({
     save: () =>
       new Promise((resolve) => {
@@ -107,12 +113,12 @@ test('a file that could not be saved is told of, though the reader has turned to
   const shown = await render(panel(service));
   await openTab('Записи');
   await page.getByRole('button', { name: 'Скачать XLSX' }).click();
-  await shown.rerender(panel(service, null, new Set([0])));
   await expect.element(page.getByRole('button', { name: 'Скачать XLSX' })).toHaveAttribute('aria-busy', 'true');
+  await leave(shown, service);
   end({ state: 'failed' });
-  await expect.element(page.getByText('Не удалось сохранить файл.')).toBeVisible();
-  await shown.rerender(panel(service));
-  await expect.element(page.getByText('Не удалось сохранить файл.')).not.toBeInTheDocument();
+  const news = { title: 'Записи: Продажи', description: 'Не удалось сохранить файл.', variant: 'destructive' };
+  await expect.poll(() => vi.mocked(service.announce).mock.calls).toEqual([[news]]);
+  expect(shown.container.textContent).not.toContain(news.description);
 });
 
 test('tells how the chart was made, and what failed before', async () => {

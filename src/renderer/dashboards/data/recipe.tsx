@@ -1,11 +1,11 @@
 import './data.css';
 import { useContext, useMemo } from 'react';
 import type { ArtifactRecipeStep, ArtifactRecipeView } from '../../../contract/artifacts.ts';
-import { pluralRu } from '../../../shared/plural-ru.ts';
-import { formatNumber } from '../formatting/numbers.ts';
-import { RecordsServiceContext } from '../view-services.ts';
-import { BuildAttempts } from './build-attempts.tsx';
+import type { ArtifactAttempt } from '../../../dashboard-spec/artifact-receipt.ts';
+import { countRows } from '../formatting/units.ts';
+import { BuildAttemptsContext, RecordsServiceContext } from '../view-services.ts';
 import { type Failure, FailureNote } from './failure-note.tsx';
+import { personReason } from './person-reasons.ts';
 import { useReading } from './use-reading.ts';
 
 /** How the numbers of a block were made. */
@@ -17,6 +17,31 @@ export function RecipeTab({ blockId }: { readonly blockId: string }) {
     </div>
   );
 }
+
+const ORDINALS = ['первой', 'второй', 'третьей', 'четвёртой', 'пятой'];
+
+/** What was refused before the dashboard could be built. */
+function BuildAttempts() {
+  const attempts = useContext(BuildAttemptsContext);
+  if (attempts.length === 0) return null;
+  const built = ORDINALS[attempts.length] ?? `${attempts.length + 1}-й`;
+  return (
+    <section aria-label="Попытки построения">
+      <p>Дашборд собран с {built} попытки. Что не получилось до этого:</p>
+      <ol>
+        {attempts.map((attempt, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: they never change their places
+          <li key={index}>
+            Попытка {index + 1}: {attemptText(attempt)}
+          </li>
+        ))}
+      </ol>
+    </section>
+  );
+}
+
+const attemptText = ({ reasons }: ArtifactAttempt) =>
+  [...new Set(reasons.map(personReason))].join('; ') || 'модель не прислала дашборд';
 
 const OFFLINE: Failure = { text: 'Нет связи с сервером. Шаги загрузятся, когда связь вернётся.', repeats: true };
 const FAILURES: ReadonlyMap<string, Failure> = new Map([
@@ -72,9 +97,7 @@ function StepText({ step }: { readonly step: ArtifactRecipeStep }) {
     case 'dataset':
       return (
         <>
-          Набор «{step.name}»
-          {step.rows !== null &&
-            ` — ${formatNumber(step.rows, 0)} ${pluralRu(step.rows, ['строка', 'строки', 'строк'])}`}
+          Набор «{step.name}»{step.rows !== null && ` — ${countRows(step.rows)}`}
           {step.note && <p>{step.note.text}</p>}
         </>
       );

@@ -1,10 +1,12 @@
 import type { ArtifactRecordColumn, ArtifactRecordsView } from '../../../contract/artifacts.ts';
 import { isOtherBucket } from '../../../dashboard-spec/charts/chart-labels.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
-import { pluralRu } from '../../../shared/plural-ru.ts';
+import { type Result, refusal } from '../../../shared/result.ts';
 import { formatNumber } from '../formatting/numbers.ts';
+import { countOf } from '../formatting/units.ts';
 import type { PointRecord } from '../view-services.ts';
-import type { TableColumn } from './records-source.ts';
+import { type PageQuery, PageRefusal, type RecordsSource, type TableColumn } from './records-source.ts';
+import { UNREACHABLE } from './use-reading.ts';
 
 const SEMANTICS: Readonly<Record<ArtifactRecordColumn['type'], Semantic>> = {
   string: { t: 'text' },
@@ -25,9 +27,28 @@ export const recordColumns = ({ columns }: ArtifactRecordsView): readonly TableC
     semantic: SEMANTICS[type],
   }));
 
+/** Rows that the server arranges. */
+export function serverRows(
+  columns: readonly TableColumn[],
+  fetch: (query: PageQuery) => Promise<Result<ArtifactRecordsView>>,
+  onView: (view: ArtifactRecordsView) => void,
+): RecordsSource {
+  return {
+    columns,
+    async page(query) {
+      const answer = await fetch(query).catch(() => refusal(UNREACHABLE));
+      if (!answer.ok) throw new PageRefusal(answer.reason);
+      const { rows, total } = answer.value;
+      onView(answer.value);
+      return { rows: rows.map((cells, place) => ({ key: query.offset + place, cells })), total };
+    },
+    position: async () => null,
+  };
+}
+
 /** How many records stand behind the points, and whether they add up to what the chart shows. */
 export function pointSummary({ point }: ArtifactRecordsView, points: readonly PointRecord[]): string {
-  const head = `${formatNumber(point.records, 0)} ${pluralRu(point.records, ['запись', 'записи', 'записей'])}`;
+  const head = countOf(point.records, ['запись', 'записи', 'записей']);
   if (hasOwnBucket(points, point)) return `${head} без «Прочего»: его график сложил из мелких частей`;
   const compared = point.measures.filter(({ matches }) => matches !== null);
   const measure = compared.find(({ agg }) => agg !== 'count') ?? compared[0];

@@ -4,15 +4,13 @@ import type { ArtifactDatasetOrigin, ArtifactRecordsView } from '../../../contra
 import { RECORDS_MAX_POINTS } from '../../../dashboard-spec/records/record-requests.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { RecordsSaveOutcome } from '../../../shared/dashboard-requests.ts';
-import { pluralRu } from '../../../shared/plural-ru.ts';
 import { success } from '../../../shared/result.ts';
-import { formatNumber } from '../formatting/numbers.ts';
+import { countOf } from '../formatting/units.ts';
 import { NumberOriginContext, type PointRecord, type RecordsService, RecordsServiceContext } from '../view-services.ts';
 import { DataTable } from './data-table.tsx';
 import { type Failure, FailureNote } from './failure-note.tsx';
 import { type Arrangement, PAGE_SIZE, type PageQuery } from './records-source.ts';
-import { pointSummary, recordColumns } from './records-view.ts';
-import { serverRows } from './server-rows.ts';
+import { pointSummary, recordColumns, serverRows } from './records-view.ts';
 import { UNREACHABLE, useReading } from './use-reading.ts';
 
 const SOURCE_DELETED = 'Исходные данные удалены: дашборд хранит только посчитанные итоги, строк за точкой больше нет.';
@@ -82,7 +80,6 @@ export function Records({ target, points, title, origin }: RecordsProps) {
   const readFirst = useMemo(() => fetch && (() => fetch({ offset: 0, limit: PAGE_SIZE, sort: null })), [fetch]);
   const { answer, readAgain } = useReading(readFirst);
   const box = useSteadyHeight(answer !== null);
-  const saving = useSaving(points);
 
   if (missing) return <p className="data-note">{missing}</p>;
   if (!service || !fetch) return <FailureNote {...failureOf(UNREACHABLE)} />;
@@ -94,7 +91,6 @@ export function Records({ target, points, title, origin }: RecordsProps) {
         <ReadRecords
           {...{ points, title, origin, fetch }}
           first={answer.value}
-          saving={saving}
           save={(arrangement) => service.save(target, points, arrangement, title)}
         />
       )}
@@ -129,17 +125,16 @@ function whyMissing(service: RecordsService | null, origin: ArtifactDatasetOrigi
 }
 
 const tooManyPoints = (count: number) =>
-  `Здесь сразу ${formatNumber(count, 0)} ${pluralRu(count, ['точка', 'точки', 'точек'])}, а записи открываются не больше чем для ${RECORDS_MAX_POINTS}.`;
+  `Здесь сразу ${countOf(count, ['точка', 'точки', 'точек'])}, а записи открываются не больше чем для ${RECORDS_MAX_POINTS}.`;
 
 interface ReadRecordsProps extends Pick<RecordsProps, 'points' | 'title' | 'origin'> {
   /** Their first page. */
   readonly first: ArtifactRecordsView;
   readonly fetch: (query: PageQuery) => ReturnType<RecordsService['page']>;
-  readonly saving: Saving;
   readonly save: (arrangement: Arrangement) => Promise<RecordsSaveOutcome>;
 }
 
-function ReadRecords({ first, points, title, origin, fetch, saving, save }: ReadRecordsProps) {
+function ReadRecords({ first, points, title, origin, fetch, save }: ReadRecordsProps) {
   const [view, setView] = useState(first);
   const [arrangement, setArrangement] = useState<Arrangement>({ sort: null });
   const source = useMemo(() => {
@@ -163,7 +158,7 @@ function ReadRecords({ first, points, title, origin, fetch, saving, save }: Read
       <DataTable source={source} label={`Записи: ${title}`} onArrangement={setArrangement} failureOf={failureOf} />
       <div className="records-foot">
         <span>{pointSummary(first, points)}</span>
-        <SaveWorkbook saving={saving} isTooLong={view.total > XLSX_MAX_ROWS} save={() => save(arrangement)} />
+        <SaveWorkbook title={title} isTooLong={view.total > XLSX_MAX_ROWS} save={() => save(arrangement)} />
       </div>
     </>
   );
@@ -171,38 +166,35 @@ function ReadRecords({ first, points, title, origin, fetch, saving, save }: Read
 
 const XLSX_MAX_ROWS = 100_000;
 
-interface Saving {
-  readonly outcome: RecordsSaveOutcome | 'saving' | null;
-  readonly setOutcome: (outcome: RecordsSaveOutcome | 'saving') => void;
-}
-
-/** One that is still under way when the reader turns to other points tells there how it ended. */
-function useSaving(points: readonly PointRecord[]): Saving {
-  const [outcome, setOutcome] = useState<Saving['outcome']>(null);
-  const [told, setTold] = useState(points);
-  if (told !== points) {
-    setTold(points);
-    if (outcome !== 'saving') setOutcome(null);
-  }
-  return { outcome, setOutcome };
-}
-
 interface SaveWorkbookProps {
-  readonly saving: Saving;
+  /** Of the records. */
+  readonly title: string;
   readonly isTooLong: boolean;
   readonly save: () => Promise<RecordsSaveOutcome>;
 }
 
-function SaveWorkbook({ saving: { outcome, setOutcome }, isTooLong, save }: SaveWorkbookProps) {
+function SaveWorkbook({ title, isTooLong, save }: SaveWorkbookProps) {
+  const service = useContext(RecordsServiceContext);
+  const [outcome, setOutcome] = useState<RecordsSaveOutcome | 'saving' | null>(null);
+  const status = useRef<HTMLSpanElement>(null);
   const isSaving = outcome === 'saving';
   const isOff = isSaving || isTooLong;
   const press = async () => {
     setOutcome('saving');
-    setOutcome(await save().catch(() => ({ state: 'failed' as const })));
+    const ended = await save().catch(() => ({ state: 'failed' as const }));
+    const description = outcomeText(ended);
+    // A large workbook takes minutes: the reader may be at another point, dashboard or chat by then.
+    const isSeen = canBeSeen(status.current);
+    setOutcome(isSeen ? ended : null);
+    if (isSeen || !description) return;
+    const variant = ended.state === 'saved' ? 'default' : 'destructive';
+    service?.announce({ title: `Записи: ${title}`, description, variant });
   };
   return (
     <>
-      <span role="status">{outcome && outcome !== 'saving' && outcomeText(outcome)}</span>
+      <span ref={status} role="status">
+        {outcome && outcome !== 'saving' && outcomeText(outcome)}
+      </span>
       <button
         type="button"
         className="data-btn"
@@ -217,6 +209,10 @@ function SaveWorkbook({ saving: { outcome, setOutcome }, isTooLong, save }: Save
     </>
   );
 }
+
+/** Nothing hides it, and no screen lies over it. */
+const canBeSeen = (element: HTMLElement | null) =>
+  element?.checkVisibility({ visibilityProperty: true }) === true && !element.closest('[inert]');
 
 function outcomeText(outcome: RecordsSaveOutcome): string | null {
   switch (outcome.state) {

@@ -1,5 +1,6 @@
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { pluralRu, type RussianForms } from '../../../shared/plural-ru.ts';
+import { formatNumber } from './numbers.ts';
 
 const UNIT_FORMS: readonly RussianForms[] = [
   ['контракт', 'контракта', 'контрактов'],
@@ -38,6 +39,11 @@ export function unitOf(semantic: Semantic, value: number, abbreviated: boolean):
 }
 
 export const unitForMany = (semantic: Semantic) => unitOf(semantic, 0, true);
+
+/** A whole number of things, with their name. */
+export const countOf = (count: number, forms: RussianForms) => `${formatNumber(count, 0)} ${pluralRu(count, forms)}`;
+
+export const countRows = (rows: number) => countOf(rows, ['строка', 'строки', 'строк']);
 
 const signs = new Map<string, string>();
 

@@ -2,9 +2,7 @@ import './origins.css';
 import { useContext } from 'react';
 import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
-import { pluralRu } from '../../../shared/plural-ru.ts';
-import { formatNumber } from '../formatting/numbers.ts';
-import { currencySign } from '../formatting/units.ts';
+import { countRows, currencySign } from '../formatting/units.ts';
 import { DatasetPartsContext } from '../view-services.ts';
 import { GradeBadge } from './grades.tsx';
 import { datasetSources, type ShownDataset } from './provenance.ts';
@@ -24,7 +22,7 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
   const sources = datasetSources(spec, dataset);
   return (
     <section className="dataset" data-dataset={id}>
-      <div className="dataset-head">
+      <div>
         <strong>{title}</strong> <GradeBadge grade={grade} />
         {version !== undefined && ` · версия ${version}`}
         {typeof rows === 'number' && ` · ${countRows(rows)}`}
@@ -65,8 +63,6 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
     </section>
   );
 }
-
-export const countRows = (rows: number) => `${formatNumber(rows, 0)} ${pluralRu(rows, ['строка', 'строки', 'строк'])}`;
 
 const GRAIN_WORDS = { day: 'дата', week: 'неделя', month: 'месяц', quarter: 'квартал', year: 'год' } as const;
 

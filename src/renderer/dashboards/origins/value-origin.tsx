@@ -6,8 +6,9 @@ import { RecipeTab } from '../data/recipe.tsx';
 import { useReading } from '../data/use-reading.ts';
 import { formatDate } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
+import { countRows } from '../formatting/units.ts';
 import { type PointRecord, RecordsServiceContext } from '../view-services.ts';
-import { countRows, DatasetCard } from './dataset-card.tsx';
+import { DatasetCard } from './dataset-card.tsx';
 import { GradeBadge } from './grades.tsx';
 
 interface ValueOriginProps {

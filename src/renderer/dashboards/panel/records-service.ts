@@ -1,4 +1,5 @@
 import type { DashboardTarget } from '../../../shared/dashboard-requests.ts';
+import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import type { RecordsService } from '../view-services.ts';
 import type { ShownSource } from './picture-history.ts';
@@ -14,5 +15,6 @@ export function recordsService(target: DashboardTarget, { records, offline }: Sh
     recipe: (block) => chat.artifactRecipe({ ...target, block }),
     save: (block, points, { sort }, title) =>
       chat.saveArtifactRecords({ ...target, block, points, where: [], order: sort, title }),
+    announce: toast,
   };
 }

@@ -7,6 +7,7 @@ import { shownSpec } from '../view/shown-dashboard.ts';
 
 /** More than these never fit into the picture. */
 const ROWS_SEEN = 4;
+const TABLE_ROWS_SEEN = 20;
 
 export function ThumbnailView({ spec }: { readonly spec: unknown }) {
   const reading = useMemo(() => shownSpec(spec), [spec]);
@@ -23,5 +24,11 @@ export function ThumbnailView({ spec }: { readonly spec: unknown }) {
 function beginningOf(spec: ShownSpec): ShownSpec {
   const rows = artifactLayout(spec).slice(0, ROWS_SEEN);
   const seen = new Set(rows.flatMap(({ cells }) => cells.map(({ block }) => block.id)));
-  return { ...spec, blocks: spec.blocks.filter(({ id }) => seen.has(id)) };
+  const blocks = spec.blocks.filter(({ id }) => seen.has(id));
+  return {
+    ...spec,
+    blocks: blocks.map((block) =>
+      block.kind === 'table' ? { ...block, rows: block.rows.slice(0, TABLE_ROWS_SEEN) } : block,
+    ),
+  };
 }

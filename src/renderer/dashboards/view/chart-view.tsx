@@ -79,7 +79,7 @@ export function ChartView({ spec, block, categories }: ChartViewProps) {
       )}
       <EChart id={id} label={plainTitle} className="ch" draw={draw} onReady={listen} viewKey={chart} />
       <SourceLine spec={spec} block={block} />
-      {controls && picked?.of === chart && (
+      {controls && picked && (
         <DataPanel chart={chart} title={plainTitle} blockId={id} picked={picked.rows} onClose={close} />
       )}
     </>

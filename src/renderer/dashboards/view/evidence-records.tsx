@@ -1,6 +1,4 @@
-import { useState } from 'react';
 import type { ShownBlock } from '../../../dashboard-spec/shown/shown-spec.ts';
-import { focusOrigin } from '../../kit/focus-return.ts';
 import { CloseButton } from '../data/data-panel.tsx';
 import { Records, useDatasetOrigin } from '../data/records.tsx';
 import type { PointRecord } from '../view-services.ts';
@@ -14,16 +12,11 @@ interface EvidenceRecordsProps {
 
 /** The records that a finding stands on. */
 export function EvidenceRecords({ records, onClose }: EvidenceRecordsProps) {
-  const [opener] = useState(focusOrigin);
-  const close = () => {
-    onClose();
-    opener?.focus({ preventScroll: true });
-  };
   return (
     <section className="data-panel" aria-label="Записи" data-evidence-records="">
       <div className="data-head">
         <span className="data-title">Записи</span>
-        <CloseButton label="Закрыть записи" onClick={close} />
+        <CloseButton label="Закрыть записи" onClick={onClose} />
       </div>
       {records.map((reference) => (
         <SliceRecords key={reference.slice} {...reference} />

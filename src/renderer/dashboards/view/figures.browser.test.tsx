@@ -102,6 +102,7 @@ test('a figure tells by keyboard where it comes from, and takes the focus back',
     ),
     recipe: async () => refusal('unavailable'),
     save: async () => ({ state: 'cancelled' as const }),
+    announce() {},
   };
   await render(
     <RecordsServiceContext value={records}>

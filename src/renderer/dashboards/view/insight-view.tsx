@@ -49,7 +49,7 @@ export function InsightView({ spec, block, onEvidence }: InsightViewProps) {
   };
   const closeRecords = () => {
     setRecordsShown(false);
-    proof.current?.focus();
+    proof.current?.focus({ preventScroll: true });
   };
   return (
     <>
