@@ -1,44 +1,12 @@
 import { expect, test } from 'vitest';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
-import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { PALETTE } from '../formatting/palette.ts';
-import { buildChartOption } from './build-chart-option.ts';
-import type { ChartContext } from './chart-context.ts';
+import { type Columns, chartOf, drawn, MONTH, NAME, NUMBER, ROUBLES } from './test-chart.ts';
 import type { Tile } from './types/tree-nodes.ts';
 
-const NAME: Semantic = { t: 'category' };
-const MONTH: Semantic = { t: 'date', grain: 'month' };
-const NUMBER: Semantic = { t: 'number' };
-const ROUBLES: Semantic = { t: 'money', currency: 'RUB' };
-
-const context = {
-  ...{ width: 600, animate: false, print: false, controls: true, hidden: new Set<string>(), palette: PALETTE.light },
-  ...{
-    theme: { surface: '#ffffff', axis: '#888888', muted: '#888888' },
-    categories: { index: new Map() },
-    provenanceLine: '',
-    originLine: '',
-  },
-} as unknown as ChartContext;
-
-type Columns = Readonly<Record<string, Semantic>>;
-
-/** Columns are named by their ids. */
-function draw(type: ShownChart['type'], enc: ShownChart['enc'], columns: Columns, rows: Cell[][], print = false) {
-  const data = { columns: Object.entries(columns).map(([id, semantic]) => ({ id, title: id, semantic })), rows };
-  const chart: ShownChart = { type, title: 'График', enc, data, provenance: { dataset: 'd', metrics: [] } };
-  const { option, height } = buildChartOption(chart, { ...context, print });
-  // biome-ignore lint/suspicious/noExplicitAny: the charting library reads it as it comes.
-  const drawn = option as any;
-  const tooltipAt = (mark: unknown): string =>
-    drawn.tooltip
-      .formatter(mark)
-      .replace(/<[^>]+>/g, ' ')
-      .replace(/[\s\u00a0]+/g, ' ')
-      .trim();
-  return { ...drawn, height, tooltipAt };
-}
+const draw = (type: ShownChart['type'], enc: ShownChart['enc'], columns: Columns, rows: Cell[][]) =>
+  drawn(chartOf(type, enc, columns, rows));
 
 interface ShortTile {
   readonly [name: string]: readonly [value: number, rows: readonly number[], children?: ShortTile];
@@ -325,4 +293,89 @@ test.each<[ShownChart['type'], ShownChart['enc']]>([
   const formatters = formattersIn(draw(type, enc, { 'Цех {c}': NAME, a: ROUBLES, b: ROUBLES, c: ROUBLES }, rows));
   expect(formatters.length).toBeGreaterThan(0);
   expect(formatters.filter((formatter) => typeof formatter !== 'function')).toEqual([]);
+});
+
+const XY: Columns = { x: NAME, y: ROUBLES };
+const regions = (count: number) => Array.from({ length: count }, (_, place): Cell[] => [`Р${place}`, 100 - place]);
+
+test.each<[string, ShownChart['type'], Cell[][], number]>([
+  ['5 bars', 'bar', regions(5), 220],
+  ['25 bars', 'bar', regions(25), 720],
+  ['6 stacks', 'bar_stacked', regions(6), 280],
+  ['8 stacks', 'bar_stacked', regions(8), 310],
+  ['a long name', 'bar_stacked', [['Тринадцатьбукв', 1]], 180],
+])('the height of %s', (_, type, rows, height) => {
+  expect(draw(type, { x: 'x', y: 'y' }, XY, rows).height).toBe(height);
+});
+
+test('a stack has the total of what is shown at its end, also where its last series has no value', () => {
+  const rows = [
+    ['А', 1, 2],
+    ['Б', 3, null],
+  ];
+  const chart = chartOf('bar_stacked', { x: 'x', y: ['a', 'b'] }, { x: NAME, a: ROUBLES, b: ROUBLES }, rows);
+  const { labels, tooltipAt } = drawn(chart);
+  expect(labels()).toEqual([
+    ['', ''],
+    ['', ''],
+    ['3 ₽', '3 ₽'],
+  ]);
+  const marks = [0, 1].map((seriesIndex) => ({ seriesIndex, dataIndex: 1, color: '#000000' }));
+  expect(tooltipAt(marks)).toBe('Б a 3 ₽ 100% от столбца b — Всего: 3 ₽');
+
+  const ofShown = drawn(chart, { hidden: new Set(['a']) });
+  expect(ofShown.labels()[2]).toEqual(['2 ₽', '']);
+  expect(ofShown.tooltipAt([{ seriesIndex: 1, dataIndex: 0, color: '#000000' }])).toContain('100% от столбца');
+});
+
+test('a lollipop has one label a value, and its dot tells what its stem tells', () => {
+  const rows = [
+    ['А', 5],
+    ['Б', -3],
+  ];
+  const { labels, tooltipAt } = draw('lollipop', { x: 'x', y: 'y' }, XY, rows);
+  expect(labels()).toEqual([
+    ['', '−3 ₽'],
+    ['5 ₽', ''],
+  ]);
+  const at = (seriesIndex: number) => tooltipAt({ seriesIndex, dataIndex: 0, color: '#000000' });
+  expect(at(1)).toBe(at(0));
+});
+
+test('bars over dates are columns, a close range gets an axis of its own, and names are no templates', () => {
+  const months = (...values: number[]) => values.map((value, place): Cell[] => [`2024-0${place + 1}`, value, value]);
+  const overTime = (type: ShownChart['type'], ...values: number[]) =>
+    draw(type, { x: 'x', y: 'y' }, { x: MONTH, y: ROUBLES }, months(...values));
+  expect(overTime('bar', 1, 5, 2).labels()).toEqual([['', '5 ₽', '2 ₽']]);
+  expect(overTime('line', 900, 1100).yAxis.scale).toBe(true);
+  expect(overTime('area', 900, 1100).yAxis.scale).toBe(false);
+  expect(overTime('line', 500, 1000).yAxis.scale).toBe(false);
+
+  const columns = { x: MONTH, 'Цех {c}': ROUBLES, b: ROUBLES };
+  const { series } = draw('line', { x: 'x', y: ['Цех {c}', 'b'] }, columns, months(1, 2));
+  expect(series[0].endLabel.formatter()).toBe('Цех {c}');
+});
+
+test('bubbles grow with the area, keep their rows and lie smallest on top', () => {
+  const rows = [
+    ['малый', 1, 1, 1],
+    ['пустой', 'нет', 1, 25],
+    ['большой', 2, 2, 100],
+  ];
+  const columns = { name: NAME, x: ROUBLES, y: ROUBLES, s: ROUBLES };
+  const { series, labels } = draw('bubble', { x: 'x', y: 'y', size: 's' }, columns, rows);
+  expect(series[0].data).toMatchObject([
+    { row: 2, symbolSize: 44, value: [2, 2] },
+    { row: 1, symbolSize: 22, value: [null, 1] },
+    { row: 0, symbolSize: 6, value: [1, 1] },
+  ]);
+  expect(labels()[0]?.[0]).toBe('большой');
+});
+
+test('a legend never reaches into the plot, however long its names', () => {
+  const columns = { x: NAME, 'Выручка за отчётный период': ROUBLES, 'Утверждённый план продаж': ROUBLES };
+  const [, y, target] = Object.keys(columns);
+  const chart = chartOf('bullet', { x: 'x', y: y!, target: target! }, columns, [['А', 1, 2]]);
+  const topAt = (width: number) => drawn(chart, { width }).grid.top;
+  expect(topAt(300)).toBeGreaterThan(topAt(600));
 });

@@ -22,6 +22,10 @@ import { buildWaterfall } from './types/waterfall.ts';
 
 type ChartBuilder = (model: ChartModel, context: ChartContext) => ChartDrawing;
 
+/**
+ * Each puts its drawing together from `pieces`. A new type needs a row here, and a word in `OWN_COLORS` or
+ * `AXIS_CHART_TYPES` if it is coloured or pressed as those are.
+ */
 const BUILDERS: Readonly<Record<ChartType, ChartBuilder>> = {
   // Over dates, one series of bars is a run of columns.
   bar: (model, context) => (isDate(model.xSem) && !model.multi ? buildLine : buildBar)(model, context),

@@ -52,8 +52,8 @@ export function colorFor(
   { palette, categories }: Pick<ChartContext, 'palette' | 'categories'>,
   chart: ShownChart,
   name: Cell,
-  value: number | null,
-  range: Range,
+  value: number | null = null,
+  range: Range = [0, 0],
 ): string {
   switch (colorRoleOf(chart)) {
     case 'category':

@@ -126,10 +126,13 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
     chart.setOption(drawing.option, { notMerge: true });
     if (controls) restoreView(chart, drawing.option, view);
   };
+  let first: ReturnType<typeof measured> | null = null;
   const redraw = () => {
+    const width = element.clientWidth;
     // One that isn't shown has no width.
-    if (element.clientWidth !== 0 && element.clientWidth !== drawnWidth)
-      guarded(() => render(measured(chart === null)));
+    if (width === 0 || width === drawnWidth) return;
+    guarded(() => render(first?.width === width ? first : measured(chart === null)));
+    first = null;
   };
 
   const observer = new ResizeObserver(() => {
@@ -138,7 +141,7 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
   });
   guarded(() => {
     // Its height is taken at once, so that nothing jumps when its turn comes.
-    if (element.clientWidth > 0) measured(true);
+    if (element.clientWidth > 0) first = measured(true);
     observer.observe(element);
   });
   return stop;

@@ -1,4 +1,10 @@
-import { columnOf, isSplitByColor, titleOfColumn, valueColumns } from '../../../dashboard-spec/charts/chart-columns.ts';
+import {
+  cellsOf,
+  columnOf,
+  isSplitByColor,
+  titleOfColumn,
+  valueColumns,
+} from '../../../dashboard-spec/charts/chart-columns.ts';
 import { MAX_LINES } from '../../../dashboard-spec/charts/chart-limits.ts';
 import { type ChartType, SCATTER_CHART_TYPES } from '../../../dashboard-spec/charts/chart-types.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
@@ -36,6 +42,9 @@ export const titleOf = (chart: ShownChart, id: string | undefined) =>
 /** -1 where there is no such column. */
 export const columnAt = ({ data }: ShownChart, id: string | undefined) =>
   data.columns.findIndex((column) => column.id === id);
+
+export const cellAt = (chart: ShownChart, row: number, id: string | undefined): Cell =>
+  chart.data.rows[row]?.[columnAt(chart, id)] ?? null;
 
 export const toNumber = (cell: Cell | undefined) => (typeof cell === 'number' && Number.isFinite(cell) ? cell : null);
 
@@ -123,12 +132,9 @@ export function seriesCount(chart: ShownChart): number {
 /** The names that a chart tells apart by their colours, one for each row. */
 export function categoriesOf(chart: ShownChart): readonly string[] {
   const { type, enc } = chart;
-  const textsOf = (id: string | undefined) => {
-    const place = columnAt(chart, id);
-    return place < 0 ? [] : chart.data.rows.map((row) => String(row[place] ?? null));
-  };
+  const textsOf = (id: string | undefined) => cellsOf(chart, id).map(String);
   if (OWN_COLORS.has(type)) return [];
-  if (columnAt(chart, enc.color) >= 0) return textsOf(enc.color);
+  if (columnOf(chart, enc.color)) return textsOf(enc.color);
   if (type === 'radar' || type === 'parallel') return textsOf(enc.x);
   const values = valueColumns(chart);
   if (values.length > 1) return values.map((id) => titleOf(chart, id));
@@ -161,7 +167,10 @@ export function keyIndexes(
 }
 
 /** Of each category, over all series that are shown. */
-export function totals({ cats, series }: ChartModel, hidden: ReadonlySet<string>): readonly number[] {
+export function totals(
+  { cats, series }: Pick<ChartModel, 'cats' | 'series'>,
+  hidden: ReadonlySet<string>,
+): readonly number[] {
   const shown = series.filter(({ name }) => !hidden.has(name));
   return cats.map((_, place) => shown.reduce((sum, { values }) => sum + (values[place] ?? 0), 0));
 }
@@ -176,5 +185,8 @@ export function extent(values: readonly (number | null)[]): readonly [number, nu
   }
   return smallest <= largest ? [smallest, largest] : [0, 0];
 }
+
+/** Of the largest one, whichever its sign. */
+export const magnitudeOf = (values: readonly (number | null)[]) => Math.max(...extent(values).map(Math.abs));
 
 export const highlighted = ({ highlight }: ShownChart, name: Cell) => highlight?.values.includes(String(name)) ?? false;

@@ -1,6 +1,12 @@
 import type { ChartType } from '../../../dashboard-spec/charts/chart-types.ts';
 import type { ECharts } from './charting-library.ts';
-import { AXIS_CHART_TYPES, type ChartPick } from './picked-points.ts';
+import type { ChartPick } from './picked-points.ts';
+
+/** On these a click counts wherever it falls on the plot, not only on a mark. */
+const AXIS_CHART_TYPES: ReadonlySet<ChartType> = new Set<ChartType>([
+  ...(['bar', 'bar_stacked', 'column_time', 'line', 'area', 'area_stacked'] as const),
+  ...(['boxplot', 'waterfall', 'bullet', 'lollipop', 'streamgraph'] as const),
+]);
 
 /** Tells what the reader clicks on. */
 export function listenForPicks(chart: ECharts, type: ChartType, onPick: (pick: ChartPick) => void): void {

@@ -1,8 +1,7 @@
-import { columnOf, isSplitByColor, yList } from '../../../dashboard-spec/charts/chart-columns.ts';
-import type { ChartType } from '../../../dashboard-spec/charts/chart-types.ts';
+import { cellsOf, columnOf, isSplitByColor, yList } from '../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
-import { columnAt, titleOf, withNames } from './chart-model.ts';
+import { cellAt, titleOf, withNames } from './chart-model.ts';
 
 /** What a click on a drawn chart names. */
 export type ChartPick =
@@ -11,21 +10,13 @@ export type ChartPick =
   /** As the category's axis writes it. */
   | { readonly category: string };
 
-/** On these a click counts wherever it falls on the plot, not only on a mark. */
-export const AXIS_CHART_TYPES: ReadonlySet<ChartType> = new Set<ChartType>([
-  ...(['bar', 'bar_stacked', 'column_time', 'line', 'area', 'area_stacked'] as const),
-  ...(['boxplot', 'waterfall', 'bullet', 'lollipop', 'streamgraph'] as const),
-]);
-
 /** The rows behind a click, as far as the chart still has them. */
 export function pickedRows(chart: ShownChart, pick: ChartPick): readonly number[] {
   const { rows } = chart.data;
   if ('row' in pick) return rows[pick.row] ? [pick.row] : [];
   if ('rows' in pick) return pick.rows.filter((row) => rows[row]);
-  const place = columnAt(chart, chart.enc.x);
-  return withNames(chart).data.rows.flatMap((row, index) =>
-    (place < 0 ? '' : String(row[place] ?? null)) === pick.category ? index : [],
-  );
+  const names = cellsOf(withNames(chart), chart.enc.x);
+  return names.flatMap((name, row) => (String(name) === pick.category ? row : []));
 }
 
 /** A point of a chart, as a model is told of it. */
@@ -41,30 +32,28 @@ export function pointOfRows(chart: ShownChart, picked: Iterable<number>): ChartP
   const rows = [...picked].sort((one, other) => one - other);
   const { type, enc } = chart;
   const step = type === 'connected_scatter' ? enc.order : enc.x;
-  const cellAt = (row: number | undefined, id: string | undefined) =>
-    chart.data.rows[row ?? -1]?.[columnAt(chart, id)] ?? null;
   const [first] = rows;
   if (first === undefined || !chart.data.rows[first]) return null;
 
-  const stepCell = cellAt(first, step);
+  const stepCell = cellAt(chart, first, step);
   const category = stepCell === null ? undefined : String(stepCell);
   const stepFilter = category === undefined ? [] : [`${titleOf(chart, step)} = ${category}`];
   if (rows.length > 1) {
-    if (rows.some((row) => String(cellAt(row, step)) !== String(stepCell))) return null;
+    if (rows.some((row) => String(cellAt(chart, row, step)) !== String(stepCell))) return null;
     return { ...(category !== undefined && { category }), ...(stepFilter.length > 0 && { filter: stepFilter[0]! }) };
   }
 
   const values = enc.y === undefined ? [enc.value ?? []].flat() : yList(chart);
   const [value] = values.length === 1 ? values : [];
   const color = isSplitByColor(chart) && columnOf(chart, enc.color) ? enc.color : undefined;
-  const colorCell = cellAt(first, color);
+  const colorCell = cellAt(chart, first, color);
   const colorText = colorCell === null ? undefined : String(colorCell);
   const series = color === undefined ? value && titleOf(chart, value) : colorText;
   const filter = [...stepFilter, ...(colorText === undefined ? [] : [`${titleOf(chart, color)} = ${colorText}`])];
   return {
     ...(series !== undefined && { series }),
     ...(category !== undefined && { category }),
-    ...(value !== undefined && { value: cellAt(first, value) }),
+    ...(value !== undefined && { value: cellAt(chart, first, value) }),
     ...(filter.length > 0 && { filter: filter.join(', ') }),
   };
 }

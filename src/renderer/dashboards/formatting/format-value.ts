@@ -27,19 +27,15 @@ export function formatValue(raw: Cell | undefined, semantic: Semantic, { exact, 
   if (semantic.t === 'pp') return join(formatNumber(value, 1, { sign: true }), '', 'п.п.');
 
   const fixed = semantic.t === 'number' ? semantic.digits : undefined;
-  const inFull = (digits: number, trimZeros: boolean) =>
-    join(
-      formatNumber(value, digits, { sign, trimZeros }),
-      '',
-      unitOf(semantic, Number(magnitude.toFixed(digits)), false),
-    );
+  const unitInFull = (digits: number) => unitOf(semantic, Number(magnitude.toFixed(digits)), false);
   if (exact) {
     const isMoney = semantic.t === 'money';
     const digits = fixed ?? (Number.isInteger(value) ? 0 : isMoney ? 2 : magnitude >= 100 ? 1 : 2);
-    return inFull(digits, !isMoney);
+    return join(formatNumber(value, digits, { sign, trimZeros: !isMoney }), '', unitInFull(digits));
   }
-  const { text, suffix } = abbreviate(value, { sign });
-  return suffix === '' ? inFull(fixed ?? autoDigits(value), false) : join(text, suffix, unitOf(semantic, value, true));
+  const digits = fixed ?? autoDigits(value);
+  const { text, suffix } = abbreviate(value, { sign, digits });
+  return join(text, suffix, suffix === '' ? unitInFull(digits) : unitOf(semantic, value, true));
 }
 
 /** A number with its scale word and its unit, where it has them. */

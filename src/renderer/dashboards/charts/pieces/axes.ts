@@ -5,32 +5,32 @@ import { join } from '../../formatting/format-value.ts';
 import { formatNumber, SCALE_STEPS } from '../../formatting/numbers.ts';
 import { unitForMany } from '../../formatting/units.ts';
 import type { ChartContext, DrawingContext } from '../chart-context.ts';
-import { type ChartModel, isDate } from '../chart-model.ts';
-import { catLabel } from './labels.ts';
+import { type ChartModel, isDate, magnitudeOf } from '../chart-model.ts';
+import { catLabel, quietText } from './labels.ts';
 
 interface CategoryAxisOptions {
-  readonly inverse?: boolean;
-  readonly noLine?: boolean;
+  /** It stands beside the plot: the first category is on top. */
+  readonly beside?: boolean;
 }
 
 export function categoryAxis(
-  { theme, width }: Pick<DrawingContext, 'theme' | 'width'>,
+  context: Pick<DrawingContext, 'theme' | 'width'>,
   categories: readonly Cell[],
   semantic: Semantic,
-  { inverse = false, noLine = false }: CategoryAxisOptions = {},
+  { beside = false }: CategoryAxisOptions = {},
 ) {
+  const { theme, width } = context;
   return {
     type: 'category' as const,
     data: categories.map(String),
-    inverse,
+    inverse: beside,
     axisTick: { show: false },
-    axisLine: { show: !noLine, lineStyle: { color: theme.axis } },
+    axisLine: { show: !beside, lineStyle: { color: theme.axis } },
     axisLabel: {
-      color: theme.muted,
-      fontSize: 11,
+      ...quietText(context),
       hideOverlap: true,
       // Beside the plot, names have as much room as the chart can spare.
-      width: inverse ? Math.max(120, Math.round(width * 0.33)) : 120,
+      width: beside ? Math.max(120, Math.round(width * 0.33)) : 120,
       overflow: 'truncate' as const,
       formatter: (label: string) => catLabel(label, semantic),
     },
@@ -47,18 +47,20 @@ interface ValueAxisOptions {
   readonly scale?: boolean;
 }
 
+/** For values up to the largest of these. */
 export function valueAxis(
-  { theme }: Pick<DrawingContext, 'theme'>,
+  context: Pick<DrawingContext, 'theme'>,
   semantic: Semantic,
-  maxAbs: number,
+  values: readonly (number | null)[],
   { horizontal = false, scale = false }: ValueAxisOptions = {},
 ) {
-  const { div, name } = axisScale(maxAbs, semantic);
+  const { div, name } = axisScale(magnitudeOf(values), semantic);
   return {
     type: 'value' as const,
     name,
     nameTextStyle: {
-      ...{ color: theme.muted, fontSize: 11, align: horizontal ? ('right' as const) : ('left' as const) },
+      ...quietText(context),
+      align: horizontal ? ('right' as const) : ('left' as const),
       // Beside the ticks' own line of text.
       ...(horizontal && { verticalAlign: 'top' as const, padding: [8, 0, 0, 0] }),
     },
@@ -68,8 +70,8 @@ export function valueAxis(
     splitNumber: 4,
     axisLine: { show: false, onZero: false },
     axisTick: { show: false },
-    splitLine: { show: true, lineStyle: { color: theme.grid } },
-    axisLabel: { color: theme.muted, fontSize: 11, formatter: axisTick(semantic, div), hideOverlap: true },
+    splitLine: { show: true, lineStyle: { color: context.theme.grid } },
+    axisLabel: { ...quietText(context), formatter: axisTick(semantic, div), hideOverlap: true },
   };
 }
 
@@ -102,12 +104,19 @@ export function axisTick({ t }: Semantic, div: number): (value: number) => strin
   return (value) => formatNumber(value / div, TICK_DIGITS, { trimZeros });
 }
 
+/** The nearest larger step that people count in: 1, 2, 2.5, 5, 10 and so on. */
+export function niceStep(raw: number): number {
+  const power = 10 ** Math.floor(Math.log10(raw));
+  return ([1, 2, 2.5, 5].find((step) => step * power >= raw) ?? 10) * power;
+}
+
 /** Fewer dates can be read without a slider. */
 const TIME_ZOOM_FROM = 13;
 const TIME_ZOOM_HEIGHT = 40;
 
 /** The slider under a long run of dates, and the room that it takes; nothing where none is due. */
-export function timeZoom({ controls, theme }: ChartContext, { xSem, cats }: Pick<ChartModel, 'xSem' | 'cats'>) {
+export function timeZoom(context: ChartContext, { xSem, cats }: Pick<ChartModel, 'xSem' | 'cats'>) {
+  const { controls, theme } = context;
   if (!controls || xSem.t !== 'date' || cats.length < TIME_ZOOM_FROM) return null;
   return {
     height: TIME_ZOOM_HEIGHT,
@@ -123,7 +132,7 @@ export function timeZoom({ controls, theme }: ChartContext, { xSem, cats }: Pick
         handleStyle: { color: theme.surface, borderColor: theme.muted },
         dataBackground: { lineStyle: { color: theme.axis }, areaStyle: { color: theme.grid } },
         selectedDataBackground: { lineStyle: { color: theme.muted }, areaStyle: { color: theme.axis } },
-        textStyle: { color: theme.muted, fontSize: 11 },
+        textStyle: quietText(context),
         labelFormatter: (_: number, category: string) => formatDate(category, xSem.grain, 'axis'),
       },
     ],

@@ -3,6 +3,8 @@ import type { DrawingContext } from '../chart-context.ts';
 /** Of charts whose values stand upright. */
 export const LINE_HEIGHT = 280;
 export const MAX_CHART_HEIGHT = 720;
+/** Of a chart without a legend. */
+export const PLOT_TOP = 22;
 
 export const tooltipLook = ({ theme }: Pick<DrawingContext, 'theme'>) => ({
   confine: true,
@@ -24,8 +26,9 @@ export function baseOption(context: Pick<DrawingContext, 'theme' | 'animate'>) {
       ...tooltipLook(context),
       borderWidth: 1,
       padding: [8, 10],
+      axisPointer: { type: 'shadow', shadowStyle: { color: theme.hover } },
       extraCssText: 'border-radius:10px;box-shadow:0 8px 24px rgba(0,0,0,.14);max-width:280px;white-space:normal;',
     },
-    grid: { left: 4, right: 16, top: 22, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' },
+    grid: { left: 4, right: 16, top: PLOT_TOP, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' },
   };
 }

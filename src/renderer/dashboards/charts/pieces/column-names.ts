@@ -1,9 +1,11 @@
+import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
+import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import type { DrawingContext } from '../chart-context.ts';
-import type { categoryAxis } from './axes.ts';
+import { categoryAxis } from './axes.ts';
 import { inTwoLines, LABEL_LINE_HEIGHT, textWidth } from './labels.ts';
 
 /** Left of the plot, roughly. */
-export const VALUES_WIDTH = 60;
+const VALUES_WIDTH = 60;
 
 const GAP = 8;
 /** A shorter level name says too little. */
@@ -13,14 +15,16 @@ const SLANTED_WIDTH = 80;
 const SLANT_ROOM = 44;
 const LEAST_SLANTED_GAP = 17;
 
-/** Columns are named below the plot: level where the names have room, else slanted, which needs more height. */
-export function withColumnNames<Axis extends ReturnType<typeof categoryAxis>>(
-  { width }: Pick<DrawingContext, 'width'>,
-  axis: Axis,
-  besidePlot: number,
+/** Names columns below the plot: level where the names have room, else slanted, which needs more height. */
+export function columnAxis(
+  context: Pick<DrawingContext, 'theme' | 'width'>,
+  categories: readonly Cell[],
+  semantic: Semantic,
+  besidePlot = VALUES_WIDTH,
 ) {
+  const axis = categoryAxis(context, categories, semantic);
   const { data, axisLabel } = axis;
-  const room = Math.max(1, (width - besidePlot) / data.length);
+  const room = Math.max(1, (context.width - besidePlot) / data.length);
   const level = (name: string) => inTwoLines(axisLabel.formatter(name), Math.floor((room - GAP) / textWidth(' ')));
   const lines = data.map((name) => level(name).split('\n'));
   const isSlanted = room - GAP < Math.min(Math.max(...lines.flat().map(textWidth)), LEAST_LEVEL_WIDTH);

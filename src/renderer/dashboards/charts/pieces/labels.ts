@@ -1,20 +1,22 @@
-import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { cutText } from '../../../../shared/cut-text.ts';
 import { type DateStyle, formatDate } from '../../formatting/dates.ts';
 import { formatValue } from '../../formatting/format-value.ts';
 import type { DrawingContext } from '../chart-context.ts';
-import { type ChartSeries, keyIndexes } from '../chart-model.ts';
 
 /** A series no longer than this has a label at each of its values. */
 export const ALL_LABELS_UP_TO = 12;
 
 /** For labels at the marks. */
-export const labelText = (value: number | null, semantic: Semantic) =>
-  value === null ? '' : formatValue(value, semantic);
+export const labelText = (value: number | null | undefined, semantic: Semantic) =>
+  value === null || value === undefined ? '' : formatValue(value, semantic);
+
+/** Labels at small marks leave out what is counted: the chart says it elsewhere. */
+export const withoutUnit = (semantic: Semantic): Semantic => (semantic.t === 'count' ? { t: 'count' } : semantic);
 
 /** For tooltips. */
-export const exact = (value: Cell, semantic: Semantic) => formatValue(value, semantic, { exact: true });
+export const exact = (value: Cell | undefined, semantic: Semantic) => formatValue(value, semantic, { exact: true });
 
 const categoryText = (category: Cell, semantic: Semantic, style: DateStyle) =>
   semantic.t === 'date' ? formatDate(category, semantic.grain, style) : String(category);
@@ -25,11 +27,21 @@ export const catLabel = (category: Cell, semantic: Semantic) => categoryText(cat
 /** For the titles of tooltips. */
 export const catText = (category: Cell, semantic: Semantic) => categoryText(category, semantic, 'text');
 
+/** In pixels, of all that stands written on a chart. */
+export const FONT_SIZE = 11;
+
+/** What explains a chart, as its axes do, is paler than what it says. */
+export const quietText = ({ theme }: Pick<DrawingContext, 'theme'>) => ({ color: theme.muted, fontSize: FONT_SIZE });
+
 /** In pixels. Left to itself, the charting library measures a Chinese character, which our font doesn't have. */
 export const LABEL_LINE_HEIGHT = 14;
 
 /** Estimated, in pixels: the room for a label is needed before it is drawn. */
 export const textWidth = (text: string) => text.length * 6.2;
+
+/** In characters. */
+export const shortened = (name: string, longest: number) =>
+  name.length > longest ? `${cutText(name, longest - 1)}…` : name;
 
 /** Breaks a name that is longer than so many characters between two of its words. */
 export function inTwoLines(name: string, longest: number): string {
@@ -46,11 +58,18 @@ export const markLabel = <Position extends string>(
   text: string,
   position: Position,
 ) => ({
-  ...{ show: true, position, formatter: () => text, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+  ...{ show: true, position, formatter: () => text },
+  ...{ color: theme.text, fontSize: FONT_SIZE, lineHeight: LABEL_LINE_HEIGHT },
   // It can be read across a line, too.
   ...{ textBorderColor: theme.surface, textBorderWidth: 2 },
   // Else it is as faint as its mark.
   opacity: 1,
+});
+
+/** In the upper right corner: what no axis can say. */
+export const cornerNote = ({ theme }: Pick<DrawingContext, 'theme'>, text: string, top: number, width: number) => ({
+  ...{ type: 'text', right: 16, top, silent: true },
+  style: { text, fill: theme.muted, font: `${FONT_SIZE}px ${theme.font}`, width, overflow: 'truncate' },
 });
 
 export interface PlacedLabel {
@@ -75,11 +94,3 @@ export const labelLayout =
 const RICH_TEXT_SYNTAX = /[{}|]/g;
 
 export const withoutRichSyntax = (name: string) => name.replace(RICH_TEXT_SYNTAX, '');
-
-/** On paper nobody can point at a value: the places of those that are written out. */
-export const printedKeys = (
-  { print }: Pick<DrawingContext, 'print'>,
-  { values }: ChartSeries,
-  mode: ShownChart['labels'],
-  stacked: boolean,
-): ReadonlySet<number> => (print && !stacked ? keyIndexes(values, mode, { top: 1 }) : new Set());

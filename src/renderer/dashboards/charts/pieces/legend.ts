@@ -1,17 +1,16 @@
-import { cutText } from '../../../../shared/cut-text.ts';
 import { mix } from '../chart-colors.ts';
 import type { DrawingContext } from '../chart-context.ts';
+import { PLOT_TOP } from './base-option.ts';
+import { shortened } from './labels.ts';
 
 /** What an item takes besides its text: icon, gap and the room to the next one. */
 const LEGEND_ITEM_CHROME = 29;
 const LEGEND_CHAR_WIDTH = 6.6;
-const LEGEND_ROW_HEIGHT = 24;
+export const LEGEND_ROW_HEIGHT = 24;
 /** Between items, and between rows. */
 const LEGEND_GAP = 14;
 /** A longer legend is turned over like pages. */
 const LEGEND_SCROLL_ROWS = 6;
-/** Of a chart without a legend. */
-const PLOT_TOP = 22;
 
 /** Estimated: the legend's height is needed before it is drawn. */
 function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
@@ -27,10 +26,6 @@ function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly st
   }
   return rows;
 }
-
-/** In characters. */
-export const shortened = (name: string, longest: number) =>
-  name.length > longest ? `${cutText(name, longest - 1)}…` : name;
 
 /** Hidden ones can be told from the others, and still be read. */
 export const hiddenLook = ({ theme }: Pick<DrawingContext, 'theme'>) => ({

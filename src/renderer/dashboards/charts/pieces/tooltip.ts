@@ -1,8 +1,13 @@
+import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { escapeHtml } from '../../../../shared/escape-html.ts';
 import type { DateGrain } from '../../formatting/dates.ts';
-import { formatNumber, NBSP } from '../../formatting/numbers.ts';
+import { formatNumber, formatShare, NBSP } from '../../formatting/numbers.ts';
 import type { ChartContext } from '../chart-context.ts';
+import { type ChartModel, type ChartSeries, cellAt, semanticOf, titleOf, totals } from '../chart-model.ts';
+import { baseOption } from './base-option.ts';
+import { catText, exact } from './labels.ts';
 
 interface TooltipRow {
   readonly color?: string | undefined;
@@ -46,6 +51,52 @@ export interface HoveredMark {
 export const asList = <Point>(params: Point | readonly Point[]): readonly Point[] =>
   Array.isArray(params) ? params : [params as Point];
 
+/** Of a chart with series over categories: what all that lie below the pointer hold there. */
+export function seriesTooltip(
+  { series, cats, xSem, ySem, multi }: ChartModel,
+  context: ChartContext,
+  isStacked: boolean,
+  noteOf: (one: ChartSeries, place: number, total: number) => string,
+) {
+  const sums = totals({ series, cats }, context.hidden);
+  return (params: HoveredMark | readonly HoveredMark[]) => {
+    const marks = asList(params);
+    const place = marks[0]?.dataIndex;
+    if (place === undefined) return '';
+    const total = sums[place]!;
+    const rows = marks.map(({ seriesIndex, color }) => {
+      const one = series[seriesIndex]!;
+      const value = exact(one.values[place], ySem);
+      return { color, label: multi ? one.name : '', value, note: noteOf(one, place, total) };
+    });
+    const extra = isStacked && rows.length > 1 ? `Всего: ${exact(total, ySem)}` : '';
+    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
+  };
+}
+
+/** Of a chart whose marks are whole rows: all that is drawn of the row. */
+export function objectTooltip(chart: ShownChart, context: ChartContext) {
+  return {
+    ...baseOption(context).tooltip,
+    trigger: 'item',
+    formatter({ data }: { data?: { row: number } }) {
+      // One that was just hidden may still lie below the pointer.
+      if (!data) return '';
+      const lines = valueColumns(chart).map((id) => ({
+        label: titleOf(chart, id),
+        value: exact(cellAt(chart, data.row, id), semanticOf(chart, id)),
+      }));
+      return tooltipHtml(context, String(cellAt(chart, data.row, chart.enc.x)), lines);
+    },
+  };
+}
+
+/** What part of a whole a value is, with words for the whole; nothing where that can't be told. */
+export function shareNote(value: number | null | undefined, whole: number | null | undefined, words: string): string {
+  const share = formatShare(value ?? Number.NaN, whole ?? Number.NaN);
+  return share && `${share} ${words}`;
+}
+
 const PERIOD_WORDS: Readonly<Record<DateGrain, string>> = {
   day: 'к пред. дню',
   week: 'к пред. неделе',
@@ -56,7 +107,7 @@ const PERIOD_WORDS: Readonly<Record<DateGrain, string>> = {
 
 /** How a value differs from the one before it; nothing where they can't be compared. */
 export function changeNote(
-  { values }: { readonly values: readonly (number | null)[] },
+  { values }: Pick<ChartSeries, 'values'>,
   position: number,
   { t }: Semantic,
   grain: DateGrain,

@@ -1,29 +1,30 @@
-import { formatShare } from '../../formatting/numbers.ts';
 import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
-import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import type { ChartContext } from '../chart-context.ts';
 import { type ChartModel, type ChartSeries, extent, highlighted, isDate, keyIndexes, totals } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
-import { VALUES_WIDTH, withColumnNames } from '../pieces/column-names.ts';
-import { ALL_LABELS_UP_TO, catText, exact, labelLayout, labelText, markLabel, printedKeys } from '../pieces/labels.ts';
+import { columnAxis } from '../pieces/column-names.ts';
+import { ALL_LABELS_UP_TO, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import { changeNote, seriesTooltip, shareNote } from '../pieces/tooltip.ts';
 
 /** More categories don't find room for their names below a stacked chart. */
 const HORIZONTAL_BAR_THRESHOLD = 6;
 /** Nor do longer names, in characters. */
 const LONG_LABEL = 12;
 
-export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing {
+export function buildBar(model: ChartModel, context: ChartContext) {
   const { series, cats, xSem, ySem, multi } = model;
   const base = baseOption(context);
   const stacked = isStacked(model);
   const horizontal = isHorizontal(model);
   const names = series.map(({ name }) => name);
   const values = stacked ? totals(model, context.hidden) : series.flatMap((one) => one.values);
-  const axis = categoryAxis(context, cats, xSem, { inverse: horizontal, noLine: horizontal });
-  const categories = horizontal || isDate(xSem) ? { axis, height: 0 } : withColumnNames(context, axis, VALUES_WIDTH);
-  const amounts = valueAxis(context, ySem, Math.max(0, ...values.map((value) => Math.abs(value ?? 0))), { horizontal });
+  const categories =
+    horizontal || isDate(xSem)
+      ? { axis: categoryAxis(context, cats, xSem, { beside: horizontal }), height: 0 }
+      : columnAxis(context, cats, xSem);
+  const amounts = valueAxis(context, ySem, values, { horizontal });
   const isTotalled = stacked && multi && model.chart.labels !== 'none';
   const zoom = horizontal ? null : timeZoom(context, model);
 
@@ -34,7 +35,7 @@ export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing
     grid: {
       ...base.grid,
       ...(horizontal && { right: BESIDE_ACROSS }),
-      ...(multi && { top: legendTop(context, names, horizontal ? 10 : 14) }),
+      top: legendTop(context, names, horizontal ? 10 : 14),
       ...(zoom && { bottom: zoom.height }),
     },
     legend: legend(context, names),
@@ -42,7 +43,6 @@ export function buildBar(model: ChartModel, context: ChartContext): ChartDrawing
     tooltip: {
       ...base.tooltip,
       trigger: multi ? 'axis' : 'item',
-      axisPointer: { type: 'shadow', shadowStyle: { color: context.theme.hover } },
       formatter: tooltipOf(model, context),
     },
     series: [...barSeries(model, context), ...(isTotalled ? [stackTotals(model, context)] : [])],
@@ -143,7 +143,8 @@ function labelledPlaces(model: ChartModel, context: ChartContext, one: ChartSeri
   const { chart, cats, multi } = model;
   const { labels: mode } = chart;
   if (mode === 'none') return new Set();
-  if (multi) return printedKeys(context, one, mode, isStacked(model));
+  // On paper nobody can point at a value.
+  if (multi) return context.print && !isStacked(model) ? keyIndexes(one.values, mode, { top: 1 }) : new Set();
   const keys = keyIndexes(
     one.values,
     mode,
@@ -153,39 +154,13 @@ function labelledPlaces(model: ChartModel, context: ChartContext, one: ChartSeri
   return new Set([...keys, ...[...cats.keys()].filter((place) => isMarking && highlighted(chart, cats[place]!))]);
 }
 
-export function tooltipOf(model: ChartModel, context: ChartContext) {
-  const { chart, series, cats, xSem, ySem, multi } = model;
-  const stacked = isStacked(model);
-  const sums = totals(model, context.hidden);
-
-  const noteOf = (position: number, place: number): string => {
-    const { values } = series[position]!;
-    const value = values[place] ?? null;
-    const share = (total: number, words: string) => {
-      const text = value === null ? '' : formatShare(value, total);
-      return text && `${text} ${words}`;
-    };
-    if (stacked) return share(sums[place]!, 'от столбца');
+function tooltipOf(model: ChartModel, context: ChartContext) {
+  const { chart, xSem, ySem, multi } = model;
+  const whole = totals(model, context.hidden).reduce((sum, total) => sum + total, 0);
+  return seriesTooltip(model, context, isStacked(model), (one, place, total) => {
+    if (isStacked(model)) return shareNote(one.values[place], total, 'от столбца');
     if (multi) return '';
-    if (xSem.t === 'date') return changeNote({ values }, place, ySem, xSem.grain);
-    if (chart.intent !== 'part') return '';
-    return share(
-      values.reduce<number>((sum, one) => sum + (one ?? 0), 0),
-      'от итога',
-    );
-  };
-
-  return (params: HoveredMark | readonly HoveredMark[]) => {
-    const marks = asList(params);
-    const place = marks[0]?.dataIndex;
-    if (place === undefined) return '';
-    const rows = marks.map(({ seriesIndex, color }) => ({
-      color,
-      label: multi ? series[seriesIndex]!.name : '',
-      value: exact(series[seriesIndex]!.values[place] ?? null, ySem),
-      note: noteOf(seriesIndex, place),
-    }));
-    const extra = stacked && rows.length > 1 ? `Всего: ${exact(sums[place]!, ySem)}` : '';
-    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
-  };
+    if (xSem.t === 'date') return changeNote(one, place, ySem, xSem.grain);
+    return chart.intent === 'part' ? shareNote(one.values[place], whole, 'от итога') : '';
+  });
 }

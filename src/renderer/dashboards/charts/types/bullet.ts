@@ -1,11 +1,11 @@
-import { formatShare } from '../../formatting/numbers.ts';
+import { cellsOf } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, titleOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, titleOf, toNumber } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
-import { catText, exact, labelText } from '../pieces/labels.ts';
+import { catText, exact, FONT_SIZE, labelText } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import { asList, type HoveredMark, shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** What was reached, with a mark at what was wanted. */
 export function buildBullet(model: ChartModel, context: ChartContext): ChartDrawing {
@@ -14,15 +14,15 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
   const { name, values } = series[0] ?? { name: '', values: [] };
   const targets = targetsOf(model);
   const targetName = titleOf(chart, chart.enc.target);
-  const largest = Math.max(0, ...[...values, ...targets].map((value) => Math.abs(value ?? 0)));
+  const names = [name, targetName];
   const base = baseOption(context);
   return {
     option: {
       ...base,
-      grid: { ...base.grid, right: BESIDE_ACROSS, top: legendTop(context, ['', ''], 10) },
-      legend: legend(context, [name, targetName]),
-      xAxis: valueAxis(context, ySem, largest, { horizontal: true }),
-      yAxis: categoryAxis(context, cats, xSem, { inverse: true, noLine: true }),
+      grid: { ...base.grid, right: BESIDE_ACROSS, top: legendTop(context, names, 10) },
+      legend: legend(context, names),
+      xAxis: valueAxis(context, ySem, [...values, ...targets], { horizontal: true }),
+      yAxis: categoryAxis(context, cats, xSem, { beside: true }),
       series: [
         {
           ...{ type: 'bar', name, barMaxWidth: 14, data: values },
@@ -43,22 +43,20 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
           ...{ type: 'scatter', name, symbolSize: 0, silent: true },
           data: values.map((value, place) => [Math.max(0, value ?? 0, targets[place] ?? 0), place]),
           label: {
-            ...{ show: chart.labels !== 'none', position: 'right', color: theme.text, fontSize: 11 },
-            formatter: ({ dataIndex }: { dataIndex: number }) => labelText(values[dataIndex] ?? null, ySem),
+            ...{ show: chart.labels !== 'none', position: 'right', color: theme.text, fontSize: FONT_SIZE },
+            formatter: ({ dataIndex }: { dataIndex: number }) => labelText(values[dataIndex], ySem),
           },
         },
       ],
       tooltip: {
         ...base.tooltip,
         trigger: 'axis',
-        axisPointer: { type: 'shadow', shadowStyle: { color: theme.hover } },
         formatter(points: HoveredMark | readonly HoveredMark[]) {
           const place = asList(points)[0]?.dataIndex;
           if (place === undefined) return '';
-          const [value, target] = [values[place] ?? null, targets[place] ?? null];
-          const share = value === null || target === null ? '' : formatShare(value, target);
-          return tooltipHtml(context, catText(cats[place] ?? null, xSem), [
-            { label: name, value: exact(value, ySem), note: share && `${share} от цели` },
+          const [value, target] = [values[place], targets[place]];
+          return tooltipHtml(context, catText(cats[place]!, xSem), [
+            { label: name, value: exact(value, ySem), note: shareNote(value, target, 'от цели') },
             { label: targetName, value: exact(target, ySem) },
           ]);
         },
@@ -70,11 +68,7 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
 
 /** One for each category. */
 function targetsOf({ chart, cats }: ChartModel): readonly (number | null)[] {
-  const [xPlace, targetPlace] = [columnAt(chart, chart.enc.x), columnAt(chart, chart.enc.target)];
-  const targets = new Map<string, number | null>();
-  for (const row of chart.data.rows) {
-    const category = String(row[xPlace] ?? null);
-    if (!targets.has(category)) targets.set(category, toNumber(row[targetPlace]));
-  }
-  return cats.map((category) => targets.get(String(category)) ?? null);
+  const names = cellsOf(chart, chart.enc.x).map(String);
+  const targets = cellsOf(chart, chart.enc.target);
+  return cats.map((category) => toNumber(targets[names.indexOf(String(category))]));
 }

@@ -1,8 +1,7 @@
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
-import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, extent } from '../chart-model.ts';
+import { type ChartModel, extent, magnitudeOf } from '../chart-model.ts';
 import { axisScale, axisTick } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import {
@@ -12,11 +11,13 @@ import {
   exact,
   LABEL_LINE_HEIGHT,
   labelText,
+  quietText,
+  shortened,
   textWidth,
   withoutRichSyntax,
+  withoutUnit,
 } from '../pieces/labels.ts';
-import { shortened } from '../pieces/legend.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const CIRCULAR_HEIGHT = 380;
 const LONGEST_LABEL = 16;
@@ -33,14 +34,13 @@ export function buildCircularBar(model: ChartModel, context: ChartContext): Char
   const isLabelled = isFew && chart.labels !== 'none';
   const base = baseOption(context);
   const nameOf = (category: Cell) => shortened(withoutRichSyntax(catLabel(category, xSem)), LONGEST_LABEL);
-  const countless: Semantic = ySem.t === 'count' ? { t: 'count' } : ySem;
   const labels = cats.map((category, place) =>
-    isLabelled ? [nameOf(category), labelText(values[place] ?? null, countless)] : [nameOf(category)],
+    isLabelled ? [nameOf(category), labelText(values[place], withoutUnit(ySem))] : [nameOf(category)],
   );
   const labelsWidth = Math.max(...labels.flat().map(textWidth)) + 12;
   const radius = Math.max(LEAST_RADIUS, Math.min(CIRCULAR_HEIGHT * 0.35, context.width / 2 - labelsWidth));
   const placed = labelsWithRoom(labels, radius);
-  const { div } = axisScale(Math.max(...values.map((value) => Math.abs(value ?? 0))), ySem);
+  const { div } = axisScale(magnitudeOf(values), ySem);
   return {
     option: {
       ...base,
@@ -52,7 +52,8 @@ export function buildCircularBar(model: ChartModel, context: ChartContext): Char
         axisLine: { lineStyle: { color: theme.axis } },
         axisTick: { show: false },
         axisLabel: {
-          ...{ color: theme.muted, fontSize: 11, interval: 0, hideOverlap: true, lineHeight: LABEL_LINE_HEIGHT },
+          ...quietText(context),
+          ...{ interval: 0, hideOverlap: true, lineHeight: LABEL_LINE_HEIGHT },
           formatter: (_: string, place: number) => (placed.has(place) ? labels[place]!.join('\n') : ''),
         },
       },
@@ -77,10 +78,8 @@ export function buildCircularBar(model: ChartModel, context: ChartContext): Char
       tooltip: {
         ...base.tooltip,
         trigger: 'item',
-        formatter: ({ dataIndex, color }: { dataIndex: number; color: string }) =>
-          tooltipHtml(context, catText(cats[dataIndex] ?? null, xSem), [
-            { color, value: exact(values[dataIndex] ?? null, ySem) },
-          ]),
+        formatter: ({ dataIndex, color }: HoveredMark) =>
+          tooltipHtml(context, catText(cats[dataIndex]!, xSem), [{ color, value: exact(values[dataIndex], ySem) }]),
       },
     },
     height: CIRCULAR_HEIGHT,

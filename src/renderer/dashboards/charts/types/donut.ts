@@ -4,9 +4,9 @@ import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { exact, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
-import { hiddenLook, shortened } from '../pieces/legend.ts';
-import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import { exact, FONT_SIZE, quietText, shortened, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { hiddenLook } from '../pieces/legend.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** Below it the names stand beside the ring, not around it. */
 const NARROW_DONUT_WIDTH = 480;
@@ -35,12 +35,11 @@ export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawi
     tooltip: {
       ...base.tooltip,
       trigger: 'item',
-      formatter(params: HoveredMark) {
-        const [mark] = asList(params);
-        if (!mark) return '';
-        const { dataIndex: place, color } = mark;
+      formatter({ dataIndex: place, color }: HoveredMark) {
+        // One that was just hidden may still lie below the pointer.
+        if (place < 0) return '';
         const share = shareOf(place);
-        const row = { color, value: exact(values[place] ?? null, ySem), note: share && `${share} от итога` };
+        const row = { color, value: exact(values[place], ySem), note: share && `${share} от итога` };
         return tooltipHtml(context, String(cats[place]), [row]);
       },
     },
@@ -71,14 +70,14 @@ export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawi
   return { option, height: DONUT_HEIGHT };
 }
 
-const slicesLabels = ({ chart }: ChartModel, { theme }: ChartContext) => ({
+const slicesLabels = ({ chart }: ChartModel, context: ChartContext) => ({
   label: {
-    ...{ show: chart.labels !== 'none', color: theme.text, fontSize: 11, lineHeight: 15 },
+    ...{ show: chart.labels !== 'none', color: context.theme.text, fontSize: FONT_SIZE, lineHeight: 15 },
     formatter: ({ name, percent }: { readonly name: string; readonly percent: number }) =>
       `{n|${withoutRichSyntax(name)}}\n{v|${formatNumber(percent, 1, { trimZeros: true })}%}`,
-    rich: { n: { color: theme.muted, fontSize: 11 }, v: { color: theme.text, fontSize: 12, fontWeight: 600 } },
+    rich: { n: quietText(context), v: { color: context.theme.text, fontSize: 12, fontWeight: 600 } },
   },
-  labelLine: { length: 14, length2: 8, lineStyle: { color: theme.axis } },
+  labelLine: { length: 14, length2: 8, lineStyle: { color: context.theme.axis } },
 });
 
 /** In pixels, of each name under the ring. */
@@ -112,8 +111,8 @@ function sideLegend(model: ChartModel, context: ChartContext, shareOf: (place: n
       : { left: '58%', top: 'middle', itemGap: 9 }),
     textStyle: {
       color: theme.text,
-      fontSize: 11,
-      rich: { p: { fontWeight: 600, color: theme.text, fontSize: 11 } },
+      fontSize: FONT_SIZE,
+      rich: { p: { fontWeight: 600, color: theme.text, fontSize: FONT_SIZE } },
     },
     formatter(name: string) {
       const share = shares.get(name) ?? '';
@@ -142,6 +141,6 @@ const wideTotal = (total: string, { theme }: ChartContext) => [
   },
   {
     ...{ type: 'text', left: 'center', top: '57%', silent: true },
-    style: { text: 'всего', font: `11px ${theme.font}`, fill: theme.muted, align: 'center' },
+    style: { text: 'всего', font: `${FONT_SIZE}px ${theme.font}`, fill: theme.muted, align: 'center' },
   },
 ];

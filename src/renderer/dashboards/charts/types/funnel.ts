@@ -1,4 +1,3 @@
-import { formatShare } from '../../formatting/numbers.ts';
 import { rampAt } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
@@ -7,12 +6,13 @@ import {
   catLabel,
   catText,
   exact,
+  FONT_SIZE,
   LABEL_LINE_HEIGHT,
   labelText,
   textWidth,
   withoutRichSyntax,
 } from '../pieces/labels.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
+import { type HoveredMark, shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** Of the width. */
 const LABELS_PART = 0.42;
@@ -26,7 +26,7 @@ export function buildFunnel(model: ChartModel, context: ChartContext): ChartDraw
   const ramp = palette.seq.slice(2).toReversed();
   const base = baseOption(context);
   const names = cats.map((category) => withoutRichSyntax(catLabel(category, xSem)));
-  const labels = names.map((name, stage) => [name, labelText(values[stage] ?? null, ySem)]);
+  const labels = names.map((name, stage) => [name, labelText(values[stage], ySem)]);
   const labelsLeft = context.width * (1 - LABELS_PART) + 12;
   const labelsWidth = context.width - labelsLeft;
   // All in one line, or all in two.
@@ -47,7 +47,7 @@ export function buildFunnel(model: ChartModel, context: ChartContext): ChartDraw
             gap: 2,
           },
           label: {
-            ...{ show: chart.labels !== 'none', position: 'right', color: theme.text, fontSize: 11 },
+            ...{ show: chart.labels !== 'none', position: 'right', color: theme.text, fontSize: FONT_SIZE },
             ...{ width: labelsWidth, overflow: 'truncate', lineHeight: LABEL_LINE_HEIGHT },
             formatter: ({ dataIndex }: { dataIndex: number }) => labels[dataIndex]!.filter(Boolean).join(separator),
           },
@@ -74,12 +74,10 @@ export function buildFunnel(model: ChartModel, context: ChartContext): ChartDraw
       tooltip: {
         ...base.tooltip,
         trigger: 'item',
-        formatter({ dataIndex }: { dataIndex: number }) {
-          const value = values[dataIndex] ?? null;
-          const share = dataIndex === 0 || value === null ? '' : formatShare(value, first);
-          return tooltipHtml(context, catText(cats[dataIndex] ?? null, xSem), [
-            { value: exact(value, ySem), note: share && `${share} от первого этапа` },
-          ]);
+        formatter({ dataIndex }: HoveredMark) {
+          const value = values[dataIndex];
+          const note = dataIndex === 0 ? '' : shareNote(value, first, 'от первого этапа');
+          return tooltipHtml(context, catText(cats[dataIndex]!, xSem), [{ value: exact(value, ySem), note }]);
         },
       },
     },

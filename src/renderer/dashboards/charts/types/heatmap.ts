@@ -1,14 +1,23 @@
-import { yList } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { cellsOf, yList } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
-import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { EMPTY, formatNumber, MINUS } from '../../formatting/numbers.ts';
 import { labelOn, rampAt } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, extent, semanticOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, cellAt, extent, semanticOf, toNumber } from '../chart-model.ts';
 import { categoryAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
-import { withColumnNames } from '../pieces/column-names.ts';
-import { catLabel, catText, exact, LABEL_LINE_HEIGHT, labelText, textWidth } from '../pieces/labels.ts';
+import { columnAxis } from '../pieces/column-names.ts';
+import {
+  catLabel,
+  catText,
+  exact,
+  FONT_SIZE,
+  LABEL_LINE_HEIGHT,
+  labelText,
+  quietText,
+  textWidth,
+  withoutUnit,
+} from '../pieces/labels.ts';
 import { tooltipHtml } from '../pieces/tooltip.ts';
 
 /** A grid of categories, or of column pairs with their correlations, coloured by a value. */
@@ -25,24 +34,23 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
   const max = highest === min ? min + 1 : highest;
   const ramp = isCorrelogram ? palette.div : palette.seq;
   const fontSize = isCorrelogram && columns.length > ROOMY_COLUMNS ? 9 : 10;
-  const labelSem: Semantic = valueSem.t === 'count' ? { t: 'count' } : valueSem;
   const cellText = (value: number | null) =>
-    isCorrelogram && value !== null ? formatNumber(value, CORRELATION_DIGITS) : labelText(value, labelSem);
+    isCorrelogram && value !== null ? formatNumber(value, CORRELATION_DIGITS) : labelText(value, withoutUnit(valueSem));
 
   const isWanted = isCorrelogram
     ? print || chart.labels !== 'none'
     : chart.labels !== 'none' && cells.length <= CELL_LABELS_UP_TO;
   const rowNames = rows.map((row) => textWidth(catLabel(row, ySem)));
-  const yAxis = categoryAxis(context, rows, ySem, { inverse: true, noLine: true });
+  const yAxis = categoryAxis(context, rows, ySem, { beside: true });
   const besidePlot = Math.min(yAxis.axisLabel.width, Math.max(...rowNames)) + MARGINS;
   const cellWidth = (context.width - besidePlot) / columns.length;
   const isLabelled =
-    isWanted && cells.every(({ value }) => textWidth(cellText(value[2])) * (fontSize / 11) < cellWidth);
+    isWanted && cells.every(({ value }) => textWidth(cellText(value[2])) * (fontSize / FONT_SIZE) < cellWidth);
 
   const base = baseOption(context);
   const gridHeight = Math.min(MAX_CHART_HEIGHT - MARGINS_ABOVE_AND_BELOW, rows.length * ROW_HEIGHT);
   const interval = Math.ceil((rows.length * LABEL_LINE_HEIGHT) / gridHeight) - 1;
-  const xAxis = withColumnNames(context, categoryAxis(context, columns, xSem), besidePlot);
+  const xAxis = columnAxis(context, columns, xSem, besidePlot);
   const missing = isCorrelogram ? cells.filter(({ value }) => value[2] === null) : [];
 
   return {
@@ -58,7 +66,7 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
         // Of the cell below the pointer.
         formatter: (value: number) => labelText(value, valueSem),
         text: isCorrelogram ? ['1', `${MINUS}1`] : [highest, min].map((end) => labelText(end, valueSem)),
-        textStyle: { color: theme.muted, fontSize: 11 },
+        textStyle: quietText(context),
       },
       series: [
         {
@@ -80,7 +88,7 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
         formatter({ data: { value, rows: behind } }: { data: GridCell }) {
           const [x, y, number] = value;
           const title = `${catText(columns[x] ?? null, xSem)} · ${catText(rows[y] ?? null, ySem)}`;
-          const pairs = isCorrelogram ? toNumber(chart.data.rows[behind[0]!]?.[columnAt(chart, PAIR_COUNT)]) : null;
+          const pairs = isCorrelogram ? toNumber(cellAt(chart, behind[0]!, PAIR_COUNT)) : null;
           return tooltipHtml(context, title, [
             { value: exact(number, valueSem) },
             ...(pairs === null ? [] : [{ label: 'Строк в паре', value: formatNumber(pairs, 0) }]),
@@ -114,15 +122,15 @@ interface GridCell {
 }
 
 function gridOf({ chart, cats }: ChartModel, rowsId: string | undefined) {
-  const [xPlace, yPlace, valuePlace] = [chart.enc.x, rowsId, chart.enc.value].map((id) => columnAt(chart, id));
+  const names = cellsOf(chart, chart.enc.x);
+  const values = cellsOf(chart, chart.enc.value);
   const columnPlaces = new Map(cats.map((cat, place) => [String(cat), place]));
   const rows = new Map<string, { readonly cell: Cell; readonly place: number }>();
-  const cells = chart.data.rows.map((row, index): GridCell => {
-    const cell = row[yPlace!] ?? null;
+  const cells = cellsOf(chart, rowsId).map((cell, row): GridCell => {
     const known = rows.get(String(cell)) ?? { cell, place: rows.size };
     rows.set(String(cell), known);
-    const x = columnPlaces.get(String(row[xPlace!] ?? null)) ?? 0;
-    return { value: [x, known.place, toNumber(row[valuePlace!])], rows: [index] };
+    const x = columnPlaces.get(String(names[row])) ?? 0;
+    return { value: [x, known.place, toNumber(values[row])], rows: [row] };
   });
   return { rows: [...rows.values()].map(({ cell }) => cell), cells };
 }

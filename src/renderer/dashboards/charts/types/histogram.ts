@@ -1,15 +1,22 @@
-import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { cellsOf, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../../dashboard-spec/vocabulary.ts';
 import { formatValue } from '../../formatting/format-value.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
-import { categoryAxis, valueAxis } from '../pieces/axes.ts';
+import { type ChartModel, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { ALL_LABELS_UP_TO, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
-import { niceStep } from '../pieces/nice-step.ts';
-import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import {
+  ALL_LABELS_UP_TO,
+  exact,
+  LABEL_LINE_HEIGHT,
+  labelLayout,
+  labelText,
+  markLabel,
+  withoutUnit,
+} from '../pieces/labels.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const MAX_BINS = 30;
 /** A value this close below an edge, in steps, stands on it. */
@@ -21,8 +28,6 @@ export function buildHistogram({ chart }: ChartModel, context: ChartContext): Ch
   const { labels, values, rows } = histogramBins(chart);
   const [weight] = valueColumns(chart);
   const semantic: Semantic = weight === undefined ? { t: 'count' } : semanticOf(chart, weight);
-  // Bins are narrow, and the axis names the unit.
-  const written: Semantic = semantic.t === 'count' ? { t: 'count' } : semantic;
   const keys = keyIndexes(values, chart.labels, { allIfFew: ALL_LABELS_UP_TO, top: 1 });
   const axis = categoryAxis(context, labels, { t: 'category' });
 
@@ -30,14 +35,12 @@ export function buildHistogram({ chart }: ChartModel, context: ChartContext): Ch
     ...base,
     xAxis: { ...axis, axisLabel: { ...axis.axisLabel, ...binLabels(chart) } },
     // The first bin is often the largest: its label must not reach the axis's name.
-    yAxis: { ...valueAxis(context, semantic, Math.max(0, ...values)), boundaryGap: [0, '8%'] },
+    yAxis: { ...valueAxis(context, semantic, values), boundaryGap: [0, '8%'] },
     tooltip: {
       ...base.tooltip,
       trigger: 'item',
-      formatter(params: HoveredMark) {
-        const place = asList(params)[0]?.dataIndex ?? 0;
-        return tooltipHtml(context, labels[place] ?? '', [{ value: exact(values[place] ?? null, semantic) }]);
-      },
+      formatter: ({ dataIndex }: HoveredMark) =>
+        tooltipHtml(context, labels[dataIndex]!, [{ value: exact(values[dataIndex], semantic) }]),
     },
     series: [
       {
@@ -49,7 +52,7 @@ export function buildHistogram({ chart }: ChartModel, context: ChartContext): Ch
         data: values.map((value, place) => ({
           value,
           rows: rows[place],
-          ...(keys.has(place) && { label: markLabel(context, labelText(value, written), 'top') }),
+          ...(keys.has(place) && { label: markLabel(context, labelText(value, withoutUnit(semantic)), 'top') }),
         })),
       },
     ],
@@ -80,20 +83,15 @@ interface Bins {
 }
 
 export function histogramBins(chart: ShownChart): Bins {
-  const { enc, data } = chart;
-  const xSem = semanticOf(chart, enc.x);
-  const xPlace = columnAt(chart, enc.x);
+  const xSem = semanticOf(chart, chart.enc.x);
+  const cells = cellsOf(chart, chart.enc.x);
   const [weight] = valueColumns(chart);
-  const weightPlace = columnAt(chart, weight);
-  const weights = data.rows.map((row) => (weight === undefined ? 1 : (toNumber(row[weightPlace]) ?? 0)));
-  if (!hasRanges(chart)) {
-    const labels = data.rows.map((row) => String(row[xPlace] ?? null));
-    return { labels, values: weights, rows: labels.map((_, row) => [row]) };
-  }
+  const weights = weight === undefined ? cells.map(() => 1) : cellsOf(chart, weight).map((cell) => toNumber(cell) ?? 0);
+  if (!hasRanges(chart)) return { labels: cells.map(String), values: weights, rows: cells.map((_, row) => [row]) };
 
-  const points = data.rows.flatMap((row, place) => {
-    const x = toNumber(row[xPlace]);
-    return x === null ? [] : { x, weight: weights[place]!, row: place };
+  const points = cells.flatMap((cell, row) => {
+    const x = toNumber(cell);
+    return x === null ? [] : { x, weight: weights[row]!, row };
   });
   if (points.length === 0) return { labels: [], values: [], rows: [] };
   const [low, high] = extent(points.map(({ x }) => x));

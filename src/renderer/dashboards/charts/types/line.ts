@@ -1,12 +1,11 @@
-import { formatShare } from '../../formatting/numbers.ts';
 import { colorRoleOf, seriesColor } from '../chart-colors.ts';
-import type { ChartContext, ChartDrawing } from '../chart-context.ts';
+import type { ChartContext } from '../chart-context.ts';
 import { type ChartModel, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
 import { categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { catText, exact, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel, textWidth } from '../pieces/labels.ts';
+import { FONT_SIZE, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { asList, changeNote, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import { changeNote, seriesTooltip, shareNote } from '../pieces/tooltip.ts';
 
 /** So many lines can carry their names at their ends. */
 const DIRECT_LABEL_SERIES = 4;
@@ -18,26 +17,27 @@ const DENSE_LINE_POINTS = 40;
 const FLAT_SPREAD = 0.25;
 
 /** Values over time, as lines, areas or columns. */
-export function buildLine(model: ChartModel, context: ChartContext): ChartDrawing {
-  const { chart, series, cats, xSem, ySem, multi } = model;
+export function buildLine(model: ChartModel, context: ChartContext) {
+  const { chart, series, cats, xSem, ySem } = model;
   const { theme } = context;
   const base = baseOption(context);
   const columns = isColumns(model);
   const names = series.map(({ name }) => name);
-  const [low, high] = extent(isStacked(model) ? totals(model, context.hidden) : series.flatMap(({ values }) => values));
+  const values = isStacked(model) ? totals(model, context.hidden) : series.flatMap((one) => one.values);
+  const [low, high] = extent(values);
   const isFlat = chart.type === 'line' && low > 0 && (high - low) / high < FLAT_SPREAD;
   const zoom = timeZoom(context, model);
 
   const option = {
     ...base,
     xAxis: { ...categoryAxis(context, cats, xSem), boundaryGap: columns },
-    yAxis: valueAxis(context, ySem, Math.max(Math.abs(low), Math.abs(high)), { scale: isFlat }),
+    yAxis: valueAxis(context, ySem, values, { scale: isFlat }),
     grid: {
       ...base.grid,
       ...(chart.labels !== 'none' && {
         right: hasDirectLabels(model) && !columns ? namesWidth(model, context) + 10 : 48,
       }),
-      ...(multi && { top: legendTop(context, names, 14) }),
+      top: legendTop(context, names, 14),
       ...(zoom && { bottom: zoom.height }),
     },
     legend: legend(context, names),
@@ -45,9 +45,7 @@ export function buildLine(model: ChartModel, context: ChartContext): ChartDrawin
     tooltip: {
       ...base.tooltip,
       trigger: 'axis',
-      axisPointer: columns
-        ? { type: 'shadow', shadowStyle: { color: theme.hover } }
-        : { type: 'line', lineStyle: { color: theme.axis } },
+      ...(!columns && { axisPointer: { type: 'line', lineStyle: { color: theme.axis } } }),
       formatter: tooltipOf(model, context),
     },
     series: lineSeries(model, context),
@@ -120,8 +118,9 @@ function lineSeries(model: ChartModel, context: ChartContext) {
       labelLayout: labelLayout(context),
       ...(named && {
         endLabel: {
-          ...{ show: true, formatter: () => one.name, color: theme.text, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
-          ...{ distance: 6, width: namesWidth(model, context), overflow: 'truncate' },
+          ...{ show: true, formatter: () => one.name, distance: 6 },
+          ...{ color: theme.text, fontSize: FONT_SIZE, lineHeight: LABEL_LINE_HEIGHT },
+          ...{ width: namesWidth(model, context), overflow: 'truncate' },
         },
       }),
     };
@@ -129,27 +128,9 @@ function lineSeries(model: ChartModel, context: ChartContext) {
 }
 
 function tooltipOf(model: ChartModel, context: ChartContext) {
-  const { series, cats, xSem, ySem, multi } = model;
-  const stacked = isStacked(model);
+  const { xSem, ySem } = model;
   const grain = xSem.t === 'date' ? xSem.grain : 'month';
-  const sums = totals(model, context.hidden);
-
-  return (params: HoveredMark | readonly HoveredMark[]) => {
-    const marks = asList(params);
-    const place = marks[0]?.dataIndex;
-    if (place === undefined) return '';
-    const rows = marks.map(({ seriesIndex, color }) => {
-      const { name, values } = series[seriesIndex]!;
-      const value = values[place] ?? null;
-      const share = stacked && value !== null ? formatShare(value, sums[place]!) : '';
-      return {
-        color,
-        label: multi ? name : '',
-        value: exact(value, ySem),
-        note: stacked ? share && `${share} от итога` : changeNote({ values }, place, ySem, grain),
-      };
-    });
-    const extra = stacked && rows.length > 1 ? `Всего: ${exact(sums[place]!, ySem)}` : '';
-    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
-  };
+  return seriesTooltip(model, context, isStacked(model), (one, place, total) =>
+    isStacked(model) ? shareNote(one.values[place], total, 'от итога') : changeNote(one, place, ySem, grain),
+  );
 }

@@ -1,7 +1,7 @@
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
 import { asList, type HoveredMark } from '../pieces/tooltip.ts';
-import { barSeries, buildBar, isHorizontal, tooltipOf } from './bar.ts';
+import { barSeries, buildBar, isHorizontal } from './bar.ts';
 
 const LOLLIPOP_STEM = 2;
 const LOLLIPOP_DOT = 12;
@@ -11,11 +11,10 @@ const isBelowZero = (value: number | null) => value !== null && value < 0;
 
 /** Bars as thin as stems, with a dot at the end of each. */
 export function buildLollipop(model: ChartModel, context: ChartContext): ChartDrawing {
-  const drawing = buildBar(model, context);
+  const { option, height } = buildBar(model, context);
   const [bars] = barSeries(model, context);
-  if (!bars) return drawing;
+  if (!bars) return { option, height };
   const horizontal = isHorizontal(model);
-  const tooltip = tooltipOf(model, context);
 
   const stems = {
     ...bars,
@@ -41,15 +40,11 @@ export function buildLollipop(model: ChartModel, context: ChartContext): ChartDr
       ...(label && !isBelowZero(value) && { label: { ...label, distance: LABEL_DISTANCE } }),
     })),
   };
-  const option = {
-    ...drawing.option,
-    series: [stems, dots],
-    tooltip: {
-      ...(drawing.option.tooltip as object),
-      // Stem and dot are one mark to the reader.
-      formatter: (params: HoveredMark | readonly HoveredMark[]) =>
-        tooltip(asList(params).map((mark) => ({ ...mark, seriesIndex: 0 }))),
-    },
+  const tooltip = {
+    ...option.tooltip,
+    // Stem and dot are one mark to the reader.
+    formatter: (params: HoveredMark | readonly HoveredMark[]) =>
+      option.tooltip.formatter(asList(params).map((mark) => ({ ...mark, seriesIndex: 0 }))),
   };
-  return { ...drawing, option };
+  return { option: { ...option, tooltip, series: [stems, dots] }, height };
 }

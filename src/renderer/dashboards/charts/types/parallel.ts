@@ -1,13 +1,12 @@
-import { haveOneUnit, isSplitByColor, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { cellsOf, haveOneUnit, isSplitByColor, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import { colorFor, colorRoleOf } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, extent, semanticOf, seriesCount, titleOf, toNumber } from '../chart-model.ts';
-import { axisScale, axisTick } from '../pieces/axes.ts';
-import { baseOption } from '../pieces/base-option.ts';
-import { LABEL_LINE_HEIGHT, textWidth } from '../pieces/labels.ts';
+import { type ChartModel, extent, magnitudeOf, semanticOf, seriesCount, titleOf, toNumber } from '../chart-model.ts';
+import { axisScale, axisTick, niceStep } from '../pieces/axes.ts';
+import { baseOption, PLOT_TOP } from '../pieces/base-option.ts';
+import { LABEL_LINE_HEIGHT, quietText, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { niceStep } from '../pieces/nice-step.ts';
-import { objectTooltip } from '../pieces/object-tooltip.ts';
+import { objectTooltip } from '../pieces/tooltip.ts';
 
 const PARALLEL_HEIGHT = 320;
 const PARALLEL_TICKS = 4;
@@ -18,23 +17,17 @@ const MANY_LINES = 12;
 /** One upright axis a value column, one line a row across them. */
 export function buildParallel({ chart }: ChartModel, context: ChartContext): ChartDrawing {
   const { theme } = context;
-  const { rows } = chart.data;
-  const ids = valueColumns(chart);
-  const names = rows.map((row) => String(row[columnAt(chart, chart.enc.x)] ?? null));
-  const colorPlace = isSplitByColor(chart) ? columnAt(chart, chart.enc.color) : -1;
-  const keyOf = (row: number) => {
-    if (colorPlace >= 0) return String(rows[row]![colorPlace] ?? null);
-    return seriesCount(chart) > 1 ? names[row]! : '';
-  };
-  const keyOfRows = rows.map((_, row) => keyOf(row));
+  const columns = valueColumns(chart).map((id) => ({ id, values: cellsOf(chart, id).map(toNumber) }));
+  const names = cellsOf(chart, chart.enc.x).map(String);
+  const colors = isSplitByColor(chart) ? cellsOf(chart, chart.enc.color).map(String) : names;
+  const keyOfRows = seriesCount(chart) > 1 ? colors : names.map(() => '');
   const groups = [...new Set(keyOfRows)];
   const keys = groups.filter((key) => key !== '');
   const groupLegend = legend(context, keys);
-  const colorOf = (name: string) => colorFor(context, chart, name, null, [0, 0]);
-  const look = rows.length > MANY_LINES ? { width: 1, opacity: 0.5 } : { width: 2, opacity: 0.9 };
+  const look = names.length > MANY_LINES ? { width: 1, opacity: 0.5 } : { width: 2, opacity: 0.9 };
   // A name stands above the middle of its axis, and is cut where the next one begins.
-  const besideOf = (id: string | undefined) =>
-    Math.max(LEAST_BESIDE, Math.min(textWidth(titleOf(chart, id)), context.width / ids.length) / 2);
+  const besideOf = (column: Column | undefined) =>
+    Math.max(LEAST_BESIDE, Math.min(textWidth(titleOf(chart, column?.id)), context.width / columns.length) / 2);
   const isHighlight = colorRoleOf(chart) === 'highlight';
 
   return {
@@ -44,36 +37,36 @@ export function buildParallel({ chart }: ChartModel, context: ChartContext): Cha
       legend: groupLegend,
       parallel: {
         ...{
-          left: besideOf(ids[0]),
-          right: besideOf(ids.at(-1)),
+          left: besideOf(columns[0]),
+          right: besideOf(columns.at(-1)),
           bottom: 24,
-          top: 22 + (groupLegend ? legendTop(context, keys, 14) : 20),
+          top: PLOT_TOP + (groupLegend ? legendTop(context, keys, 14) : 20),
         },
         parallelAxisDefault: { type: 'value', scale: true },
       },
-      parallelAxis: axesOf(chart, ids).map(({ id, values }, dim) => {
+      parallelAxis: axesOf(chart, columns).map(({ id, values }, dim) => {
         const semantic = semanticOf(chart, id);
-        const { div, name } = axisScale(Math.max(...values.map(Math.abs)), semantic);
+        const { div, name } = axisScale(magnitudeOf(values), semantic);
         return {
           ...{ dim, ...axisRoom(values) },
           ...{ name: `${titleOf(chart, id)}\n${name}`, nameLocation: 'end', nameGap: 10 },
-          nameTextStyle: { color: theme.muted, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+          nameTextStyle: { ...quietText(context), lineHeight: LABEL_LINE_HEIGHT },
           axisLine: { lineStyle: { color: theme.axis } },
           axisTick: { lineStyle: { color: theme.axis } },
-          axisLabel: { color: theme.muted, fontSize: 11, hideOverlap: true, formatter: axisTick(semantic, div) },
+          axisLabel: { ...quietText(context), hideOverlap: true, formatter: axisTick(semantic, div) },
           splitLine: { show: false },
         };
       }),
       series: groups.map((key) => {
-        const color = colorOf(key);
-        const members = [...rows.keys()].filter((row) => keyOfRows[row] === key);
+        const color = colorFor(context, chart, key);
+        const members = [...names.keys()].filter((row) => keyOfRows[row] === key);
         return {
           ...{ type: 'parallel', name: key, smooth: false, inactiveOpacity: 0.12, activeOpacity: 1, color },
           lineStyle: { color, ...look },
           emphasis: { lineStyle: { width: 3, opacity: 1 } },
           data: members.map((row) => ({
-            ...{ name: names[row], row, value: ids.map((id) => toNumber(rows[row]![columnAt(chart, id)])) },
-            ...(isHighlight && { lineStyle: { color: colorOf(names[row]!) } }),
+            ...{ name: names[row], row, value: columns.map(({ values }) => values[row]) },
+            ...(isHighlight && { lineStyle: { color: colorFor(context, chart, names[row]!) } }),
           })),
         };
       }),
@@ -82,13 +75,20 @@ export function buildParallel({ chart }: ChartModel, context: ChartContext): Cha
   };
 }
 
+interface Column {
+  readonly id: string;
+  /** One for each row. */
+  readonly values: readonly (number | null)[];
+}
+
 /** Columns of one unit share their axis: lines between them can be compared. */
-function axesOf(chart: ChartModel['chart'], ids: readonly string[]) {
-  const valuesOf = (id: string) => chart.data.rows.map((row) => toNumber(row[columnAt(chart, id)]) ?? 0);
+function axesOf(chart: ChartModel['chart'], columns: readonly Column[]) {
+  const ids = columns.map(({ id }) => id);
   const first = semanticOf(chart, ids[0]);
   const isPlain = first.t === 'number' && !first.unit;
-  const shared = haveOneUnit(chart, ids) && !isPlain ? ids.flatMap(valuesOf) : undefined;
-  return ids.map((id) => ({ id, values: shared ?? valuesOf(id) }));
+  const numbersOf = ({ values }: Column) => values.map((value) => value ?? 0);
+  const shared = haveOneUnit(chart, ids) && !isPlain ? columns.flatMap(numbersOf) : undefined;
+  return columns.map((column) => ({ id: column.id, values: shared ?? numbersOf(column) }));
 }
 
 /** So that a value on an edge doesn't open another step. */

@@ -1,12 +1,20 @@
-import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { cellsOf, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { niceStep } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { inTwoLines, LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
-import { legend, legendTop, shortened } from '../pieces/legend.ts';
-import { niceStep } from '../pieces/nice-step.ts';
-import { objectTooltip } from '../pieces/object-tooltip.ts';
+import {
+  inTwoLines,
+  LABEL_LINE_HEIGHT,
+  labelText,
+  quietText,
+  shortened,
+  textWidth,
+  withoutRichSyntax,
+} from '../pieces/labels.ts';
+import { LEGEND_ROW_HEIGHT, legend, legendTop } from '../pieces/legend.ts';
+import { objectTooltip } from '../pieces/tooltip.ts';
 
 const RADAR_HEIGHT = 360;
 const RADAR_RINGS = 4;
@@ -20,11 +28,10 @@ const LEAST_RADIUS = 40;
 /** One closed line a row, over one spoke a value column. */
 export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartDrawing {
   const { theme } = context;
-  const { rows } = chart.data;
-  const columns = valueColumns(chart).map((id) => ({ id, place: columnAt(chart, id) }));
-  const names = rows.map((row) => String(row[columnAt(chart, chart.enc.x)] ?? null));
+  const columns = valueColumns(chart).map((id) => ({ id, values: cellsOf(chart, id).map(toNumber) }));
+  const names = cellsOf(chart, chart.enc.x).map(String);
   const rowLegend = legend(context, names);
-  const moreLegend = legendTop(context, names, 0) - legendTop(context, names.slice(0, 2), 0);
+  const moreLegend = Math.max(0, legendTop(context, names, 0) - LEGEND_ROW_HEIGHT);
   const radius = Math.max(LEAST_RADIUS, Math.min(RADAR_HEIGHT * 0.31, context.width / 2 - NAME_WIDTH));
   const longest = Math.floor((context.width / 2 - radius - NAME_GAP) / textWidth(' '));
   return {
@@ -33,8 +40,8 @@ export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartD
       tooltip: objectTooltip(chart, context),
       legend: rowLegend,
       radar: {
-        indicator: columns.map(({ id, place }) => {
-          const max = roundedUp(Math.max(...rows.map((row) => toNumber(row[place]) ?? 0)));
+        indicator: columns.map(({ id, values }) => {
+          const max = roundedUp(Math.max(...values.map((value) => value ?? 0)));
           const lines = inTwoLines(withoutRichSyntax(titleOf(chart, id)), longest).split('\n');
           const name = [
             ...lines.map((line) => shortened(line, longest)),
@@ -44,7 +51,7 @@ export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartD
         }),
         ...{ shape: 'polygon', radius, splitNumber: RADAR_RINGS },
         center: ['50%', RADAR_HEIGHT * (rowLegend ? 0.56 : 0.52) + moreLegend],
-        axisName: { color: theme.muted, fontSize: 11, lineHeight: LABEL_LINE_HEIGHT },
+        axisName: { ...quietText(context), lineHeight: LABEL_LINE_HEIGHT },
         axisLine: { lineStyle: { color: theme.axis } },
         splitLine: { lineStyle: { color: theme.grid } },
         splitArea: { show: false },
@@ -52,14 +59,13 @@ export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartD
       series: [
         {
           ...{ type: 'radar', symbol: 'circle', symbolSize: 5, emphasis: { lineStyle: { width: 3 } } },
-          data: rows.map((row, index) => {
-            const name = names[index]!;
-            const color = colorFor(context, chart, name, null, [0, 0]);
+          data: names.map((name, row) => {
+            const color = colorFor(context, chart, name);
             return {
-              ...{ name, row: index, value: columns.map(({ place }) => toNumber(row[place])) },
+              ...{ name, row, value: columns.map(({ values }) => values[row]) },
               itemStyle: { color },
               lineStyle: { color, width: 2 },
-              ...(rows.length <= FEW_RADAR_FILLS && { areaStyle: { color, opacity: 0.14 } }),
+              ...(names.length <= FEW_RADAR_FILLS && { areaStyle: { color, opacity: 0.14 } }),
             };
           }),
         },

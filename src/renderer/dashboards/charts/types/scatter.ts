@@ -1,15 +1,14 @@
-import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { cellsOf, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
-import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
-import { categoryColor, colorFor, colorRoleOf } from '../chart-colors.ts';
+import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, columnAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, cellAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { catText, exact, labelLayout, markLabel, type PlacedLabel } from '../pieces/labels.ts';
-import { legend, legendTop, shortened } from '../pieces/legend.ts';
-import { asList, type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
+import { catText, cornerNote, exact, labelLayout, markLabel, type PlacedLabel, shortened } from '../pieces/labels.ts';
+import { legend, legendTop } from '../pieces/legend.ts';
+import { tooltipHtml } from '../pieces/tooltip.ts';
 
 const SCATTER_HEIGHT = 320;
 const POINT_SIZE = 9;
@@ -26,7 +25,7 @@ const NAMED_POINTS = 3;
 
 /** Two numbers of each row against each other. */
 export function buildScatter({ chart }: ChartModel, context: ChartContext): ChartDrawing {
-  const { theme, width } = context;
+  const { width } = context;
   const columns = columnsOf(chart);
   const points = pointsOf(chart, columns);
   const groups = groupsOf(points);
@@ -36,8 +35,7 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
   const top = names.length > 1 ? legendTop(context, names, 24) : 28;
 
   const axis = (id: string | undefined, values: readonly (number | null)[], nameWidth: number) => {
-    const largest = Math.max(0, ...values.map((value) => Math.abs(value ?? 0)));
-    const own = valueAxis(context, semanticOf(chart, id), largest, { scale: true });
+    const own = valueAxis(context, semanticOf(chart, id), values, { scale: true });
     return {
       ...own,
       ...(isBubble && { boundaryGap: BUBBLE_AXIS_GAP }),
@@ -64,19 +62,11 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
     yAxis: axis(columns.y, ys, isBubble ? half : width - 16),
     legend: legend(context, names),
     ...(isBubble && {
-      graphic: [
-        {
-          ...{ type: 'text', right: 16, top: Math.max(0, top - 20), silent: true },
-          style: {
-            text: `Размер — ${titleOf(chart, columns.size)}`,
-            ...{ fill: theme.muted, font: `11px ${theme.font}`, width: half, overflow: 'truncate' },
-          },
-        },
-      ],
+      graphic: [cornerNote(context, `Размер — ${titleOf(chart, columns.size)}`, Math.max(0, top - 20), half)],
     }),
     tooltip: { ...base.tooltip, trigger: 'item', formatter: tooltipOf(chart, context, columns) },
     series: [...groups].map(([name, own], position) => {
-      const color = groupColor(chart, context, columns, own, position);
+      const color = groupColor(chart, context, name, own, position);
       const isPath = chart.type === 'connected_scatter';
       return {
         ...(isPath
@@ -139,23 +129,21 @@ interface Point {
 }
 
 function pointsOf(chart: ShownChart, { y, size, name }: Columns): readonly Point[] {
-  const { enc, data, highlight } = chart;
-  const cellsOf = (id: string | undefined) => {
-    const place = columnAt(chart, id);
-    return (row: readonly Cell[]) => row[place] ?? null;
-  };
-  const [xOf, yOf, sizeOf, groupOf] = [cellsOf(enc.x), cellsOf(y), cellsOf(size), cellsOf(enc.color)];
-  const markOf = cellsOf(highlight?.column ?? name);
-  const largest = Math.max(0, ...data.rows.map((row) => toNumber(sizeOf(row)) ?? 0));
+  const { enc, highlight } = chart;
+  const numbersOf = (id: string | undefined) => cellsOf(chart, id).map(toNumber);
+  const [xs, ys, sizes] = [numbersOf(enc.x), numbersOf(y), numbersOf(size)];
+  const groups = cellsOf(chart, enc.color);
+  const marks = cellsOf(chart, highlight?.column ?? name);
+  const largest = Math.max(0, ...sizes.map((value) => value ?? 0));
   const diameterOf = (value: number | null) =>
     largest === 0 ? MIN_BUBBLE : Math.max(MIN_BUBBLE, MAX_BUBBLE * Math.sqrt((value ?? 0) / largest));
-  return data.rows.map((cells, row) => {
-    const own = toNumber(sizeOf(cells));
+  return xs.map((x, row) => {
+    const own = sizes[row] ?? null;
     return {
-      ...{ row, x: toNumber(xOf(cells)), y: toNumber(yOf(cells)), size: own },
+      ...{ row, x, y: ys[row] ?? null, size: own },
       diameter: size === undefined ? POINT_SIZE : diameterOf(own),
-      group: enc.color === undefined ? titleOf(chart, y) : String(groupOf(cells)),
-      isMarked: highlighted(chart, markOf(cells)),
+      group: enc.color === undefined ? titleOf(chart, y) : String(groups[row]),
+      isMarked: highlighted(chart, marks[row] ?? null),
     };
   });
 }
@@ -170,18 +158,12 @@ function groupsOf(points: readonly Point[]): ReadonlyMap<string, readonly Point[
   return groups;
 }
 
-function groupColor(
-  chart: ShownChart,
-  { palette, categories }: ChartContext,
-  columns: Columns,
-  own: readonly Point[],
-  position: number,
-): string {
+function groupColor(chart: ShownChart, context: ChartContext, name: string, own: readonly Point[], position: number) {
+  const { palette } = context;
   const role = colorRoleOf(chart);
   if (role === 'highlight') return own.some(({ isMarked }) => isMarked) ? palette.highlight : palette.muted;
   if (role === 'single' || chart.enc.color === undefined) return palette.single;
-  if (role === 'category') return categoryColor(categories, palette, own[0]?.group ?? titleOf(chart, columns.y));
-  return palette.categorical[position % palette.categorical.length] ?? palette.single;
+  return seriesColor(context, chart, { name }, position);
 }
 
 /** Answers how the points of one group are drawn. */
@@ -216,9 +198,6 @@ function marksOf(chart: ShownChart, context: ChartContext, columns: Columns, poi
   };
 }
 
-const cellAt = (chart: ShownChart, row: number, id: string | undefined) =>
-  chart.data.rows[row]?.[columnAt(chart, id)] ?? null;
-
 const stepOf = (chart: ShownChart, { order }: Columns, row: number) =>
   catText(cellAt(chart, row, order), semanticOf(chart, order));
 
@@ -245,10 +224,7 @@ function labelledRows(chart: ShownChart, { order, name }: Columns, points: reado
 function tooltipOf(chart: ShownChart, context: ChartContext, columns: Columns) {
   const { enc } = chart;
   const { y, size, order, name } = columns;
-  return (params: HoveredMark & { readonly data: Pick<Point, 'row'> }) => {
-    const mark = asList(params)[0];
-    if (!mark) return '';
-    const { row } = mark.data;
+  return ({ data: { row } }: { readonly data: Pick<Point, 'row'> }) => {
     const line = (id: string | undefined) => ({
       label: titleOf(chart, id),
       value: exact(cellAt(chart, row, id), semanticOf(chart, id)),

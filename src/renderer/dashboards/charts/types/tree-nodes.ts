@@ -2,12 +2,11 @@ import { isSplitByColor } from '../../../../dashboard-spec/charts/chart-columns.
 import { isOtherBucket } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import { codeParent, isHierarchicalCode } from '../../../../dashboard-spec/charts/label-codes.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
-import { formatShare } from '../../formatting/numbers.ts';
 import type { ChartContext } from '../chart-context.ts';
 import { columnAt, semanticOf, toNumber } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import { exact } from '../pieces/labels.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
+import { shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** One tile of a whole that is made of parts. */
 interface TreeNode {
@@ -136,8 +135,8 @@ export function treeDrawing(
     trigger: 'item',
     formatter({ data: { name, written } }: { data: Partial<Tile> }) {
       if (name === undefined || written === undefined) return '';
-      const share = formatShare(written, total);
-      return tooltipHtml(context, name, [{ value: exact(written, semantic), note: share && `${share} от итога` }]);
+      const note = shareNote(written, total, 'от итога');
+      return tooltipHtml(context, name, [{ value: exact(written, semantic), note }]);
     },
   };
   return { tiles, base: { ...base, tooltip } };

@@ -1,13 +1,12 @@
 import { labelOn } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, semanticOf } from '../chart-model.ts';
-import { LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { FONT_SIZE, LABEL_LINE_HEIGHT, labelText, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
 import { type Tile, treeDrawing } from './tree-nodes.ts';
 
 const TREEMAP_HEIGHT = 320;
 /** In pixels, of both sides of a tile. */
 const LABEL_MARGIN = 12;
-const FONT_SIZE = 11;
 const LEAST_FONT_SIZE = 9;
 /** A layout can't leave a label out. */
 const OUT_OF_SIGHT = { x: -1000 };

@@ -1,11 +1,11 @@
 import { isTotalLabel } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
-import { categoryAxis, valueAxis } from '../pieces/axes.ts';
+import { valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { VALUES_WIDTH, withColumnNames } from '../pieces/column-names.ts';
+import { columnAxis } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 interface Step {
   readonly start: number;
@@ -38,9 +38,9 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
   const { chart, cats, xSem, ySem } = model;
   const { theme, palette } = context;
   const steps = waterfallSteps(model);
-  const ends = [0, ...steps.map(({ end }) => end)];
+  const ends = steps.map(({ end }) => end);
   const base = baseOption(context);
-  const names = withColumnNames(context, categoryAxis(context, cats, xSem), VALUES_WIDTH);
+  const names = columnAxis(context, cats, xSem);
   const colorOf = ({ total, delta }: Step) => {
     if (total) return palette.single;
     return (delta ?? 0) < 0 ? (palette.div[0] ?? palette.muted) : (palette.categorical[1] ?? palette.single);
@@ -49,7 +49,7 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
     option: {
       ...base,
       xAxis: names.axis,
-      yAxis: valueAxis(context, ySem, Math.max(...ends.map(Math.abs))),
+      yAxis: valueAxis(context, ySem, ends),
       series: [
         {
           type: 'custom',
@@ -76,14 +76,14 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
         ...base.tooltip,
         trigger: 'item',
         extraCssText: `${base.tooltip.extraCssText}color:${theme.text};`,
-        formatter({ dataIndex }: { dataIndex: number }) {
+        formatter({ dataIndex }: HoveredMark) {
           const { delta, end, total } = steps[dataIndex]!;
           const reached = exact(end, ySem);
           const rows = [
             { label: 'Изменение', value: exact(delta, ySem) },
             { label: 'Нарастающим итогом', value: reached },
           ];
-          return tooltipHtml(context, catText(cats[dataIndex] ?? null, xSem), total ? [{ value: reached }] : rows);
+          return tooltipHtml(context, catText(cats[dataIndex]!, xSem), total ? [{ value: reached }] : rows);
         },
       },
     },
