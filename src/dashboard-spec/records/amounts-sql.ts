@@ -28,7 +28,7 @@ export function amountValueSql(column: string): string {
 export const blankAmountSql = (column: string) =>
   `(${column} IS NULL OR ${squeezedSql(column)} IN (${BLANKS.map(sqlLiteral).join(', ')}))`;
 
-type AmountProfile = z.infer<typeof amountProfileSchema>;
+export type AmountProfile = z.infer<typeof amountProfileSchema>;
 
 /** As many cells tell of a column. */
 export const PROBE_CELLS = 4;

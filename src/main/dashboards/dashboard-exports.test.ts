@@ -12,7 +12,7 @@ import { refusal } from '../../shared/result.ts';
 import { createSaveDialog } from '../files/save-dialog.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { BoxArtifacts } from '../server/library/box-artifacts.ts';
-import type { DatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
+import { type DatasetSnapshots, SnapshotsUnavailable } from '../server/library/box-dataset-snapshots.ts';
 import { createDashboardExports, type DashboardExports } from './dashboard-exports.ts';
 
 const NOTE = { title: 'План: июнь/июль', blocks: [{ id: 'n', kind: 'note', text: 'Без чисел' }] };
@@ -148,8 +148,10 @@ test.each<[withheld: string | null, request: object, answer: DatasetSnapshots | 
 
 test('a page whose rows can’t be asked for isn’t written', async () => {
   desktop.dialogAnswers.push(join(folder, 'План.html'));
+  snapshots = () => Promise.reject(new SnapshotsUnavailable('away'));
   const request = { spec: NOTE, version: 1, artifactId: 'a', mode: 'rows' };
-  expect(await exports.saveDashboardHtml(request)).toEqual({ state: 'failed' });
+  const failed = { state: 'failed', reason: expect.stringContaining('сохраните файл без строк') };
+  expect(await exports.saveDashboardHtml(request)).toEqual(failed);
   expect(await readdir(folder)).toEqual(['viewer']);
 });
 

@@ -6,12 +6,18 @@ import { VIEWER_FILES, type WithheldRows } from '../../shared/html-export.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
 import type { AskAndSave } from '../files/save-dialog.ts';
 import type { Logger } from '../log/logger.ts';
-import type { DatasetSnapshot, DatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
+import {
+  type DatasetSnapshot,
+  type DatasetSnapshots,
+  SnapshotsUnavailable,
+} from '../server/library/box-dataset-snapshots.ts';
 import { composeDashboardHtml, datasetBudget, pageFrame, type ViewerAssets } from './compose-dashboard-html.ts';
 import { requestedPicture } from './requested-picture.ts';
 
 const MODES = ['rows', 'aggregates'] as const satisfies DashboardPageExport['mode'][];
 const requestedExport = z.object({ mode: z.enum(MODES), artifactId: z.string().nullish() });
+
+const NO_ROWS = 'Сервер не отдал данные. Попробуйте чуть позже или сохраните файл без строк.';
 
 type Snapshots = (artifactId: string, version: number, budgetBytes: number) => Promise<DatasetSnapshots>;
 
@@ -40,6 +46,7 @@ export async function saveDashboardHtml(
     name: safeFileName(picture.title, '.html', 'Дашборд'),
     filter: { name: 'HTML', extensions: ['html'] },
     failure: 'Saving a dashboard as HTML failed',
+    trouble: (error: unknown) => (error instanceof SnapshotsUnavailable ? NO_ROWS : undefined),
   };
   return save(question, async (write) => {
     const frame = await pageFrame({ ...picture, assets: await assets(), snapshotAt: now() });

@@ -16,6 +16,8 @@ interface SaveQuestion {
   readonly failure: string;
   /** What it says besides. */
   readonly faultFields?: (error: unknown) => LogFields;
+  /** What the person reads of a fault that the file has no part in. */
+  readonly trouble?: (error: unknown) => string | undefined;
 }
 
 type Saved = Extract<SaveOutcome, { state: 'saved' }>;
@@ -36,7 +38,7 @@ interface SaveDialogDeps {
 }
 
 export function createSaveDialog({ desktop, logger, window }: SaveDialogDeps): AskAndSave {
-  return async ({ title, name, filter, failure, faultFields = faultKind }, make) => {
+  return async ({ title, name, filter, failure, faultFields = faultKind, trouble }, make) => {
     try {
       const proposed = join(desktop.application.paths.downloads, name);
       const owner = window();
@@ -48,7 +50,7 @@ export function createSaveDialog({ desktop, logger, window }: SaveDialogDeps): A
       });
     } catch (error) {
       logger.error(failure, faultFields(error));
-      return { state: 'failed', reason: fileTrouble(error) };
+      return { state: 'failed', reason: fileTrouble(error) ?? trouble?.(error) };
     }
   };
 }

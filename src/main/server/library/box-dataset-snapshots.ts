@@ -28,7 +28,7 @@ export interface DatasetSnapshots {
 
 const OVER_BUDGET: DatasetSnapshots = { rowsAllowed: true, tooLarge: true, datasets: [] };
 
-class SnapshotsUnavailable extends Error {
+export class SnapshotsUnavailable extends Error {
   override readonly name = 'SnapshotsUnavailable';
 }
 
