@@ -1,7 +1,7 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
 import { createContext, useContext } from 'react';
 import { Button } from '../../kit/button.tsx';
-import { versionLabel } from './version-label.ts';
+import { versionLabel } from './shelf.ts';
 
 /** Opens a dashboard beside the chat, by its id; null in places without a panel. */
 export const OpenArtifactContext = createContext<((artifactId: string) => void) | null>(null);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
-import { success } from '../../../shared/result.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { openDashboards } from '../../cover/cover-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
@@ -100,9 +101,13 @@ test('a dashboard opens from its card, and is found again where the person left 
 
   await userEvent.click(button('Закрыть дашборд «Продажи»'));
   await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
+  await userEvent.click(button('Развернуть дашборд'));
   await userEvent.click(button('Закрыть дашборд «Склад»'));
   await expect.element(panel).not.toBeInTheDocument();
   await expect.element(messageField).toHaveFocus();
+  await userEvent.click(button('Открыть дашборд «Склад»'));
+  await expect.element(panel).toBeVisible();
+  await expect.element(messageField).toBeVisible();
 });
 
 test('the panel’s key and button bring back what was open, and another chat has its own', async () => {
@@ -145,4 +150,18 @@ test('a source leads to the message that it names, also from under the panel', a
   await userEvent.click(page.getByTitle('Показать сообщение в чате'));
   await expect.element(page.getByText('Покажи sales').first()).toBeInViewport();
   await expect.poll(() => document.querySelector('.message-flash')?.textContent).toContain('Покажи sales');
+});
+
+test('a dashboard that no chat has made opens beside a new one, which has none of its messages', async () => {
+  await openChat();
+  const listed = { id: 'stock', kind: 'dashboard', title: 'Склад', headVersion: 1, sourceThreadId: null } as const;
+  main.answers.chatArtifacts = () => success([{ ...listed, createdAtMs: 0, updatedAtMs: 0 }]);
+  await userEvent.click(page.getByRole('button', { name: 'Новый чат' }).first());
+  await expect.element(button('Открыть дашборд «Склад»')).not.toBeInTheDocument();
+  openDashboards();
+  await userEvent.click(page.getByRole('region', { name: 'Дашборды' }).getByRole('button', { name: 'Склад' }));
+  main.answers.chatLoadMessages = () => refusal('No such chat');
+  await userEvent.click(panel.getByTitle('Источники — нажмите, чтобы открыть'));
+  await userEvent.click(page.getByTitle('Показать сообщение в чате'));
+  await expect.element(page.getByText('Сообщение не нашлось в этом чате')).toBeVisible();
 });

@@ -1,7 +1,6 @@
 import '../read-without-eval.ts';
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { ShownReading } from '../../../dashboard-spec/shown/read-shown-spec.ts';
-import { isArtifactSpecV2 } from '../../../dashboard-spec/version-2/spec-v2.ts';
 import { createRecentMap } from '../../../shared/recent-map.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { ErrorBoundary } from '../../shell/start/error-boundary.tsx';
@@ -12,19 +11,15 @@ import { shownSpec } from '../view/shown-dashboard.ts';
 import {
   ArtifactChatContext,
   BuildAttemptsContext,
-  DatasetPartsContext,
-  type NumberOrigin,
-  NumberOriginContext,
   type PointChatAt,
-  RecordsServiceContext,
   type SourceOpeners,
   SourceOpenersContext,
 } from '../view-services.ts';
 import { DashboardActions } from './dashboard-actions.tsx';
 import type { PictureSource } from './picture-history.ts';
-import { recordsService } from './records-service.ts';
-import { RefreshNotice, useServerHead } from './refresh-notice.tsx';
+import { RefreshNotice } from './refresh-notice.tsx';
 import type { Picture } from './shelf.ts';
+import { SourceServices } from './source-services.tsx';
 import { usePictureHistory } from './use-picture-history.ts';
 import { VERSIONS_OFFLINE, VersionBadge, VersionStepper } from './version-stepper.tsx';
 
@@ -41,8 +36,7 @@ interface PictureViewProps {
 
 /** One dashboard in the panel, with its versions and all that can be done with it. */
 export function PictureView({ picture: newest, active, openers, onToChat }: PictureViewProps) {
-  const head = useServerHead(newest, active);
-  const { picture, source, version, steps, go } = usePictureHistory(newest, active, head?.artifact.headVersion);
+  const { picture, source, version, steps, go, head } = usePictureHistory(newest, active);
   const { artifactId, title, saved, attempts = [] } = picture;
   const shown = source.kind === 'shown' ? source : null;
   const spec = shown?.spec;
@@ -93,7 +87,8 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
       <div
         ref={body}
         data-picture-body=""
-        onScroll={({ currentTarget }) => places.set(artifactId, currentTarget.scrollTop)}
+        // What stands there while another version is awaited has no place of its own.
+        onScroll={({ currentTarget }) => reading?.ok && places.set(artifactId, currentTarget.scrollTop)}
         className="min-h-0 flex-1 overflow-y-auto px-4 pt-1 pb-8 [[data-refresh-notice]+&]:pt-4"
       >
         <SourceOpenersContext value={openers}>
@@ -113,38 +108,6 @@ export function PictureView({ picture: newest, active, openers, onToChat }: Pict
 }
 
 const NO_ATTEMPTS: readonly never[] = [];
-const NO_PARTS = {};
-
-interface SourceServicesProps {
-  readonly source: PictureSource;
-  /** Null for one that the server doesn't have. */
-  readonly artifactId: string | null;
-  readonly version: number;
-  readonly children: ReactNode;
-}
-
-/** What the server tells of the version that is shown. */
-function SourceServices({ source, artifactId, version, children }: SourceServicesProps) {
-  const service = useMemo(() => {
-    const isComputed = source.kind === 'shown' && !source.unsaved && isArtifactSpecV2(source.spec);
-    return isComputed && artifactId !== null ? recordsService({ artifactId, version }, source) : null;
-  }, [source, artifactId, version]);
-  const origin = useMemo(() => numberOrigin(source), [source]);
-  const parts = source.kind === 'shown' ? source.parts : undefined;
-  return (
-    <RecordsServiceContext value={service}>
-      <NumberOriginContext value={origin}>
-        <DatasetPartsContext value={parts ?? NO_PARTS}>{children}</DatasetPartsContext>
-      </NumberOriginContext>
-    </RecordsServiceContext>
-  );
-}
-
-function numberOrigin(source: PictureSource): NumberOrigin | null {
-  if (source.kind !== 'shown') return null;
-  if (!isArtifactSpecV2(source.spec)) return { kind: 'grades' };
-  return source.unsaved ? null : { kind: 'datasets', origins: source.origins ?? {} };
-}
 
 function PictureBody({ source, reading }: { readonly source: PictureSource; readonly reading: ShownReading | null }) {
   if (reading?.ok) return <ArtifactView spec={reading.spec} />;

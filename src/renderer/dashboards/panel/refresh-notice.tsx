@@ -1,13 +1,9 @@
-import { useEffect, useState } from 'react';
 import type { ArtifactRefresh, ArtifactView } from '../../../contract/artifacts.ts';
 import { Button } from '../../kit/button.tsx';
-import { bridge } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { attentionChip } from '../chips/chat-chips.ts';
 import { EMPTY, formatNumber } from '../formatting/numbers.ts';
 import type { Picture } from './shelf.ts';
-
-const SERVER_REFRESH_MS = 30_000;
 
 interface RefreshNoticeProps {
   readonly picture: Picture;
@@ -91,27 +87,3 @@ function RefreshSummary({ refresh: { fileName, atMs, from, changes } }: { readon
 
 const changed = (value: string | number | null) =>
   typeof value === 'number' ? formatNumber(value, 2, { trimZeros: true }) : (value ?? EMPTY);
-
-/** The newest that the server has of a dashboard; null until it tells. It is asked while the panel is seen. */
-export function useServerHead({ artifactId: id, version, saved }: Picture, active: boolean): ArtifactView | null {
-  const artifactId = saved === true ? id : null;
-  const [head, setHead] = useState<ArtifactView | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the chat has just repaired needs no attention any more
-  useEffect(() => {
-    if (artifactId === null || !active) return;
-    let isWanted = true;
-    const read = async () => {
-      const answer = await bridge()
-        .chat.artifactHead(artifactId)
-        .catch(() => null);
-      if (isWanted && answer?.ok) setHead(answer.value);
-    };
-    void read();
-    const timer = setInterval(() => void read(), SERVER_REFRESH_MS);
-    return () => {
-      isWanted = false;
-      clearInterval(timer);
-    };
-  }, [artifactId, version, active]);
-  return head?.artifact.id === artifactId ? head : null;
-}

@@ -1,6 +1,8 @@
+import { useEffectEvent, useLayoutEffect } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import { readOnce } from '../../state/unchanged.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { isTurnDraft, type ShownVersion, shownVersion } from '../dashboard-outcome.ts';
 
 /** One dashboard as the panel knows it. */
@@ -8,6 +10,8 @@ export interface Picture extends ShownVersion {
   /** Where the chat shows it: «MESSAGE.PART». */
   readonly at: string;
 }
+
+export const versionLabel = (version: number) => `версия ${version}`;
 
 /** The latest version of each dashboard that a chat has shown. */
 export interface Shelf {
@@ -67,6 +71,36 @@ export function keepShowings(before: Shelf, after: Shelf): Shelf {
     return [id, known?.version === now.version && known.callId === now.callId ? known : now];
   });
   return { order: after.order, latest: new Map(kept) };
+}
+
+/** Tells which dashboards a chat has shown, and which of them the agent shows right now. */
+export function useArtifactShelf(
+  { thread }: ThreadRuntime,
+  onShelf: (shelf: Shelf, isWhole: boolean) => void,
+  onShown: (artifactId: string) => void,
+): void {
+  const report = useEffectEvent(onShelf);
+  const show = useEffectEvent(onShown);
+  useLayoutEffect(() => {
+    let before = thread.state;
+    let shelf = artifactShelf(before.messages, before.running);
+    report(shelf, before.missing === null);
+    return thread.subscribe(() => {
+      const { state: now } = thread;
+      const { messages, running, missing } = before;
+      before = now;
+      if (now.messages === messages && now.running === running && now.missing === missing) return;
+      const next = artifactShelf(now.messages, now.running);
+      // Earlier messages and other variants bring back what was shown long ago.
+      const isAnswer = (running || now.running) && now.missing === missing;
+      const shown = isAnswer ? next : keepShowings(shelf, next);
+      if (sameShelf(shelf, shown) && now.missing === missing) return;
+      const fresh = isAnswer ? freshArtifacts(shelf, next) : [];
+      shelf = shown;
+      report(shelf, now.missing === null);
+      for (const id of fresh) show(id);
+    });
+  }, [thread]);
 }
 
 /** A dashboard that the chat itself may never have shown, as the server lists it. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { Hint } from '../../kit/tooltip.tsx';
 import type { VersionSteps } from './picture-history.ts';
-import { versionLabel } from './version-label.ts';
+import { versionLabel } from './shelf.ts';
 
 export const VERSIONS_OFFLINE = 'Нет связи с сервером, другие версии сейчас недоступны';
 

@@ -4,8 +4,11 @@ import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { bridge } from '../../page-bridge.ts';
 import { ErrorBoundary } from '../../shell/start/error-boundary.tsx';
+import { valueOrThrow } from '../../state/query-client.ts';
 
 const ThumbnailView = lazy(() => import('./thumbnail-view.tsx').then((module) => ({ default: module.ThumbnailView })));
+
+const KEPT_MS = 10 * 60_000;
 
 /** Whoever opens a dashboard meanwhile doesn't wait behind them. */
 const readInTurn = limitRunning(2);
@@ -18,10 +21,11 @@ export function DashboardThumbnail({ dashboard: { id, headVersion } }: { readonl
     queryKey: ['dashboard-thumbnail', id, headVersion],
     enabled: inView,
     staleTime: Number.POSITIVE_INFINITY,
+    // One can hold megabytes of computed numbers.
+    gcTime: KEPT_MS,
     async queryFn() {
       const read = await readInTurn(() => bridge().chat.artifactVersion({ artifactId: id, version: headVersion }));
-      if (!read.ok) throw new Error(read.reason);
-      return read.value.spec;
+      return valueOrThrow(read).spec;
     },
   });
   return (

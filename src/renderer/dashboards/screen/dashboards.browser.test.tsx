@@ -36,7 +36,7 @@ beforeEach(async () => {
   await expect.element(search).toHaveFocus();
 });
 
-test('dashboards stand by their last change, are found by title, and lead to their chat', async () => {
+test('dashboards stand by their last change, are found by title, and open beside their chat', async () => {
   await expect.poll(titles).toEqual(['Продажи за май', 'Елка', 'Склад']);
   expect(main.received('chatArtifacts')).toEqual([200]);
   const sales = screen.getByRole('button', { name: 'Продажи за май' });
@@ -50,6 +50,8 @@ test('dashboards stand by their last change, are found by title, and lead to the
   await userEvent.click(sales);
   await expect.element(screen).not.toBeInTheDocument();
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();
+  const panel = page.getByRole('complementary', { name: 'Дашборд', exact: true });
+  await expect.element(panel.getByRole('button', { name: 'Дашборд «Продажи за май»', exact: true })).toBeVisible();
 });
 
 test('the chosen layout is there again next time', async () => {

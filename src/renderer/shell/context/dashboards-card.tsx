@@ -1,4 +1,5 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
+import { versionLabel } from '../../dashboards/panel/shelf.ts';
 import { Card } from '../../kit/folding-card.tsx';
 
 /** A dashboard that the chat has made. */
@@ -31,7 +32,7 @@ export function DashboardsCard({ dashboards, onOpen }: DashboardsCardProps) {
                 <span title={dashboard.title} className="min-w-0 flex-1 truncate">
                   {dashboard.title}
                 </span>
-                <span className="shrink-0 text-muted-foreground">версия {dashboard.version}</span>
+                <span className="shrink-0 text-muted-foreground">{versionLabel(dashboard.version)}</span>
               </button>
             </li>
           ))}

@@ -19,6 +19,8 @@ interface SidePanelInputs {
   readonly available: boolean;
   /** It may show at all; unless said otherwise, while its keys act. */
   readonly showable?: boolean;
+  /** Something in the chat waits for the person, who couldn't see it under the panel. */
+  readonly besideOnly?: boolean;
   /** Without it the browser is always in front. */
   readonly browserSide?: RefObject<BrowserSide | null>;
   /** The screen over the panel, if there is one. */
@@ -49,6 +51,7 @@ const UNCOVERED = { on: false, lift: () => {} };
 export function useSidePanel({
   available,
   showable = available,
+  besideOnly = false,
   browserSide,
   cover = UNCOVERED,
   sendBrowserShortcut,
@@ -56,10 +59,10 @@ export function useSidePanel({
 }: SidePanelInputs): SidePanel {
   const [wanted, setWanted] = useState(CLOSED);
   const open = wanted.open && showable;
-  const maximized = open && wanted.maximized;
+  const maximized = open && wanted.maximized && !besideOnly;
 
   const show = () => {
-    if (!wanted.open) setWanted({ open: true, maximized: coversChat() });
+    if (!open) setWanted({ open: true, maximized: coversChat() });
   };
   const close = () => setWanted(CLOSED);
   const openUp = reopen ?? show;
@@ -113,6 +116,8 @@ export function useSidePanel({
     ...{ open, maximized, show, close, toggle, toggleMaximized },
     showBeside() {
       if (!coversChat()) show();
+      // What was shown there last may have gone without the panel being closed.
+      else if (!open) close();
     },
     uncoverChat() {
       if (!maximized) return;

@@ -36,16 +36,15 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
   const chat = useSelected(open, (state) => state.chat);
   const isCovered = useAllChats(isChatCovered);
   const isDeciding = usePendingDecision(sessionIdOf(chat)) !== null;
-  const dashboards = useArtifactPanel(chat && (chat.viewKey ?? chat.id), () => state.show());
+  const dashboards = useArtifactPanel(chat && (chat.viewKey ?? chat.id), () => side.show());
   const { picture, pictures } = dashboards;
-  const state = useSidePanel({
+  const side = useSidePanel({
     available: chat !== null,
     showable: picture !== null,
+    besideOnly: isDeciding,
     cover: { on: isCovered, lift: closeAllChats },
     reopen: dashboards.showPictures,
   });
-  // Nobody can answer what stands under the panel.
-  const side = { ...state, maximized: state.maximized && !isDeciding };
   useEffect(() => {
     if (!side.open) return;
     return () => {

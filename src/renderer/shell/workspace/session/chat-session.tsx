@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { OpenArtifactContext } from '../../../dashboards/panel/artifact-card.tsx';
-import { useArtifactShelf } from '../../../dashboards/panel/use-artifact-shelf.ts';
+import { useArtifactShelf } from '../../../dashboards/panel/shelf.ts';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
 import { DecisionPlace } from '../../../permissions/decision-place.tsx';

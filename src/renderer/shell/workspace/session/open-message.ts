@@ -1,5 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
+import { success } from '../../../../shared/result.ts';
 import { closeAllChats } from '../../../cover/cover-store.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { useReducedMotion } from '../../../kit/use-media-query.ts';
@@ -48,7 +49,9 @@ export function useMessageOpener(
   }, [opener]);
 }
 
-function historyOf({ id: sessionID, directory, readOnly }: ActiveChat) {
+async function historyOf({ id: sessionID, directory, readOnly, draft }: ActiveChat) {
+  // Nobody knows it yet, but a dashboard of another chat can stand beside it.
+  if (draft) return success([]);
   const { chat } = bridge();
   return (readOnly ? chat.remoteMessages(sessionID) : chat.loadMessages({ sessionID, directory })).catch(refusalOf);
 }

@@ -1,1 +1,0 @@
-export const versionLabel = (version: number) => `версия ${version}`;
