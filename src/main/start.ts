@@ -161,6 +161,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   const exports = createDashboardExports({
     save: createSaveDialog({ desktop, logger, window: window.current }),
     openPrintPage: createPrintPage({ desktop, location, interfaceFolder }),
+    onPageGone: desktop.application.onPageGone,
     viewerFolder: join(dirname(interfaceFolder), 'export'),
     snapshots: async (...version) => (await accounts.ready()).datasetSnapshots(...version),
     logger,

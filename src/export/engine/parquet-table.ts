@@ -13,6 +13,9 @@ export interface ParquetTable {
   readonly parquet: ArrayBuffer;
 }
 
+/** What the engine calls a column: it doesn't tell "Name" from "name", and has names of its own. */
+export const engineColumnName = (place: number) => `column_${place}`;
+
 /** Makes a table of the engine out of a Parquet file, piece by piece: a large one would hold the page for long. */
 export async function loadParquetTable(
   connection: Pick<AsyncDuckDBConnection, 'insertArrowFromIPCStream'>,
@@ -30,7 +33,7 @@ export async function loadParquetTable(
       children.push(arrowColumn(cells.map(parquetCellReader(type, stored.get(name))), type));
       await takeBreath();
     }
-    const schema = new Schema(columns.map(({ name }, index) => new Field(name, children[index]!.type, true)));
+    const schema = new Schema(children.map(({ type }, place) => new Field(engineColumnName(place), type, true)));
     const rows = new RecordBatch(schema, makeData({ type: new Struct(schema.fields), length, nullCount: 0, children }));
     const stream = tableToIPC(new Table(schema, [rows]), 'stream');
     await connection.insertArrowFromIPCStream(stream, { name: table, create: place === 0 });

@@ -4,6 +4,7 @@ import type { SchemaElement } from 'hyparquet';
 import { parquetWriteBuffer } from 'hyparquet-writer';
 import { expect, test } from 'vitest';
 import type { DatasetColumnType } from '../../dashboard-spec/vocabulary.ts';
+import { tableSource } from '../open-embedded-data.ts';
 import type { ParquetTable } from './parquet-table.ts';
 import { startEngine } from './start-engine.ts';
 
@@ -21,21 +22,21 @@ interface Column {
   readonly read: unknown;
 }
 
-test('a Parquet file becomes a table whose cells read as they were', async () => {
+test('a Parquet file becomes a table whose cells read as they were, whatever its columns are called', async () => {
   const columns: Column[] = [
-    { name: 'whole', type: 'integer', stored: { type: 'INT64' }, cell: 7n, read: 7 },
-    { name: 'a"b', type: 'number', stored: { type: 'DOUBLE' }, cell: 0.5, read: 0.5 },
-    { name: 'yes', type: 'boolean', stored: { type: 'BOOLEAN' }, cell: true, read: 'true' },
+    { name: 'Name', type: 'integer', stored: { type: 'INT64' }, cell: 7n, read: 7 },
+    { name: 'name', type: 'number', stored: { type: 'DOUBLE' }, cell: 0.5, read: 0.5 },
+    { name: 'rowid', type: 'boolean', stored: { type: 'BOOLEAN' }, cell: true, read: 'true' },
     {
-      ...{ name: 'day', type: 'date', stored: { type: 'INT64', converted_type: 'TIMESTAMP_MILLIS' } },
+      ...{ name: '__orvanta_row', type: 'date', stored: { type: 'INT64', converted_type: 'TIMESTAMP_MILLIS' } },
       ...{ cell: moment, read: '1969-12-31' },
     },
     {
-      ...{ name: 'moment', type: 'timestamp', stored: { type: 'INT64', converted_type: 'TIMESTAMP_MICROS' } },
+      ...{ name: 'column_0', type: 'timestamp', stored: { type: 'INT64', converted_type: 'TIMESTAMP_MICROS' } },
       ...{ cell: moment, read: '1969-12-31 10:00:05' },
     },
     {
-      ...{ name: 'text', type: 'string', stored: { type: 'BYTE_ARRAY', converted_type: 'UTF8' } },
+      ...{ name: 'a"b', type: 'string', stored: { type: 'BYTE_ARRAY', converted_type: 'UTF8' } },
       ...{ cell: 'Цех «Б» 🪑', read: 'Цех «Б» 🪑' },
     },
     {
@@ -62,7 +63,11 @@ test('a Parquet file becomes a table whose cells read as they were', async () =>
   const port = await startWith(table, empty);
 
   const read = columns.map((column) => column.read);
-  expect(await port.query('SELECT * FROM t', [])).toEqual([read, columns.map(() => null), read]);
+  const { page, columns: shown } = tableSource(port, table);
+  const sort = { column: shown[1]!.id, direction: 'desc' } as const;
+  const { rows } = await page({ offset: 0, limit: 50, sort });
+  expect(shown.map(({ title }) => title)).toEqual(columns.map(({ name }) => name));
+  expect(rows.map(({ cells }) => cells)).toEqual([read, read, columns.map(() => null)]);
   expect(await port.query('SELECT count(*), -12.50::DECIMAL(9,2), ?::INTEGER FROM empty', [3])).toEqual([
     [0, -12.5, 3],
   ]);

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { escapeHtml } from '../../shared/escape-html.ts';
 import {
   HTML_EXPORT_ENGINE_WASM_ID,
@@ -7,7 +9,7 @@ import {
   HTML_EXPORT_PAYLOAD_ID,
   type HtmlExportDataset,
   type HtmlExportPayload,
-  type VIEWER_FILES,
+  VIEWER_FILES,
   type WithheldRows,
 } from '../../shared/html-export.ts';
 import type { DatasetSnapshot } from '../server/library/box-dataset-snapshots.ts';
@@ -21,6 +23,17 @@ const PIECE_BYTES = 3 << 16;
 export type ViewerAssets = {
   readonly [File in keyof typeof VIEWER_FILES]: File extends 'js' | 'css' ? string : Uint8Array;
 };
+
+export async function readViewerAssets(folder: string): Promise<ViewerAssets> {
+  const at = (file: keyof typeof VIEWER_FILES) => join(folder, VIEWER_FILES[file]);
+  const [js, css, engineWorkerGz, engineWasmGz] = await Promise.all([
+    readFile(at('js'), 'utf8'),
+    readFile(at('css'), 'utf8'),
+    readFile(at('engineWorkerGz')),
+    readFile(at('engineWasmGz')),
+  ]);
+  return { js, css, engineWorkerGz, engineWasmGz };
+}
 
 interface PageInput {
   readonly assets: ViewerAssets;

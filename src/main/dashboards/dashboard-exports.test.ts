@@ -37,6 +37,7 @@ let folder: string;
 let desktop: FakeDesktop;
 let log: string[];
 let snapshots: (() => Promise<DatasetSnapshots>) | null;
+let loads: boolean;
 let drawn: boolean;
 let exports: DashboardExports;
 beforeEach(async () => {
@@ -47,16 +48,19 @@ beforeEach(async () => {
   desktop = createFakeDesktop({ folder });
   log = [];
   snapshots = null;
+  loads = true;
   drawn = true;
   const logger = createLogger('test', (line) => log.push(line));
   exports = createDashboardExports({
     save: createSaveDialog({ desktop, logger, window: () => null }),
     openPrintPage() {
       const page = createFakePage(desktop.asked, { origin: 'https://orvanta.app' } as PageOptions);
-      queueMicrotask(page.raise.loaded);
+      const lost = { page, reason: 'killed', exitCode: 9 } as const;
+      queueMicrotask(loads ? page.raise.loaded : () => desktop.application.raise.pageGone(lost));
       pages.push(page);
       return Object.assign(page, { call: async () => drawn });
     },
+    onPageGone: desktop.application.onPageGone,
     viewerFolder,
     async snapshots() {
       if (!snapshots) throw new Error('The server was asked');
@@ -108,7 +112,11 @@ test('a dashboard whose results are longer than itself may be is saved', async (
 test('a dashboard is printed from a page of its own, which goes away however that ends', async () => {
   const path = join(folder, 'План.pdf');
   await writeFile(path, 'older');
-  desktop.dialogAnswers.push(path, path);
+  desktop.dialogAnswers.push(path, path, path);
+  loads = false;
+  expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
+  expect(log.join()).toContain('The print page is gone: killed');
+  loads = true;
   drawn = false;
   expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
   expect(log.join()).toContain('The print page did not draw the picture');
@@ -117,7 +125,7 @@ test('a dashboard is printed from a page of its own, which goes away however tha
   expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'saved', path });
   expect(await readFile(path, 'utf8')).toBe('%PDF-1.7');
   expect(proposed()).toBe('План июнь июль.pdf');
-  expect(pages.map(({ destroyed }) => destroyed)).toEqual([true, true]);
+  expect(pages.map(({ destroyed }) => destroyed)).toEqual([true, true, true]);
 });
 
 const allowed = { rowsAllowed: true, datasets: [] };

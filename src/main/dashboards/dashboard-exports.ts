@@ -1,11 +1,13 @@
+import type { Application } from '../../platform/application/application.ts';
 import type { DashboardPageSaveOutcome, RecordsSaveOutcome } from '../../shared/dashboard-requests.ts';
 import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 import type { AskAndSave } from '../files/save-dialog.ts';
 import type { Logger } from '../log/logger.ts';
 import type { BoxArtifacts } from '../server/library/box-artifacts.ts';
 import type { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
+import { readViewerAssets } from './compose-dashboard-html.ts';
 import { createPicturePrinter, type OpenPrintPage } from './picture-printer.ts';
-import { readViewerAssets, saveDashboardHtml } from './save-dashboard-html.ts';
+import { saveDashboardHtml } from './save-dashboard-html.ts';
 import { savePicturePdf } from './save-picture-pdf.ts';
 import { saveRecordsXlsx } from './save-records-xlsx.ts';
 
@@ -19,6 +21,7 @@ export interface DashboardExports {
 interface DashboardExportsDeps {
   readonly save: AskAndSave;
   readonly openPrintPage: OpenPrintPage;
+  readonly onPageGone: Application['onPageGone'];
   /** Holds what a page needs that works without the program. */
   readonly viewerFolder: string;
   /** Of the signed-in account. */
@@ -29,7 +32,7 @@ interface DashboardExportsDeps {
 export function createDashboardExports(deps: DashboardExportsDeps): DashboardExports {
   const { save, snapshots, logger } = deps;
   const now = () => new Date();
-  const print = createPicturePrinter(deps.openPrintPage);
+  const print = createPicturePrinter({ openPage: deps.openPrintPage, onPageGone: deps.onPageGone });
   const assets = () => readViewerAssets(deps.viewerFolder);
   return {
     saveRecordsXlsx: (request, server) => saveRecordsXlsx(request, { server, save, logger }),

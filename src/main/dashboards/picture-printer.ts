@@ -1,3 +1,4 @@
+import type { Application } from '../../platform/application/application.ts';
 import type { Page } from '../../platform/page.ts';
 import { escapeHtml } from '../../shared/escape-html.ts';
 import { jsonPieces } from '../server/sync/json-pieces.ts';
@@ -28,13 +29,31 @@ export type PrintPicture = (job: PrintJob) => Promise<Uint8Array>;
 /** Opens the print page without a window. */
 export type OpenPrintPage = (size: { readonly width: number; readonly height: number }) => Page;
 
+interface PicturePrinterDeps {
+  readonly openPage: OpenPrintPage;
+  readonly onPageGone: Application['onPageGone'];
+}
+
 /** Draws dashboards on pages that nobody sees, one for each, and prints them to PDF. */
-export function createPicturePrinter(openPage: OpenPrintPage): PrintPicture {
+export function createPicturePrinter({ openPage, onPageGone }: PicturePrinterDeps): PrintPicture {
   return async (job) => {
     const page = openPage({ width: PRINT_WIDTH_PX, height: PRINT_HEIGHT_PX });
+    let stopWaiting = () => {};
+    const failed = new Promise<never>((_, reject) => {
+      const fail = (why: string) => reject(new PrintFailed(why));
+      const timer = setTimeout(fail, PRINT_TIMEOUT_MS, 'Printing the picture timed out');
+      const stopListening = onPageGone((gone) => {
+        if (gone.page === page) fail(`The print page is gone: ${gone.reason}`);
+      });
+      stopWaiting = () => {
+        clearTimeout(timer);
+        stopListening();
+      };
+    });
     try {
-      return await within(PRINT_TIMEOUT_MS, draw(page, job));
+      return await Promise.race([draw(page, job), failed]);
     } finally {
+      stopWaiting();
       page.destroy();
     }
   };
@@ -55,18 +74,6 @@ async function draw(page: Page, { spec, footer }: PrintJob): Promise<Uint8Array>
     printBackground: true,
     footer: footerTemplate(footer),
   });
-}
-
-async function within<Value>(limitMs: number, work: Promise<Value>): Promise<Value> {
-  let timer: NodeJS.Timeout | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new PrintFailed('Printing the picture timed out')), limitMs);
-  });
-  try {
-    return await Promise.race([work, limit]);
-  } finally {
-    clearTimeout(timer);
-  }
 }
 
 /** Chromium draws it apart from the page, without its styles. */

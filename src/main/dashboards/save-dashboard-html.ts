@@ -1,8 +1,6 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { z } from 'zod';
 import type { DashboardPageExport, DashboardPageSaveOutcome } from '../../shared/dashboard-requests.ts';
-import { VIEWER_FILES, type WithheldRows } from '../../shared/html-export.ts';
+import type { WithheldRows } from '../../shared/html-export.ts';
 import { safeFileName } from '../../shared/safe-file-name.ts';
 import type { AskAndSave } from '../files/save-dialog.ts';
 import type { Logger } from '../log/logger.ts';
@@ -72,15 +70,4 @@ async function rowsFor(
   if (!rowsAllowed) return without(deniedByAdmin ? 'forbidden' : 'not_allowed');
   if (tooLarge) return without('too_large');
   return datasets.length === 0 ? without('no_datasets') : { datasets, withheld: null };
-}
-
-export async function readViewerAssets(folder: string): Promise<ViewerAssets> {
-  const at = (file: keyof typeof VIEWER_FILES) => join(folder, VIEWER_FILES[file]);
-  const [js, css, engineWorkerGz, engineWasmGz] = await Promise.all([
-    readFile(at('js'), 'utf8'),
-    readFile(at('css'), 'utf8'),
-    readFile(at('engineWorkerGz')),
-    readFile(at('engineWasmGz')),
-  ]);
-  return { js, css, engineWorkerGz, engineWasmGz };
 }

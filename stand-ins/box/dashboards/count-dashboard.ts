@@ -21,6 +21,9 @@ interface CountedDashboard {
   readonly notes: readonly CountingNote[];
 }
 
+/** A dashboard of the first version carries its numbers itself. */
+export const NOTHING_TO_COUNT = { sliceResults: null, errors: [], notes: [] } as const;
+
 /**
  * All numbers of a dashboard; of a dataset that isn't given, those that are known. Pauses on the way, for others to be
  * answered.

@@ -15,7 +15,7 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
-import { countDashboard } from './count-dashboard.ts';
+import { countDashboard, NOTHING_TO_COUNT } from './count-dashboard.ts';
 import { inSteps } from './in-steps.ts';
 import { readDraft } from './read-draft.ts';
 import { refuseDashboard } from './refuse-dashboard.ts';
@@ -24,9 +24,6 @@ import { addDataset, type DatasetPart, datasetsOf } from './stored-datasets.ts';
 
 const DASHBOARDS = `/${WIRE_VERSION}/artifacts`;
 const DASHBOARD = `${DASHBOARDS}/{artifactId}`;
-
-/** A dashboard of the first version carries its numbers itself. */
-const NOTHING_TO_COUNT = { sliceResults: null, errors: [], notes: [] } as const;
 
 export function dashboardRoutes({ database, routes }: BoxParts): Routes {
   const dashboards = createStoredDashboards(database);

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { createStoredFiles } from '../files/stored-files.ts';
-import { countDashboard } from './count-dashboard.ts';
+import { countDashboard, NOTHING_TO_COUNT } from './count-dashboard.ts';
 import { atOnce } from './in-steps.ts';
 import { readDraft } from './read-draft.ts';
 import { createStoredDashboards } from './stored-dashboards.ts';
@@ -47,8 +47,7 @@ export function addDashboard({ database }: BoxParts, personId: string, ...specs:
     if (!read.ok) throw new Error(`An example is wrong: ${JSON.stringify(read.errors)}`);
     const { draft } = read;
     for (const dataset of draft.datasets ? draft.brought : []) addDataset(database, personId, dataset);
-    const counted = draft.datasets ? atOnce(countDashboard(draft)) : { sliceResults: null, errors: [], notes: [] };
-    const { sliceResults, errors, notes } = counted;
+    const { sliceResults, errors, notes } = draft.datasets ? atOnce(countDashboard(draft)) : NOTHING_TO_COUNT;
     const faults = [...errors, ...notes];
     if (faults.length > 0) throw new Error(`An example is wrong: ${JSON.stringify(faults)}`);
     dashboard = dashboards.save(personId, dashboard, { spec: draft.spec, sliceResults });

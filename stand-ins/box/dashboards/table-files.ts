@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import { parquetWriteBuffer } from 'hyparquet-writer';
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
+import { escapeHtml } from '../../../src/shared/escape-html.ts';
 import type { Cell, Table } from './table.ts';
 
 const DECLARATION = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
@@ -42,12 +43,8 @@ function cellXml(cell: Cell): string {
   return `<c t="inlineStr"><is><t xml:space="preserve">${xmlText(cell)}</t></is></c>`;
 }
 
-const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
-const xmlText = (text: string) =>
-  text
-    // XML can't hold these at all.
-    .replace(/(?![\t\n\r])\p{Cc}|[\ufffe\uffff]/gu, '')
-    .replace(/[&<>]/g, (mark) => ENTITIES[mark]!);
+/** XML can't hold some characters at all. */
+const xmlText = (text: string) => escapeHtml(text.replace(/(?![\t\n\r])\p{Cc}|[\ufffe\uffff]/gu, ''));
 
 const STORED_AS = {
   string: 'STRING',

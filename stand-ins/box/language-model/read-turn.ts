@@ -8,7 +8,6 @@ export interface ToolResult {
   readonly text: string;
 }
 
-/** Where the conversation stands since the person last wrote. */
 /** What the practice model finds in its box. */
 export interface Surroundings {
   /** The person's own table, to make dashboards of. */
@@ -16,6 +15,7 @@ export interface Surroundings {
   readonly recordTroubles: RecordTroubles;
 }
 
+/** Where the conversation stands since the person last wrote. */
 export interface Turn extends Surroundings {
   readonly asked: string;
   /** What came of the model's calls since, in their order. */
