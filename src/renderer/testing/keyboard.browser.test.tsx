@@ -16,7 +16,6 @@ const failedStep = {
 };
 
 afterEach(async () => {
-  await emulateMedia({});
   await page.viewport(1280, 800);
 });
 

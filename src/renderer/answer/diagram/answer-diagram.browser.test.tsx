@@ -1,5 +1,5 @@
 import '../../theme.css';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emulateMedia } from '../../testing/emulate-media.ts';
@@ -17,7 +17,6 @@ const answer = (source: string, open = false) => (
 );
 
 test('a diagram is drawn once it is whole, and anew in the colours of another theme', async () => {
-  onTestFinished(() => emulateMedia({ 'prefers-color-scheme': 'light' }).then(() => {}));
   const { rerender } = await render(answer('flowchart LR\n  draft[Чер', true));
   await expect.element(page.getByText('Рисую схему…')).toBeVisible();
   await rerender(answer(FLOW));

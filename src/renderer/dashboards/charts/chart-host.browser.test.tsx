@@ -76,7 +76,6 @@ test('what the reader hid and zoomed stays through another width and colour sche
     </div>,
   );
   await expect.poll(seen).toEqual([true, '', 0, 100]);
-  await emulateMedia({ 'prefers-color-scheme': 'light' });
 });
 
 test('a chart that cannot be drawn says so, and a hidden one is drawn once it is shown', async () => {

@@ -68,9 +68,8 @@ beforeEach(() => {
   });
 });
 
-afterEach(async () => {
+afterEach(() => {
   vi.useRealTimers();
-  await emulateMedia({});
 });
 
 test('labels that change quickly are held for 2 seconds; a wait for the person shows at once', async () => {
