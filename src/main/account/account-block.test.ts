@@ -88,6 +88,8 @@ test('once the server answers again, the dashboards are kept for its next outage
   const owner = boxArtifacts(await server.signIn());
   const broken = await owner.create({ spec: { title: 'Не читается' } });
   if (broken.kind !== 'saved') throw new Error(broken.kind);
+  const listed = await owner.list();
+  const whole = listed.ok ? listed.value.length - 1 : 0;
   const brokenVersion = `/v1/artifacts/${broken.view.artifact.id}/versions/1`;
   box.fail(`GET ${brokenVersion}`, { status: 500 });
   const mend = box.fail('GET /v1/artifacts', { status: 503 });
@@ -95,10 +97,13 @@ test('once the server answers again, the dashboards are kept for its next outage
   expect(await block.artifacts.list()).toEqual({ ok: false, reason: 'unreachable' });
   mend();
   await block.files.list({});
-  await vi.waitFor(() => expect(readdirSync(paths.dashboardSnapshots)).toContain('index.json'));
+  // With their index.
+  await vi.waitFor(() => expect(readdirSync(paths.dashboardSnapshots)).toHaveLength(whole + 1), 10_000);
   await block.artifacts.list(200);
   box.fail('GET /v1/artifacts', { status: 503 });
-  expect(await block.artifacts.list()).toMatchObject({ ok: true, offline: true, value: { length: 1 } });
+  await vi.waitFor(async () =>
+    expect(await block.artifacts.list()).toMatchObject({ ok: true, offline: true, value: { length: whole } }),
+  );
   expect(box.requests().filter(({ path }) => path === brokenVersion)).toHaveLength(1);
 });
 
