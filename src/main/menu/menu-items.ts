@@ -18,20 +18,17 @@ export function themeOfItem(id: string): ThemeChoice | undefined {
   return THEME_CHOICES.find((choice) => id === THEME_PREFIX + choice);
 }
 
-type ItemLook = Pick<MenuItem, 'label' | 'accelerator' | 'acceleratorShownOnly' | 'disabled'>;
-
-/** Nothing in the window acts on it yet. */
-const TO_COME = { disabled: true };
+type ItemLook = Pick<MenuItem, 'label' | 'accelerator' | 'acceleratorShownOnly'>;
 
 /** Keys that are only shown are the interface page's own. */
 const ITEMS: Readonly<Record<MenuCommand | MainMenuAction, ItemLook>> = {
   'new-chat': { label: 'Новый разговор', accelerator: 'CommandOrControl+N', acceleratorShownOnly: true },
   'open-folder': { label: 'Открыть папку…', accelerator: 'CommandOrControl+Shift+O' },
-  settings: { label: 'Настройки', accelerator: 'CommandOrControl+,', acceleratorShownOnly: true, ...TO_COME },
+  settings: { label: 'Настройки', accelerator: 'CommandOrControl+,', acceleratorShownOnly: true },
   'sign-out': { label: 'Выйти из аккаунта' },
   'toggle-sidebar': { label: 'Боковая панель', accelerator: 'CommandOrControl+B', acceleratorShownOnly: true },
-  'report-problem': { label: 'Сообщить о проблеме', ...TO_COME },
-  about: { label: 'О программе', ...TO_COME },
+  'report-problem': { label: 'Сообщить о проблеме' },
+  about: { label: 'О программе' },
   'close-window': { label: 'Закрыть окно' },
   'zoom-in': { label: 'Увеличить', accelerator: 'CommandOrControl+=' },
   'zoom-out': { label: 'Уменьшить', accelerator: 'CommandOrControl+-' },

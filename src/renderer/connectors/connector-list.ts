@@ -100,6 +100,12 @@ export function workingForModel({ authMode, connection }: ConnectorView): boolea
 /** How many of them the person can work with. */
 export const workingConnectors = (views: readonly ConnectorView[]) => views.filter(workingForModel).length;
 
+/** Whether a service has ended the person's own access to it. */
+export const staleAccess = (views: readonly ConnectorView[]): boolean =>
+  views.some(
+    ({ authMode, connection: { status } }) => authMode === 'per_user' && (status === 'expired' || status === 'revoked'),
+  );
+
 function countOf(value: unknown): number | null {
   return Number.isInteger(value) && Number(value) >= 0 ? Number(value) : null;
 }

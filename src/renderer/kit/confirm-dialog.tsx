@@ -1,8 +1,8 @@
-import LoaderCircle from 'lucide-react/icons/loader-circle';
 import TriangleAlert from 'lucide-react/icons/triangle-alert';
 import { useEffect, useRef } from 'react';
 import { Button } from './button.tsx';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from './dialog.tsx';
+import { AdminProgress } from './progress-line.tsx';
 
 interface ConfirmDialogProps {
   readonly title: string;
@@ -65,7 +65,7 @@ export function ConfirmDialog({
             <DialogDescription>{body}</DialogDescription>
           </DialogHeader>
         </div>
-        {progress !== null && <ProgressLine message={progress} />}
+        <AdminProgress message={progress} />
         <DialogFooter>
           <Button ref={cancel} disabled={busy} onClick={onCancel}>
             {cancelLabel}
@@ -76,19 +76,5 @@ export function ConfirmDialog({
         </DialogFooter>
       </DialogContent>
     </Dialog>
-  );
-}
-
-/** Says what is going on, where the person sees it. */
-function ProgressLine({ message }: { message: string }) {
-  const line = useRef<HTMLParagraphElement>(null);
-  useEffect(() => {
-    line.current?.scrollIntoView({ block: 'nearest' });
-  }, []);
-  return (
-    <p ref={line} role="status" className="flex items-center gap-2 text-small text-muted-foreground">
-      <LoaderCircle aria-hidden="true" size={16} className="shrink-0 animate-spin" />
-      {message}
-    </p>
   );
 }

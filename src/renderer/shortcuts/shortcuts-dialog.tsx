@@ -95,10 +95,7 @@ function Section({ title, entries }: ShortcutSection) {
 }
 
 /** Nothing in the window acts on these yet; each is listed as soon as it leaves this set. */
-const TO_COME: ReadonlySet<Chord | undefined> = new Set<Chord>([
-  CHORDS.settings,
-  ...Object.values(BROWSER_SHORTCUT_KEYS),
-]);
+const TO_COME: ReadonlySet<Chord | undefined> = new Set<Chord>(Object.values(BROWSER_SHORTCUT_KEYS));
 
 /** What the list of shortcuts says. */
 function shortcutSections(): readonly ShortcutSection[] {

@@ -32,6 +32,8 @@ const FRESH = {
   answers: {} as FakeAnswers,
 };
 
+const UNAVAILABLE = { state: 'unavailable', registered: false, message: 'Только на Windows.' } as const;
+
 const everyday: FakeAnswers = {
   authLogin() {
     if (main.signIn.ok) main.pushSignedIn(true);
@@ -47,6 +49,13 @@ const everyday: FakeAnswers = {
   authRecentServers: () => [session().serverOrigin],
   authNotedEmail: () => '',
   appInfo: () => ({ appVersion: '1.0.0', engineVersion: '1.0.0', contractNotice: null, contractVerdict: 'match' }),
+  appReleaseHistory: () => [],
+  appLastSeenRelease: () => ({ ok: true, value: null }),
+  appMarkReleasesSeen: () => undefined,
+  appTheme: () => 'system',
+  wordStatus: () => UNAVAILABLE,
+  officeStatus: () => UNAVAILABLE,
+  blenderStatus: () => ({ state: 'unavailable', enabled: false, message: 'Только на Windows.', verified: false }),
   updateState: () => ({ phase: 'none' }),
   chatEnsureEngine: () => ({ status: main.engine, reason: null }),
   chatEngineState: () => ({ status: main.engine, reason: null }),

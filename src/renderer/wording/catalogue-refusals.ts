@@ -1,3 +1,11 @@
+import { asJsonObject, ownEntry } from '../../contract/json-object.ts';
+import {
+  readRejectionDetail,
+  SKILL_REJECTION_UNKNOWN,
+  skillRejectionPhrase,
+  skillRejectionWords,
+} from './skill-rejections.ts';
+
 /** Whoever changes the organisation's settings is told so when nothing says it better. */
 export const SESSION_GONE = 'Сессия закончилась — войдите заново';
 export const UNREACHABLE = 'Сервер недоступен';
@@ -5,7 +13,7 @@ export const BOX_ERROR = 'Сервер ответил ошибкой';
 export const REJECTED = 'Сервер не принял запрос';
 
 /** Why the server refused a change of its catalogues, by the code it gives. */
-export const CATALOG_REASON: ReadonlyMap<string, string> = new Map(
+const CATALOG_REASON: ReadonlyMap<string, string> = new Map(
   Object.entries({
     forbidden: 'Недостаточно прав: этой записью распоряжается другой отдел или админ сервера',
     not_found: 'Запись не найдена — возможно, её уже удалили',
@@ -53,3 +61,100 @@ export const CATALOG_REASON: ReadonlyMap<string, string> = new Map(
     preset_order_mismatch: 'Список пресетов изменился, пока вы его переставляли — обновите его',
   }),
 );
+
+const EMAIL_TAKEN = 'Этот адрес почты уже занят';
+
+/** The same of a change of people and their rights. */
+const PLUGIN_REASON: ReadonlyMap<string, string> = new Map(
+  Object.entries({
+    // biome-ignore-start lint/style/useNamingConvention: codes of the server
+    USER_ALREADY_EXISTS_USE_ANOTHER_EMAIL: EMAIL_TAKEN,
+    USER_ALREADY_EXISTS: EMAIL_TAKEN,
+    YOU_ARE_NOT_ALLOWED_TO_SET_NON_EXISTENT_VALUE: 'Такой роли не существует',
+    YOU_ARE_NOT_ALLOWED_TO_CHANGE_USERS_ROLE: 'Менять роли может только владелец',
+    YOU_ARE_NOT_ALLOWED_TO_BAN_USERS: 'Недостаточно прав, чтобы блокировать сотрудников',
+    YOU_ARE_NOT_ALLOWED_TO_DELETE_USERS: 'Удалять сотрудников нельзя — их блокируют',
+    YOU_CANNOT_BAN_YOURSELF: 'Себя заблокировать нельзя',
+    // biome-ignore-end lint/style/useNamingConvention: as above
+  }),
+);
+
+/** The one sentence that a refused request is told by. */
+export function reason(status: number, body: unknown): string {
+  const { error, code, capability } = asJsonObject(body);
+  return (
+    (typeof error === 'string' && (detailed(error, body) ?? CATALOG_REASON.get(error))) ||
+    (error === 'capability_refused' && capabilityWords(capability)) ||
+    (typeof code === 'string' && PLUGIN_REASON.get(code)) ||
+    byStatus(status)
+  );
+}
+
+const capabilityWords = (capability: unknown) =>
+  typeof capability === 'string'
+    ? `Провайдер не подтвердил возможность: ${capability}`
+    : 'Провайдер не подтвердил заявленную возможность';
+
+export function byStatus(status: number): string {
+  switch (status) {
+    case 401:
+      return SESSION_GONE;
+    case 403:
+      return 'Недостаточно прав';
+    case 404:
+      return 'Запись не найдена — возможно, её уже удалили';
+    case 413:
+      return 'Файл слишком большой для сервера — уберите крупные файлы или разделите загрузку';
+    default:
+      return status >= 500 ? BOX_ERROR : REJECTED;
+  }
+}
+
+type Details = ReturnType<typeof asJsonObject>;
+
+/** What the server tells besides the code; null where that says nothing more. */
+const DETAILED: Readonly<Record<string, (details: Details) => string | null>> = {
+  names_taken({ skills }) {
+    const names = textsOf(skills);
+    if (names === '') return 'Навыки с такими именами уже есть в каталоге';
+    return `Уже есть в каталоге: ${names}. Отметьте «заменить», чтобы обновить их.`;
+  },
+  folder_name_taken: ({ name }) =>
+    typeof name === 'string'
+      ? `В новой области уже есть папка «${name}» — переименуйте одну из них`
+      : 'В новой области уже есть папка с таким именем',
+  skill_names_taken({ skills }) {
+    const names = textsOf(skills);
+    return `В новой области уже есть навыки с такими именами${names && `: ${names}`}`;
+  },
+  invalid_request: ({ rejected }) => (Array.isArray(rejected) ? skillRejectionWords(rejected) : null),
+  invalid_archive: ({ rejected }) => archiveWords(Array.isArray(rejected) ? rejected : []),
+  too_many_skills: ({ limit }) =>
+    typeof limit === 'number'
+      ? `За одну загрузку принимается не больше ${limit} навыков`
+      : 'В архиве слишком много навыков',
+  archive_too_large: () =>
+    'Архив слишком большой для одной загрузки — уберите крупные файлы или разделите архив на части',
+  group_not_empty: ({ records }) =>
+    typeof records === 'number' ? `В отделе осталось записей: ${records} — сначала перенесите или удалите их` : null,
+  folder_not_empty: ({ skills }) => (typeof skills === 'number' ? `В папке ещё ${skills} навыков` : null),
+};
+
+export function detailed(code: string, body: unknown): string | null {
+  return ownEntry(DETAILED, code)?.(asJsonObject(asJsonObject(body).details)) ?? null;
+}
+
+const textsOf = (list: unknown) =>
+  Array.isArray(list) ? list.filter((entry) => typeof entry === 'string').join(', ') : '';
+
+function archiveWords(rejected: readonly unknown[]): string {
+  const [first] = rejected;
+  const { at, code } = asJsonObject(first);
+  if (typeof at !== 'string') return 'Архив не разобрать: в нём есть запись, которая не похожа на навык';
+  const why =
+    typeof code === 'string'
+      ? `: ${skillRejectionPhrase(code, readRejectionDetail(first)) ?? SKILL_REJECTION_UNKNOWN}.`
+      : ' — исправьте её и попробуйте снова.';
+  const more = rejected.length > 1 ? ` Ещё ${rejected.length - 1} с ошибками.` : '';
+  return `Загрузка отменена целиком из-за записи ${at}${why}${more}`;
+}

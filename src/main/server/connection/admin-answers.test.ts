@@ -2,9 +2,9 @@ import { zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { AnyJson } from '../../../../stand-ins/box/open-test-box.ts';
 import { dataPolicyViewSchema, exportEventListViewSchema } from '../../../contract/data-policy.ts';
+import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
 import { administer, startTestBox } from '../test-box.ts';
-import type { AdminOperation } from './admin-operations.ts';
 
 const text = expect.any(String);
 const count = expect.any(Number);

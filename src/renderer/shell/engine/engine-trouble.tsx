@@ -8,7 +8,7 @@ import { bridge } from '../../page-bridge.ts';
 interface EngineFailurePaneProps {
   readonly reason: string | null;
   readonly onRetry: () => void;
-  readonly onReport?: () => void;
+  readonly onReport: () => void;
 }
 
 /** In the place of the chat once the engine has given up. */
@@ -18,18 +18,14 @@ export function EngineFailurePane({ reason, onRetry, onReport }: EngineFailurePa
       <h1 className="text-title font-semibold">Ассистент не запустился</h1>
       <p className="mt-2 max-w-prose text-balance text-muted-foreground">
         {reason === NO_DISK_SPACE && 'На диске закончилось место: освободите его. '}
-        {onReport
-          ? 'Попробуйте ещё раз, а если не выйдет — сообщите о проблеме: подробности сбоя попадут в отчёт сами.'
-          : 'Попробуйте ещё раз.'}
+        Попробуйте ещё раз, а если не выйдет — сообщите о проблеме: подробности сбоя попадут в отчёт сами.
       </p>
       <Button ref={takeFreeFocus} look="primary" onClick={onRetry} className="mt-6 w-full max-w-form">
         Попробовать снова
       </Button>
-      {onReport && (
-        <Button onClick={onReport} className="mt-2">
-          Сообщить о проблеме
-        </Button>
-      )}
+      <Button onClick={onReport} className="mt-2">
+        Сообщить о проблеме
+      </Button>
     </section>
   );
 }

@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState }
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { useMediaQuery } from '../../kit/use-media-query.ts';
+import { SETTINGS_DIALOG_MARK } from '../../settings/settings-opening.ts';
 import { CHORDS } from '../../shortcuts/chords.ts';
 import { closeShortcutsDialog, SHORTCUTS_DIALOG_MARK } from '../../shortcuts/shortcuts-dialog-state.ts';
 import { useMenuCommand, useShortcut } from '../../shortcuts/use-shortcut.ts';
@@ -124,7 +125,7 @@ function useSidebarOpen(asideOpen: boolean): { open: boolean; toggle: () => void
   return { open: narrow ? openInNarrow : preferred && !yielded, toggle };
 }
 
-const SETTINGS_OPEN_OVER = [SEARCH_PALETTE_MARK, SHORTCUTS_DIALOG_MARK, 'data-settings-dialog'];
+const SETTINGS_OPEN_OVER = [SEARCH_PALETTE_MARK, SHORTCUTS_DIALOG_MARK, SETTINGS_DIALOG_MARK];
 
 function useWorkspaceKeys({ onOpenSettings, onNewChat, onNewTemporaryChat }: WorkspaceActions): void {
   const openSettings = () => {

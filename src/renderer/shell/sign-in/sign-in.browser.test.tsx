@@ -165,7 +165,8 @@ test('a program older than its server is brought up to date from here; what fail
 test('signing out brings the sign-in screen back', async () => {
   await openApp({ signedIn: true });
   await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
-  await userEvent.click(page.getByRole('menuitem', { name: 'Выйти из аккаунта' }));
+  await userEvent.click(page.getByRole('menuitem', { name: 'Настройки' }));
+  await userEvent.click(page.getByRole('button', { name: 'Выйти' }));
   await expect.element(page.getByRole('heading', { name: 'Вход в Orvanta' })).toBeVisible();
   await expect.element(email).toHaveFocus();
 });

@@ -5,6 +5,7 @@ import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { DialogPane } from '../../kit/pane-dialog.tsx';
 import { useThreadFiles } from '../../library/library-queries.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
+import { openBugReport } from '../../settings/bug-report/bug-report-opening.ts';
 import { useLocalSessions } from '../../sidebar/queries/local-sessions.ts';
 import { type KnownWords, useFirstWords } from '../../sidebar/rows/first-words.ts';
 import { REMOTE_UNTITLED, threadTitle } from '../../sidebar/rows/thread-titles.ts';
@@ -34,7 +35,13 @@ export function MainPane() {
   const failed = engine.status === 'fatal';
   return (
     <>
-      {failed && <EngineFailurePane reason={engine.reason} onRetry={() => void start.bootstrap()} />}
+      {failed && (
+        <EngineFailurePane
+          reason={engine.reason}
+          onRetry={() => void start.bootstrap()}
+          onReport={() => openBugReport(engine.reason)}
+        />
+      )}
       {/* What is being written there outlives the failure. */}
       <div hidden={failed} className="relative flex min-h-0 flex-1 flex-col">
         <DialogPane>

@@ -5,7 +5,7 @@ import { type AttachedFiles, createAttachedFiles } from '../../composer/attachme
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
-import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
+import { createToolDecisionList, type ToolDecisionList } from '../../connectors/tool-decisions.ts';
 import { closeAllChats } from '../../cover/cover-store.ts';
 import { toast } from '../../kit/toast-store.ts';
 import type { LiveStore } from '../../live/live-store.ts';
@@ -38,6 +38,7 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly start: WorkspaceStart;
   readonly skills: SkillList;
   readonly connectors: ConnectorList;
+  readonly toolDecisions: ToolDecisionList;
   readonly files: AttachedFiles;
   readonly questions: Questions;
   readonly unsent: UnsentTexts;
@@ -120,7 +121,20 @@ export function createWorkspaceServices({
   const composerSink: ComposerSink = { current: null };
   const messageOpener: MessageOpener = { current: null };
   return {
-    ...{ open, actions, start, skills, connectors, files, questions, unsent, dictations, requests, composerSink },
+    ...{
+      open,
+      actions,
+      start,
+      skills,
+      connectors,
+      toolDecisions,
+      files,
+      questions,
+      unsent,
+      dictations,
+      requests,
+      composerSink,
+    },
     messageOpener,
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,

@@ -12,6 +12,9 @@ import { isAtWork, threadOf } from '../../live/live-state.ts';
 import { countRunningTurns } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { listedPreset, PRESETS_KEY } from '../../presets/preset-list.ts';
+import { useAboutNews } from '../../settings/about/about-news.ts';
+import { usePerson } from '../../settings/account/person.ts';
+import { openSettings } from '../../settings/settings-opening.ts';
 import { ShortcutsDialog } from '../../shortcuts/shortcuts-dialog.tsx';
 import { patchThreads } from '../../sidebar/edits/patch-threads.ts';
 import { type RowMenuEnv, RowMenuEnvContext } from '../../sidebar/list/row-actions.ts';
@@ -37,6 +40,7 @@ import type { Questions } from './questions.ts';
 import { chatMarkdown } from './session/chat-markdown.ts';
 import { useCover } from './use-cover.tsx';
 import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
+import { WorkspaceBugReport, WorkspaceSettings } from './workspace-settings.tsx';
 
 /** All that exists only while a person is signed in. */
 export function ChatWorkspace({ state }: { state: SessionState }) {
@@ -125,6 +129,8 @@ function Workspace({ state }: { state: SessionState }) {
   // An update that waits is installed once no turn runs.
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);
 
+  const news = useAboutNews(usePerson()?.id ?? null);
+
   const { node: aside, ...panel } = useSidePanelOfChat();
   const openTarget = (target: OpenTarget) => {
     panel.dashboards.cancelSummon();
@@ -143,10 +149,16 @@ function Workspace({ state }: { state: SessionState }) {
               onNewChat={actions.newChatHere}
               onNewChatIn={actions.newChatIn}
               onActiveGone={workspace.leaveDeletedChat}
-              footer={<SidebarFooter engine={engine} account={<AccountMenu serverOrigin={state.serverOrigin} />} />}
+              footer={
+                <SidebarFooter
+                  engine={engine}
+                  account={<AccountMenu serverOrigin={state.serverOrigin} hasNews={news.hasNews} />}
+                />
+              }
             />
           </RowMenuEnvContext>
         }
+        onOpenSettings={openSettings}
         onNewChat={actions.newChatHere}
         onNewTemporaryChat={actions.newTemporaryChat}
         aside={aside}
@@ -157,6 +169,8 @@ function Workspace({ state }: { state: SessionState }) {
         <MainPane />
         <QuestionDialog questions={questions} />
         <ShortcutsDialog />
+        <WorkspaceSettings state={state} aboutHasNews={news.hasNews} onAboutSeen={news.refresh} />
+        <WorkspaceBugReport />
         <SearchPalette engineReady={engine.status === 'ready'} onOpen={openTarget} onNewChat={actions.newChatWith} />
         {isTemporary && <TemporaryFrame />}
       </WorkspaceLayout>

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { staleAccess } from '../../connectors/connector-list.ts';
 import { connector } from '../../testing/sample-connectors.ts';
 import { call } from '../../testing/test-parts.ts';
-import { collidedAccess, refusalCards, staleAccess } from './refusal-cards.ts';
+import { collidedAccess, refusalCards } from './refusal-cards.ts';
 
 const VIEWS = [connector('crm', 'active'), connector('staff', 'active', { authMode: 'shared' })];
 const refused = (tool: string, code: string) => call(`orvanta_${tool}`, {}, { isError: true, result: `${code}: no` });

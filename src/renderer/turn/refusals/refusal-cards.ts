@@ -77,12 +77,6 @@ export function collidedAccess(
   });
 }
 
-/** Whether a service has ended the person's own access to it. */
-export const staleAccess = (views: readonly ConnectorView[]): boolean =>
-  views.some(
-    ({ authMode, connection: { status } }) => authMode === 'per_user' && (status === 'expired' || status === 'revoked'),
-  );
-
 const refusalIn = (part: MessagePart) =>
   part.type === 'tool-call' ? readRefusal(part.toolName, part.result, part.isError) : null;
 

@@ -9,6 +9,8 @@ import { DecisionPlace } from '../../../permissions/decision-place.tsx';
 import { PermissionModePicker } from '../../../permissions/permission-mode-picker.tsx';
 import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
 import { PresetConnectionsProvider, usePresetConnections } from '../../../presets/use-preset-connections.ts';
+import { openBugReport } from '../../../settings/bug-report/bug-report-opening.ts';
+import { openSettings } from '../../../settings/settings-opening.ts';
 import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
 import { useThreadPresetId } from '../../../sidebar/queries/preset-chats.ts';
 import { useSelected } from '../../../state/observable.ts';
@@ -116,6 +118,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               skillsEnabling={known.enabling}
               onEnableSkill={skills.enable}
               connectors={views}
+              onOpenConnector={openConnector}
+              onReportProblem={openBugReport}
               canTranscribe={canTranscribe}
               dictation={dictation}
               preset={preset}
@@ -137,6 +141,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     </ThreadRuntimeProvider>
   );
 }
+
+const openConnector = (connectorId: string | null) => openSettings({ tab: 'connectors', connectorId });
 
 function ChatDecision(place: { readonly sessionID: string | null; readonly directory: string }) {
   const { open, requests } = useWorkspace();

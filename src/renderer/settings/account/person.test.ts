@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readIdentity, resolveUserLabel, userInitials } from './person-label.ts';
+import { readPerson, resolveUserLabel, userInitials } from './person.ts';
 
 const ORIGIN = 'https://orvanta.example.org';
 
@@ -10,6 +10,20 @@ test.each([
   [{ name: '', email: '42@example.org' }, '42@example.org', 'O'],
   [null, ORIGIN, 'O'],
 ])('the account of %j is called %s, for short %s', (user, label, initials) => {
-  const identity = readIdentity({ user }, ORIGIN);
+  const identity = { ...readPerson({ user }), origin: ORIGIN };
   expect([resolveUserLabel(identity), userInitials(identity)]).toEqual([label, initials]);
+});
+
+test('a person manages the departments that the server says so of', () => {
+  const groups = [
+    { id: '1', name: 'Продажи', level: 'manager' },
+    { id: '2', name: 'Склад', level: 'owner' },
+    { id: '3' },
+  ];
+  const { role, ownGroups } = readPerson({ user: { role: 'root' }, groups });
+  expect(role).toBeNull();
+  expect(ownGroups.map(({ name, manages }) => [name, manages])).toEqual([
+    ['Продажи', true],
+    ['Склад', false],
+  ]);
 });

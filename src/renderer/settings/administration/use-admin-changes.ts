@@ -1,0 +1,48 @@
+import { useEffect, useRef, useState } from 'react';
+import { toast } from '../../kit/toast-store.ts';
+import { type AdminResult, callAdmin, mayBeDone } from './call-admin.ts';
+
+interface AdminChanges {
+  /** A change is on its way: no other can begin. */
+  readonly busy: boolean;
+  /** What there is to say of the latest change. */
+  readonly notice: string | null;
+  readonly tell: (notice: string | null) => void;
+  /** False when the change was refused, or none could begin. `done` comes before the lists are read anew. */
+  readonly run: (
+    ...change: [...request: Parameters<typeof callAdmin>, done?: (result: AdminResult & { ok: true }) => void]
+  ) => Promise<boolean>;
+}
+
+/** Lets a screen change what the server keeps, one thing after another, and has its lists read anew. */
+export function useAdminChanges(reread: () => unknown): AdminChanges {
+  const [busy, setBusy] = useState(false);
+  const [notice, tell] = useState<string | null>(null);
+  const state = useRef({ busy: false, shown: false });
+  useEffect(() => {
+    const { current } = state;
+    current.shown = true;
+    return () => {
+      current.shown = false;
+    };
+  }, []);
+  return {
+    busy,
+    notice,
+    tell,
+    async run(operation, extra, done) {
+      if (state.current.busy) return false;
+      state.current.busy = true;
+      setBusy(true);
+      const result = await callAdmin(operation, extra);
+      state.current.busy = false;
+      setBusy(false);
+      tell(result.ok ? null : result.message);
+      // Whoever has gone on elsewhere must not take the change for done.
+      if (!result.ok && !state.current.shown) toast({ variant: 'destructive', title: result.message });
+      if (result.ok) done?.(result);
+      if (mayBeDone(result)) reread();
+      return result.ok;
+    },
+  };
+}

@@ -1,0 +1,3 @@
+export function BrowserSettingsTab() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function DataAdminTab() {
+  return null;
+}

@@ -1,0 +1,3 @@
+export function ModelsAdminTab() {
+  return null;
+}

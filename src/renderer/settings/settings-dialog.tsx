@@ -1,0 +1,154 @@
+import { type ReactNode, useState } from 'react';
+import type { SessionState } from '../../shared/session-state.ts';
+import { type ConnectorView, staleAccess } from '../connectors/connector-list.ts';
+import { ConnectorsTab } from '../connectors/tab/connectors-tab.tsx';
+import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
+import { mergeClasses } from '../kit/merge-classes.ts';
+import { PresetsAdminTab } from '../presets/administration/presets-admin-tab.tsx';
+import { SkillsAdminTab } from '../skills/administration/skills-admin-tab.tsx';
+import { SkillsTab } from '../skills/tab/skills-tab.tsx';
+import { appNeedsHelp } from '../wording/local-applications.ts';
+import { AboutTab } from './about/about-tab.tsx';
+import { AccountTab } from './account/account-tab.tsx';
+import type { OwnGroup } from './account/person.ts';
+import type { Role } from './administration/records.ts';
+import { AppearanceTab } from './appearance/appearance-tab.tsx';
+import { AppsTab } from './applications/apps-tab.tsx';
+import { useLocalApps } from './applications/use-local-apps.ts';
+import { BrowserSettingsTab } from './browser/browser-settings-tab.tsx';
+import { DataAdminTab } from './data/data-admin-tab.tsx';
+import { GroupsTab } from './departments/groups-tab.tsx';
+import { forgetDrafts } from './kept-drafts.ts';
+import { useLeaveGuard } from './leave-guard.tsx';
+import { ModelsAdminTab } from './models/models-admin-tab.tsx';
+import { UsersTab } from './people/users-tab.tsx';
+import { SETTINGS_DIALOG_MARK } from './settings-opening.ts';
+import {
+  DEFAULT_SETTINGS_TAB,
+  resolveActiveTab,
+  type SettingsTabId,
+  settingsGroupsFor,
+  settingsTabsFor,
+  TAB_TITLE,
+} from './settings-tabs.ts';
+
+interface SettingsProps {
+  readonly state: SessionState;
+  readonly role: Role | null;
+  readonly ownGroups: readonly OwnGroup[];
+  /** Whoever is signed in. */
+  readonly selfId: string | null;
+  readonly defaultTab?: SettingsTabId;
+  readonly defaultConnectorId?: string | null;
+  readonly connectors: readonly ConnectorView[];
+  readonly onConnectors: (views: readonly ConnectorView[]) => void;
+  /** A release came out that the person hasn't read of yet. */
+  readonly aboutHasNews: boolean;
+  readonly onAboutSeen: () => void;
+  readonly onClose: () => void;
+  readonly onLogout: () => void;
+}
+
+/** Everything that can be set, for the person and for their organisation. Lives as long as it is open. */
+export function Settings(props: SettingsProps) {
+  const { state, role, ownGroups, selfId, defaultTab = DEFAULT_SETTINGS_TAB, defaultConnectorId = null } = props;
+  const [active, setActive] = useState(() => resolveActiveTab(defaultTab, settingsTabsFor(role, ownGroups)));
+  const [isDirty, setDirty] = useState(false);
+  const { leave, question } = useLeaveGuard(isDirty, () => {
+    setDirty(false);
+    if (selfId !== null) forgetDrafts(selfId);
+  });
+  const apps = useLocalApps(undefined, active);
+
+  const marks: Partial<Record<SettingsTabId, TabMark | false>> = {
+    connectors: staleAccess(props.connectors) && { name: 'Доступ пора подключить заново', look: 'bg-destructive' },
+    apps: apps.some(appNeedsHelp) && { name: 'Приложению нужна помощь', look: 'bg-destructive' },
+    about: props.aboutHasNews && { name: 'Есть новое', look: 'bg-primary' },
+  };
+  const tabs: Readonly<Record<SettingsTabId, () => ReactNode>> = {
+    account: () => <AccountTab state={state} onLogout={props.onLogout} />,
+    appearance: () => <AppearanceTab />,
+    skills: () => <SkillsTab role={role} ownGroups={ownGroups} />,
+    browser: () => <BrowserSettingsTab />,
+    about: () => <AboutTab serverOrigin={state.serverOrigin} onSeen={props.onAboutSeen} />,
+    connectors: () => (
+      <ConnectorsTab
+        role={role}
+        selfId={selfId}
+        openRow={defaultConnectorId}
+        onViews={props.onConnectors}
+        onDirtyChange={setDirty}
+      />
+    ),
+    apps: () => <AppsTab rows={apps} />,
+    users: () => <UsersTab role={role} selfId={selfId} />,
+    groups: () => <GroupsTab />,
+    'models-admin': () => <ModelsAdminTab />,
+    'skills-admin': () => <SkillsAdminTab ownGroups={ownGroups} role={role} selfId={selfId} />,
+    'presets-admin': () => <PresetsAdminTab selfId={selfId} onDirtyChange={setDirty} />,
+    'data-admin': () => <DataAdminTab />,
+  };
+
+  return (
+    <Dialog open onOpenChange={() => leave(props.onClose)}>
+      <DialogContent
+        aria-describedby={undefined}
+        className="h-full max-h-180 max-w-260 flex-row gap-0 overflow-hidden p-0"
+        {...{ [SETTINGS_DIALOG_MARK]: '' }}
+      >
+        <DialogTitle className="sr-only">Настройки</DialogTitle>
+        <nav
+          aria-label="Разделы настроек"
+          className="flex w-52 shrink-0 flex-col gap-4 overflow-y-auto border-r border-border bg-sidebar p-3"
+        >
+          {settingsGroupsFor(role, ownGroups).map(({ heading, tabs }) => (
+            <section key={heading} aria-label={heading}>
+              <h3 className="px-2.5 pb-1 text-caption font-medium text-muted-foreground">{heading}</h3>
+              {tabs.map(({ id, label, icon: Icon, disabled = false }) => (
+                <button
+                  key={id}
+                  type="button"
+                  disabled={disabled}
+                  aria-current={id === active ? 'page' : undefined}
+                  onClick={() => id !== active && leave(() => setActive(id))}
+                  className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small transition-colors hover:bg-border/50 disabled:text-muted-foreground disabled:opacity-60 aria-[current=page]:bg-border aria-[current=page]:font-medium"
+                >
+                  <Icon aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
+                  <span className="truncate">{label}</span>
+                  {disabled && <span className="ml-auto text-caption">скоро</span>}
+                  <Mark mark={marks[id] || null} />
+                </button>
+              ))}
+            </section>
+          ))}
+        </nav>
+        <div className="flex min-w-0 flex-1 flex-col">
+          <h2 className="flex h-15 shrink-0 items-center border-b border-border px-6 font-semibold">
+            {TAB_TITLE[active]}
+          </h2>
+          <div key={active} className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
+            {tabs[active]()}
+          </div>
+        </div>
+        {question}
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+interface TabMark {
+  readonly name: string;
+  readonly look: string;
+}
+
+function Mark({ mark }: { readonly mark: TabMark | null }) {
+  if (mark === null) return null;
+  return (
+    <span
+      role="img"
+      aria-label={mark.name}
+      title={mark.name}
+      className={mergeClasses('ml-auto size-1.5 shrink-0 rounded-full', mark.look)}
+    />
+  );
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { BoxReply } from '../../shared/box-reply.ts';
+import { main } from '../testing/fake-bridge.ts';
+import { messageField, openApp } from '../testing/open-app.tsx';
+
+const settings = page.getByRole('dialog', { name: 'Настройки' });
+const tabs = settings.getByRole('navigation', { name: 'Разделы настроек' });
+const tab = (name: string) => tabs.getByRole('button', { name, exact: true });
+
+const ANNA = { id: 'anna', email: 'anna@example.org', name: 'Анна Петрова', role: 'member' };
+
+const told = (role: string): BoxReply => ({
+  outcome: 'response',
+  status: 200,
+  body: { user: { ...ANNA, role }, groups: [] },
+});
+
+test('the settings open by their key, know who is signed in, and give the focus back', async () => {
+  await openApp({ signedIn: true, answers: { apiRequest: () => told('member') } });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('{Control>},{/Control}');
+  await expect.element(tab('Аккаунт')).toHaveFocus();
+  await expect.element(settings.getByText('anna@example.org')).toBeVisible();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  await expect.element(settings.getByRole('button', { name: 'Закрыть' })).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.element(settings.getByRole('heading', { name: 'Оформление' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(settings).not.toBeInTheDocument();
+  await expect.element(messageField).toHaveFocus();
+});
+
+test('whoever has been made an administrator finds the administration without a restart', async () => {
+  let role = 'member';
+  await openApp({ signedIn: true, answers: { apiRequest: () => told(role) } });
+  await userEvent.click(page.getByRole('button', { name: 'Анна Петрова' }));
+  role = 'admin';
+  await userEvent.click(page.getByRole('menuitem', { name: 'О программе' }));
+  await expect.element(tab('Сотрудники')).toBeVisible();
+  await expect.element(settings.getByRole('heading', { name: 'О программе' })).toBeVisible();
+  role = 'member';
+  main.push('chatStateNotice', { kind: 'groups-left', title: 'Вас убрали из группы «Продажи»', body: '' });
+  await expect.element(tab('Сотрудники')).not.toBeInTheDocument();
+});

@@ -1,0 +1,92 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import type { SessionState } from '../../../shared/session-state.ts';
+import { bridge } from '../../page-bridge.ts';
+import { rereadPerson, usePerson } from '../../settings/account/person.ts';
+import { closeBugReport, openBugReport, useBugReportOpening } from '../../settings/bug-report/bug-report-opening.ts';
+import { closeSettings, openSettings, useSettingsTarget } from '../../settings/settings-opening.ts';
+import { useMenuCommand } from '../../shortcuts/use-shortcut.ts';
+import { createLater, useLater } from '../../state/later.ts';
+import { useSelected } from '../../state/observable.ts';
+import { signOut } from '../account-menu.tsx';
+import { useWorkspace } from './workspace-services.ts';
+
+const settingsDialog = createLater(() => import('../../settings/settings-dialog.tsx'));
+const bugReportDialog = createLater(() => import('../../settings/bug-report/bug-report-dialog.tsx'));
+
+interface WorkspaceSettingsProps {
+  readonly state: SessionState;
+  readonly aboutHasNews: boolean;
+  readonly onAboutSeen: () => void;
+}
+
+/** The settings, once somebody opens them. */
+export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: WorkspaceSettingsProps) {
+  const { connectors, toolDecisions } = useWorkspace();
+  const target = useSettingsTarget();
+  const isOpen = target !== null;
+  const dialog = useLater(isOpen ? settingsDialog : null);
+  const person = usePerson();
+  const views = useSelected(connectors, (known) => known.views);
+  useFollowedPerson(isOpen);
+  useMenuCommand('about', () => openSettings({ tab: 'about' }));
+  useEffect(() => closeSettings, []);
+  if (!target || !dialog) return null;
+
+  const close = () => {
+    closeSettings();
+    // What was decided there holds for the next call of a tool.
+    for (const known of [connectors, toolDecisions]) known.reread().catch(() => {});
+  };
+  return (
+    <dialog.Settings
+      state={state}
+      role={person?.role ?? null}
+      ownGroups={person?.ownGroups ?? []}
+      selfId={person?.id ?? null}
+      connectors={views}
+      onConnectors={connectors.replace}
+      aboutHasNews={aboutHasNews}
+      onAboutSeen={onAboutSeen}
+      onClose={close}
+      onLogout={signOut}
+      {...(target.tab && { defaultTab: target.tab })}
+      {...(target.connectorId && { defaultConnectorId: target.connectorId })}
+    />
+  );
+}
+
+/** Somebody may have given the person another role or department, or taken one away. */
+function useFollowedPerson(settingsOpen: boolean): void {
+  const cache = useQueryClient();
+  useEffect(() => {
+    if (settingsOpen) void rereadPerson(cache);
+  }, [settingsOpen, cache]);
+  useEffect(
+    () =>
+      bridge().chat.onStateNotice(({ kind }) => {
+        if (kind === 'groups-left' || kind === 'groups-joined' || kind === 'box-back') void rereadPerson(cache);
+      }),
+    [cache],
+  );
+}
+
+/** Stays in the page once it was opened: what was written there outlives its closing. */
+export function WorkspaceBugReport() {
+  const { dictations } = useWorkspace();
+  const { open, errorContext } = useBugReportOpening();
+  const dialog = useLater(open ? bugReportDialog : null) ?? bugReportDialog.current();
+  const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
+  useMenuCommand('report-problem', () => openBugReport());
+  useEffect(() => closeBugReport, []);
+  return (
+    dialog && (
+      <dialog.BugReportDialog
+        open={open}
+        onOpenChange={(next) => !next && closeBugReport()}
+        errorContext={errorContext ?? undefined}
+        canTranscribe={canTranscribe}
+      />
+    )
+  );
+}
