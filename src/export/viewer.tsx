@@ -1,4 +1,4 @@
-import '../renderer/dashboards/read-without-eval.ts';
+import '../renderer/read-without-eval.ts';
 import './viewer.css';
 import { createRoot } from 'react-dom/client';
 import { HTML_EXPORT_PAYLOAD_ID, type HtmlExportPayload } from '../shared/html-export.ts';

@@ -97,6 +97,15 @@ export function workingForModel({ authMode, connection }: ConnectorView): boolea
   return authMode === 'shared' || connection.status === 'active';
 }
 
+/** How the person stands with one of them. */
+export function connectedState({
+  authMode,
+  connection: { status },
+}: ConnectorView): 'shared' | Exclude<ConnectorView['connection']['status'], 'revoked'> {
+  if (authMode === 'shared') return 'shared';
+  return status === 'revoked' ? 'expired' : status;
+}
+
 /** How many of them the person can work with. */
 export const workingConnectors = (views: readonly ConnectorView[]) => views.filter(workingForModel).length;
 

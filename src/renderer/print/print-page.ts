@@ -1,4 +1,4 @@
-import '../dashboards/read-without-eval.ts';
+import '../read-without-eval.ts';
 
 interface PrintJob {
   readonly spec: unknown;

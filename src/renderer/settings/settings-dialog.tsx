@@ -1,3 +1,4 @@
+import '../read-without-eval.ts';
 import { type ReactNode, useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
 import { type ConnectorView, staleAccess } from '../connectors/connector-list.ts';

@@ -1,4 +1,4 @@
-import '../read-without-eval.ts';
+import '../../read-without-eval.ts';
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { ShownReading } from '../../../dashboard-spec/shown/read-shown-spec.ts';
 import { createRecentMap } from '../../../shared/recent-map.ts';

@@ -1,4 +1,4 @@
-import '../read-without-eval.ts';
+import '../../read-without-eval.ts';
 import { useMemo } from 'react';
 import type { ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { artifactLayout } from '../view/artifact-layout.ts';

@@ -1,0 +1,159 @@
+import { pluralRu } from '../../../shared/plural-ru.ts';
+import { type ConnectorView, connectedState } from '../connector-list.ts';
+import type { ConnectorRecord } from '../connector-records.ts';
+
+export type RowState =
+  | ReturnType<typeof connectedState>
+  /** The person is signing in at the service. */
+  | 'waiting'
+  /** Others have it; only an administrator sees it. */
+  | 'foreign'
+  /** Nobody has it. */
+  | 'disabled';
+
+/** A connector as the list of connectors shows it. */
+export interface ConnectorRow extends Pick<ConnectorView, 'id' | 'name' | 'description' | 'tools'> {
+  readonly state: RowState;
+  readonly section: ConnectorSection;
+  readonly access: 'key' | 'oauth';
+  readonly health: Health;
+  readonly subtitle: string;
+  /** What the person types in to connect it; null where they sign in at the service. */
+  readonly keyFields: NonNullable<ConnectorView['personalAccess']>['fields'] | null;
+}
+
+type ConnectorSection = 'attention' | 'idle' | 'connected';
+type Health = 'ok' | 'probe_failed';
+
+export type RowIntent = 'connect' | 'renew' | 'cancel' | 'disconnect';
+
+export const WAITING_HINT = 'Продолжите подтверждение в браузере';
+const KEY_SET = 'ключ задан';
+
+/** `managed` is null for whoever doesn't manage connectors, and where the administration couldn't tell. */
+export function connectorRows(
+  visible: readonly ConnectorView[],
+  managed: readonly ConnectorRecord[] | null,
+  waiting: ReadonlySet<string> = new Set(),
+): readonly ConnectorRow[] {
+  const records = new Map(managed?.map((record) => [record.id, record]));
+  const ids = new Set(visible.map(({ id }) => id));
+  const others = managed?.filter(({ id }) => !ids.has(id)) ?? [];
+  return [
+    ...visible.map((view) => rowOfView(view, records.get(view.id), waiting.has(view.id))),
+    ...others.map(rowOfRecord),
+  ];
+}
+
+function rowOfView(view: ConnectorView, record: ConnectorRecord | undefined, awaited: boolean): ConnectorRow {
+  const { id, name, description, tools, personalAccess, authMode, connection } = view;
+  const settled = connectedState(view);
+  const row = {
+    ...{ id, name, description, tools, state: waitingState(settled, awaited), health: healthOf(record) },
+    access: personalAccess ? ('key' as const) : ('oauth' as const),
+  };
+  return {
+    ...row,
+    section: sectionOf(settled),
+    subtitle: subtitleOf(row, personalAccess !== undefined && connection.valuesSet === true),
+    keyFields: authMode === 'per_user' ? (personalAccess?.fields ?? null) : null,
+  };
+}
+
+function rowOfRecord(record: ConnectorRecord): ConnectorRow {
+  const { id, name, description, enabled } = record;
+  const state = enabled ? ('foreign' as const) : ('disabled' as const);
+  const row = { id, name, description, tools: [], state, health: healthOf(record) };
+  return { ...row, section: 'idle', access: 'oauth', subtitle: subtitleOf(row), keyFields: null };
+}
+
+const waitingState = (state: ReturnType<typeof connectedState>, awaited: boolean): RowState =>
+  awaited && (state === 'not_connected' || state === 'expired') ? 'waiting' : state;
+
+const healthOf = (record: ConnectorRecord | undefined): Health => (record && !record.probeOk ? 'probe_failed' : 'ok');
+
+function sectionOf(state: RowState): ConnectorSection {
+  if (state === 'expired' || state === 'key_rejected' || state === 'needs_update') return 'attention';
+  return state === 'active' || state === 'shared' ? 'connected' : 'idle';
+}
+
+const STATE_WORDS: Partial<Record<RowState, string>> = {
+  waiting: WAITING_HINT,
+  // biome-ignore-start lint/style/useNamingConvention: states of the server
+  key_rejected: 'Сервис не принял ключ — введите его заново',
+  needs_update: 'Администратор изменил настройки — введите данные заново',
+  // biome-ignore-end lint/style/useNamingConvention: as above
+  disabled: 'Выключен — сотрудники его не видят',
+  foreign: 'Выдан не вашему отделу — вы видите его как администратор',
+};
+
+type DescribedRow = Pick<ConnectorRow, 'state' | 'health' | 'description' | 'tools'>;
+
+/** `keySet`: the server keeps what the person has typed in. */
+function subtitleOf({ state, health, description, tools }: DescribedRow, keySet = false): string {
+  const parts = [description, keySet && state === 'active' && KEY_SET, toolsWords(state, tools.length)];
+  const words = STATE_WORDS[state] ?? parts.filter(Boolean).join(' · ');
+  return health === 'probe_failed' ? `${words} · последняя проверка не прошла` : words;
+}
+
+function toolsWords(state: RowState, count: number): string {
+  if (count > 0) return `${count} ${pluralRu(count, ['инструмент', 'инструмента', 'инструментов'])}`;
+  return state === 'active' || state === 'shared'
+    ? 'одобренных инструментов пока нет'
+    : 'список появится после подключения';
+}
+
+const SECTIONS = [
+  ['attention', 'Нужно внимание'],
+  ['idle', 'Не подключены'],
+  ['connected', 'Подключены'],
+] as const;
+
+/** In the order in which they are shown, without the empty ones. */
+export const connectorSections = (rows: readonly ConnectorRow[]) =>
+  SECTIONS.map(([key, title]) => ({ key, title, rows: rows.filter(({ section }) => section === key) })).filter(
+    (section) => section.rows.length > 0,
+  );
+
+const BADGES = {
+  // biome-ignore-start lint/style/useNamingConvention: states of the server
+  shared: { label: 'Общий доступ', tone: 'ok' },
+  active: { label: 'Подключён', tone: 'ok' },
+  waiting: { label: 'Ждём подтверждения', tone: 'warn' },
+  expired: { label: 'Доступ истёк', tone: 'warn' },
+  key_rejected: { label: 'Ключ не принят', tone: 'bad' },
+  needs_update: { label: 'Нужно обновить данные', tone: 'warn' },
+  not_connected: { label: 'Не подключён', tone: 'muted' },
+  foreign: { label: 'Выдан не вам', tone: 'muted' },
+  disabled: { label: 'Выключен', tone: 'muted' },
+  // biome-ignore-end lint/style/useNamingConvention: as above
+} as const satisfies Record<RowState, { readonly label: string; readonly tone: 'ok' | 'warn' | 'bad' | 'muted' }>;
+
+export const stateBadge = (state: RowState) => BADGES[state];
+
+interface RowActionItem {
+  readonly label: string;
+  readonly intent: RowIntent;
+}
+
+const connect = (label: string): RowActionItem => ({ label, intent: 'connect' });
+
+const ACTIONS: Partial<Record<RowState, RowActionItem>> = {
+  waiting: { label: 'Отменить', intent: 'cancel' },
+  // biome-ignore-start lint/style/useNamingConvention: states of the server
+  expired: connect('Подключить заново'),
+  key_rejected: connect('Подключить заново'),
+  needs_update: connect('Обновить данные'),
+  not_connected: connect('Подключить'),
+  // biome-ignore-end lint/style/useNamingConvention: as above
+};
+
+/** One button, several things in a menu, or nothing. */
+export function rowAction({ state, access }: Pick<ConnectorRow, 'state' | 'access'>): readonly RowActionItem[] {
+  if (state !== 'active') return [ACTIONS[state] ?? []].flat();
+  const renewal = access === 'key' ? 'Заменить ключ' : 'Подключить заново';
+  return [
+    { label: renewal, intent: 'renew' },
+    { label: 'Отключить', intent: 'disconnect' },
+  ];
+}

@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest';
+import { byBundle, folderNameFromArchive } from './chosen-files.ts';
+import { renameSkillFrontMatter, splitSkillFrontMatter } from './front-matter.ts';
+import { buildBundle } from './skill-bundle.ts';
+
+const bytes = (content: string | number[]) =>
+  typeof content === 'string' ? new TextEncoder().encode(content) : Uint8Array.from(content);
+
+const file = (path: string, content: string | number[] = path) => ({
+  name: path.split('/').at(-1)!,
+  path,
+  read: async () => bytes(content),
+});
+
+const SKILL = '---\nname: mail\n---\n';
+
+test('a skill is its folder without what other programs leave there', async () => {
+  const files = [
+    file('kit/README.md'),
+    ...[file('kit/mail/SKILL.md', `\uFEFF${SKILL}`), file('kit/mail/B.md'), file('kit/mail/a.md', '\uFEFFa')],
+    ...[file('kit/mail/sub/SKILL.md'), file('kit/mail/.git/HEAD'), file('kit/mail/dot.png', [0x89, 0x50, 0])],
+  ];
+  expect(await buildBundle(files)).toEqual({
+    ok: true,
+    value: {
+      skillMd: SKILL,
+      references: [
+        { path: 'a.md', content: '\uFEFFa' },
+        { path: 'B.md', content: 'kit/mail/B.md' },
+        { path: 'dot.png', content: 'iVAA', encoding: 'base64' },
+        { path: 'sub/SKILL.md', content: 'kit/mail/sub/SKILL.md' },
+      ],
+    },
+  });
+});
+
+test.each([
+  ['no skill', [file('a/notes.md')], 'нет SKILL.md'],
+  ['a file of another encoding', [file('a/SKILL.md', [0xff, 0xfe])], 'не в UTF-8'],
+  [
+    'a file that is gone',
+    [file('a/SKILL.md'), { path: 'a/docs', read: () => Promise.reject(new Error('gone')) }],
+    'прочитать файл docs',
+  ],
+  ['a file that is too large', [file('a/SKILL.md'), file('a/big.txt', 'a'.repeat(1_048_577))], 'Файл big.txt больше'],
+])('what is wrong with a folder is said by name: %s', async (_, files, words) => {
+  expect(await buildBundle(files)).toEqual({ ok: false, reason: expect.stringContaining(words) });
+});
+
+test.each([
+  [
+    ['kit/a/SKILL.md', 'kit/a/x.md', 'kit/b/SKILL.md', 'kit/README.md'],
+    [
+      [0, 1],
+      [2, 3],
+    ],
+  ],
+  [
+    ['s/SKILL.md', 's/sub/SKILL.md', 's/sub/x.md'],
+    [[0], [1, 2]],
+  ],
+  [
+    ['one.zip', 'two.skill'],
+    [[0], [1]],
+  ],
+  [
+    ['a/SKILL.md', 'a/data.zip', 'more.zip'],
+    [[0, 1], [2]],
+  ],
+  [
+    ['SKILL.md', 'more.zip'],
+    [[0], [1]],
+  ],
+  [['a/x.md', 'a/y.md'], [[0, 1]]],
+  [[], []],
+])('%j are as many skills as a person sees in them', (paths, groups) => {
+  const files = paths.map((path) => file(path));
+  expect(byBundle(files)).toEqual(groups.map((group) => group.map((index) => files[index])));
+});
+
+test.each([
+  ['sales-skills-main.zip', 'Sales skills'],
+  ['Kit_ru-master.zip', 'Kit'],
+  ['-main.zip', 'Main'],
+  ['__.zip', '__'],
+  ['kit.tar.gz', 'Kit.tar'],
+])('the folder for %s is %s', (archive, folder) => {
+  expect(folderNameFromArchive(archive)).toBe(folder);
+});
+
+test.each([
+  ["\uFEFF---\r\nname: 'old'\r\n---\r\nText", "\uFEFF---\r\nname: 'new'\r\n---\r\nText"],
+  ['---\nname: a\nname: b # c\n---\nname: d', '---\nname: a\nname: new\n---\nname: d'],
+  ['---\nname: "it\'s"\n---\n', '---\nname: "it\'s"\n---\n'],
+  ['name: a', 'name: a'],
+])('a renamed skill is otherwise the same: %j', (before, after) => {
+  expect(renameSkillFrontMatter(before, 'new')).toBe(after);
+});
+
+test('what a skill says of itself is apart from its text', () => {
+  expect(splitSkillFrontMatter('---\r\nname: a\r\n---\r\n\r\n\r\nText\r\nMore')).toEqual({
+    fields: new Map([['name', 'a']]),
+    body: 'Text\nMore',
+  });
+  expect(splitSkillFrontMatter('---\nname: a').body).toBe('---\nname: a');
+});
