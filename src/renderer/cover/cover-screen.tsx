@@ -9,20 +9,24 @@ import { modalOpen } from '../shortcuts/use-shortcut.ts';
 
 interface CoverScreenProps {
   readonly title: string;
+  /** Before the title. */
+  readonly icon?: ReactNode;
   /** The chat under it; null while that is none that others know. */
   readonly activeId: string | null;
   readonly onClose: () => void;
   /** Whether Escape has ended something on the screen itself, which stays then. */
   readonly onEscape?: () => boolean;
-  /** Beside the title, where it moves nothing. */
+  /** At the right of the title, where it moves nothing. */
   readonly notice?: ReactNode;
+  readonly action?: ReactNode;
   /** Search and choices, which stay while the list is scrolled. */
   readonly head: ReactNode;
   readonly children: ReactNode;
 }
 
 /** A screen over the chat, with a list that is searched. Escape leads back to the chat. */
-export function CoverScreen({ title, activeId, onClose, onEscape, notice, head, children }: CoverScreenProps) {
+export function CoverScreen(props: CoverScreenProps) {
+  const { title, icon, activeId, onClose, onEscape, notice, action, head, children } = props;
   const screen = useRef<HTMLElement>(null);
   const leave = useLeaving(onClose);
   useKeptFocus(screen, 'input');
@@ -50,8 +54,10 @@ export function CoverScreen({ title, activeId, onClose, onEscape, notice, head, 
           <ArrowLeft aria-hidden="true" size={16} />
           Назад
         </Button>
-        <h2 className="font-medium">{title}</h2>
+        {icon}
+        <h2 className="truncate font-medium">{title}</h2>
         <div className="ml-auto truncate text-small">{notice}</div>
+        {action}
       </header>
       <div className="mx-auto flex w-full max-w-column flex-wrap items-center gap-3 px-5 py-3">{head}</div>
       <div data-cover-list className="min-h-0 flex-1 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] py-2">

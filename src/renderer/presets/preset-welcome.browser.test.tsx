@@ -2,42 +2,14 @@ import '../theme.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { PresetDocument } from '../../contract/presets.ts';
 import { forgetConnecting } from '../connectors/connect-waits.ts';
 import { createConnectorList } from '../connectors/connector-list.ts';
 import { main } from '../testing/fake-bridge.ts';
+import { MEETINGS as PRESET } from '../testing/sample-presets.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
 import { Thread } from '../turn/thread-view.tsx';
 import { PresetConnectionsProvider, usePresetConnections } from './use-preset-connections.ts';
-
-const PRESET: PresetDocument = {
-  title: 'Встречи',
-  icon: 'calendar-days',
-  hero: { title: 'К какой встрече готовимся?', subtitle: 'Повестка, протокол и письма участникам' },
-  sites: [],
-  skills: [],
-  connectors: ['calendar', 'crm', 'unknown'],
-  groups: [
-    {
-      icon: 'clipboard-list',
-      title: 'До встречи',
-      jtbd: '',
-      previewAssetId: null,
-      prompts: [
-        { title: 'Составить повестку', message: 'Составь повестку. Тема: [тема]' },
-        { title: 'Пригласить участников', message: 'Напиши приглашение на встречу.' },
-      ],
-    },
-    {
-      icon: 'no-such-icon',
-      title: 'После встречи',
-      jtbd: '',
-      previewAssetId: null,
-      prompts: [{ title: 'Сделать протокол', message: 'Сделай протокол.' }],
-    },
-  ],
-};
 
 const connector = (slug: string, status: string) => ({
   ...{ id: slug, slug, name: slug === 'crm' ? 'CRM' : 'Календарь', authMode: 'per_user', tools: [] },

@@ -94,13 +94,13 @@ export function Settings(props: SettingsProps) {
     <Dialog open onOpenChange={() => leave(props.onClose)}>
       <DialogContent
         aria-describedby={undefined}
-        className="h-full max-h-180 max-w-260 flex-row gap-0 overflow-hidden p-0"
+        className="h-180 max-w-260 flex-row gap-0 overflow-hidden p-0"
         {...{ [SETTINGS_DIALOG_MARK]: '' }}
       >
         <DialogTitle className="sr-only">Настройки</DialogTitle>
         <nav
           aria-label="Разделы настроек"
-          className="flex w-52 shrink-0 flex-col gap-4 overflow-y-auto border-r border-border bg-sidebar p-3"
+          className="flex w-52 shrink-0 flex-col gap-4 overflow-y-auto border-r border-border bg-sidebar px-3 pt-5 pb-3"
         >
           {settingsGroupsFor(role, ownGroups).map(({ heading, tabs }) => (
             <section key={heading} aria-label={heading}>
@@ -112,7 +112,7 @@ export function Settings(props: SettingsProps) {
                   disabled={disabled}
                   aria-current={id === active ? 'page' : undefined}
                   onClick={() => id !== active && leave(() => setActive(id))}
-                  className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small transition-colors hover:bg-border/50 disabled:text-muted-foreground disabled:opacity-60 aria-[current=page]:bg-border aria-[current=page]:font-medium"
+                  className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small -outline-offset-2 transition-colors hover:bg-border/50 disabled:text-muted-foreground disabled:opacity-60 aria-[current=page]:bg-border aria-[current=page]:font-medium"
                 >
                   <Icon aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
                   <span className="truncate">{label}</span>

@@ -1,10 +1,9 @@
-import type { LucideIcon } from 'lucide-react';
 import ChartColumn from 'lucide-react/icons/chart-column';
 import Clock from 'lucide-react/icons/clock';
 import Folder from 'lucide-react/icons/folder';
 import Search from 'lucide-react/icons/search';
 import SquarePen from 'lucide-react/icons/square-pen';
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import type { LocalSession } from '../../shared/chat-session.ts';
 import { openDashboards, openMyFiles, openTasks, useAllChats } from '../cover/cover-store.ts';
 import { DASHBOARDS_TITLE } from '../dashboards/screen/dashboards-screen.tsx';
@@ -28,38 +27,40 @@ export function ColumnButtons({ local, onNewChat }: ColumnButtonsProps) {
   const { dashboards, tasks, files } = useAllChats((state) => state);
   return (
     <div className="px-2">
-      <ColumnButton icon={SquarePen} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat} />
-      <ColumnButton icon={Search} title="Поиск" shortcut={SEARCH_SHORTCUT} onPress={openSearchPalette} />
-      <ColumnButton icon={ChartColumn} title={DASHBOARDS_TITLE} shown={dashboards} onPress={openDashboards} />
-      <ColumnButton icon={Clock} title={TASKS_TITLE} shown={tasks} onPress={openTasks}>
+      <ColumnButton icon={<SquarePen />} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat} />
+      <ColumnButton icon={<Search />} title="Поиск" shortcut={SEARCH_SHORTCUT} onPress={openSearchPalette} />
+      <ColumnButton icon={<ChartColumn />} title={DASHBOARDS_TITLE} shown={dashboards} onPress={openDashboards} />
+      <ColumnButton icon={<Clock />} title={TASKS_TITLE} shown={tasks} onPress={openTasks}>
         <TaskCount local={local} />
       </ColumnButton>
-      <ColumnButton icon={Folder} title={MY_FILES_TITLE} shown={files} onPress={openMyFiles} />
+      <ColumnButton icon={<Folder />} title={MY_FILES_TITLE} shown={files} onPress={openMyFiles} />
     </div>
   );
 }
 
-interface ColumnButtonProps {
-  readonly icon: LucideIcon;
+interface ColumnButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
+  readonly icon: ReactNode;
   readonly title: string;
   readonly shortcut?: ChordLabel;
   /** Its screen lies over the chat. */
   readonly shown?: boolean;
   readonly onPress: () => void;
-  /** Behind the title. */
-  readonly children?: ReactNode;
 }
 
-function ColumnButton({ icon: Icon, title, shortcut, shown = false, onPress, children }: ColumnButtonProps) {
+/** `children` stand behind the title. */
+export function ColumnButton({ icon, title, shortcut, shown = false, onPress, children, ...marks }: ColumnButtonProps) {
   return (
     <button
       type="button"
+      {...marks}
       aria-current={shown ? 'page' : undefined}
       aria-keyshortcuts={shortcut?.aria}
       onClick={onPress}
       className="flex h-8 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small -outline-offset-2 hover:bg-border/50 aria-[current]:bg-border aria-[current]:font-medium"
     >
-      <Icon aria-hidden="true" size={16} className="shrink-0" />
+      <span aria-hidden="true" className="flex shrink-0 *:size-4">
+        {icon}
+      </span>
       <span className="flex-1 truncate">{title}</span>
       {shortcut && (
         <span aria-hidden="true" className="text-caption text-muted-foreground">

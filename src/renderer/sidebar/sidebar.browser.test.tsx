@@ -40,6 +40,7 @@ function Window({ engine }: { engine: EngineStatus }) {
         onOpen={(target) => setOpenId(target.kind === 'local' ? target.session.id : null)}
         onNewChat={() => setOpenId(null)}
         onNewChatIn={() => setOpenId(null)}
+        onOpenPreset={() => {}}
         onActiveGone={() => setOpenId(null)}
         footer={<SidebarFooter engine={state} account={<button type="button">Аккаунт</button>} />}
       />

@@ -11,10 +11,12 @@ import { keepTasksFresh } from '../tasks/task-queries.ts';
 import { ColumnButtons } from './column-buttons.tsx';
 import { followEdits } from './edits/patch-threads.ts';
 import { NewGroupDialogHost } from './groups/new-group-dialog.tsx';
+import { ChatChords } from './list/chat-chords.ts';
 import { ChatRowsScope } from './list/chat-rows.tsx';
 import { useDeletedElsewhere } from './list/deleted-elsewhere.ts';
 import { useReadOnOpen } from './list/read-on-open.ts';
 import { createVisibleOrder, foldedRows, visibleRows } from './list/visible-order.ts';
+import { PresetNavButtons } from './preset-nav-buttons.tsx';
 import { keepListsFresh } from './queries/list-refresh.ts';
 import { keepSessionsFresh, localSessionsQuery, rootSessions } from './queries/local-sessions.ts';
 import type { OpenTarget } from './rows/sidebar-row.ts';
@@ -45,6 +47,7 @@ interface SidebarProps {
   readonly engine: PublicEngineState;
   readonly onOpen: (target: OpenTarget) => void;
   readonly onNewChat: () => void;
+  readonly onOpenPreset: (presetId: string) => void;
   /** With a folder to work in, or in a group. */
   readonly onNewChatIn: (folder: string | null, groupId: string | null) => void;
   /** The open chat was deleted on another device. */
@@ -55,7 +58,7 @@ interface SidebarProps {
 
 /** The person's way to every chat. It goes on while it is hidden: its keys work, and the open chat is watched. */
 export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: SidebarProps) {
-  const { onOpen, onNewChat, onNewChatIn } = actions;
+  const { onOpen, onNewChat, onNewChatIn, onOpenPreset } = actions;
   const [order] = useState(createVisibleOrder);
   const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
   const { data, isLoadingError, refetch } = useQuery({
@@ -71,6 +74,7 @@ export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: 
   return (
     <div className="flex h-full flex-col pt-12">
       <ColumnButtons local={local} onNewChat={onNewChat} />
+      <PresetNavButtons onOpen={onOpenPreset} />
       <nav
         aria-label="Чаты"
         className="min-h-0 flex-1 scroll-py-2 overflow-y-auto mask-y-from-[calc(100%-0.5rem)] px-2 py-3"
@@ -86,6 +90,7 @@ export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: 
         {/* It isn't known yet that there are none. */}
         <div hidden={isLoadingError && isEmpty}>
           <ChatRowsScope activeId={activeId} order={order} onOpen={onOpen} onNewChat={onNewChat}>
+            <ChatChords order={order} activeId={activeId} />
             <SidebarSections
               activeId={activeId}
               order={order}

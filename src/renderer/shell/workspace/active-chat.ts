@@ -64,10 +64,11 @@ export interface DraftOptions {
   readonly temporary?: boolean;
   readonly folder?: string | null;
   readonly groupId?: string | null;
+  readonly presetId?: string;
 }
 
 /** A chat that exists in this window only. */
-export function draftSession({ temporary = false, folder = null, groupId }: DraftOptions = {}): ActiveChat {
+export function draftSession({ temporary = false, folder = null, groupId, presetId }: DraftOptions = {}): ActiveChat {
   made += 1;
   return {
     id: '',
@@ -82,5 +83,6 @@ export function draftSession({ temporary = false, folder = null, groupId }: Draf
     viewKey: `draft-${made}`,
     ...(temporary && { temporary }),
     ...(groupId && { groupId }),
+    ...(presetId && { presetId }),
   };
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { flushSync } from 'react-dom';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
@@ -9,6 +9,8 @@ import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx'
 import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';
+import { listedPreset, usePresets } from '../../presets/preset-list.ts';
+import { PresetScreen } from '../../presets/screen/preset-screen.tsx';
 import { AllChatsScreen } from '../../sidebar/all-chats/all-chats-screen.tsx';
 import { localSessionsQuery, rootSessions } from '../../sidebar/queries/local-sessions.ts';
 import { useFirstWords } from '../../sidebar/rows/first-words.ts';
@@ -22,7 +24,8 @@ import { useWorkspace } from './workspace-services.ts';
 /** The screen that lies over the chat, if one does. */
 export function useCover(): ReactNode {
   const activeId = useSelected(useWorkspace().open, ({ chat }) => sessionIdOf(chat));
-  const { open, dashboards, tasks, files, filesQuery } = useAllChats((state) => state);
+  const { open, dashboards, tasks, files, preset, filesQuery } = useAllChats((state) => state);
+  if (preset !== null) return <ChatsOfPreset key={preset} presetId={preset} activeId={activeId} />;
   if (open) return <AllChats activeId={activeId} />;
   if (tasks) return <AllTasks activeId={activeId} />;
   if (dashboards) return <AllDashboards activeId={activeId} />;
@@ -48,6 +51,32 @@ const NO_SESSIONS: readonly LocalSession[] = [];
 /** The chats of this device; nothing while they aren't known. */
 function useRootSessions(): readonly LocalSession[] | undefined {
   return useQuery({ ...localSessionsQuery(useLiveStore()), enabled: false, select: rootSessions }).data;
+}
+
+interface ChatsOfPresetProps {
+  readonly presetId: string;
+  readonly activeId: string | null;
+}
+
+function ChatsOfPreset({ presetId, activeId }: ChatsOfPresetProps) {
+  const { actions } = useWorkspace();
+  const preset = listedPreset(usePresets(), presetId)?.document;
+  const local = useRootSessions() ?? NO_SESSIONS;
+  const isGone = preset === undefined;
+  // Somebody has switched it off meanwhile.
+  useEffect(() => {
+    if (isGone) closeAllChats();
+  }, [isGone]);
+  if (!preset) return null;
+  return (
+    <PresetScreen
+      {...{ presetId, preset, activeId, local }}
+      onOpen={actions.openTarget}
+      onNewChat={() => actions.newPresetChat(presetId)}
+      onClose={closeAllChats}
+      onActiveDeleted={actions.newChat}
+    />
+  );
 }
 
 function AllTasks({ activeId }: { readonly activeId: string | null }) {

@@ -36,6 +36,7 @@ import { sidebarActiveId } from './active-chat.ts';
 import { ChatPanelProvider, useSidePanelOfChat } from './chat-panel.tsx';
 import { MainPane } from './main-pane.tsx';
 import { useNotices } from './notices/use-notices.ts';
+import { usePresetOpener } from './preset-opener.ts';
 import type { Questions } from './questions.ts';
 import { chatMarkdown } from './session/chat-markdown.ts';
 import { useCover } from './use-cover.tsx';
@@ -147,6 +148,7 @@ function Workspace({ state }: { state: SessionState }) {
               engine={engine}
               onOpen={openTarget}
               onNewChat={actions.newChatHere}
+              onOpenPreset={usePresetOpener()}
               onNewChatIn={actions.newChatIn}
               onActiveGone={workspace.leaveDeletedChat}
               footer={

@@ -18,7 +18,7 @@ import { DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { AllChatsRow } from './all-chats-row.tsx';
 import { deleteThreads } from './delete-threads.ts';
-import { emptyNote, FILTERS, type Filter, useListedChats } from './listed-chats.ts';
+import { emptyNote, FILTERS, type Filter, NONE_UNLISTED, useListedChats } from './listed-chats.ts';
 import { OrderMenu } from './order-menu.tsx';
 import { type Choosing, createChoosing, NO_SELECTION, selectRange, toggleOne } from './selection.ts';
 import { SelectionBar } from './selection-bar.tsx';
@@ -39,7 +39,10 @@ export function AllChatsScreen({ activeId, local, onOpen, onClose, onActiveDelet
   const [filter, setFilter] = useState<Filter>('active');
   const [order, setOrder] = useState(DEFAULT_ORDER);
   const [search, setSearch] = useState('');
-  const { rows, list, connection, typed, settled, isLagging } = useListedChats({ filter, order, search, local });
+  // Those that the server hasn't listed are in no archive.
+  const unlisted = filter === 'archived' ? NONE_UNLISTED : undefined;
+  const listed = useListedChats({ filter, order, search, local, unlisted });
+  const { rows, list, connection, typed, settled, isLagging } = listed;
   const { groups } = useThreadGroups();
   const ownDevice = useOwnDevice();
 

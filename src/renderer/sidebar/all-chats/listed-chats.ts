@@ -20,23 +20,29 @@ export type Filter = (typeof FILTERS)[number][0];
 const ARCHIVED = { active: 'false', archived: 'true', all: 'all' } as const satisfies Record<Filter, string>;
 
 interface Wanted {
+  /** Which of the server's lists. */
+  readonly section?: string;
   readonly filter: Filter;
   readonly order: RowOrder;
   readonly search: string;
   /** The chats of this device. */
   readonly local: readonly LocalSession[];
+  /** Those of them that stand in the list although the server doesn't list them there; left out, all do. */
+  readonly unlisted?: ReadonlySet<string> | undefined;
 }
 
+export const NONE_UNLISTED: ReadonlySet<string> = new Set();
+
 /** All chats that the person has asked for, as far as they are known. */
-export function useListedChats({ filter, order, search, local }: Wanted) {
+export function useListedChats({ section = 'all', filter, order, search, local, unlisted }: Wanted) {
   const typed = search.trim();
   const settled = serverQuery(useDelayed(typed, SEARCH_DELAY_MS), THREAD_LIST_QUERY_MAX);
   const request = useMemo<ThreadListRequest>(
-    () => ({ section: 'all', archived: ARCHIVED[filter], ...order, ...(settled && { q: settled }) }),
-    [filter, order, settled],
+    () => ({ section, archived: ARCHIVED[filter], ...order, ...(settled && { q: settled }) }),
+    [section, filter, order, settled],
   );
   const list = useServerThreads(request, { keepPrevious: true });
-  const keptPages = useKeptPages(filter);
+  const keptPages = useKeptPages(section, filter);
   // Without an answer, what is known from before is searched and put in order here.
   const isUnanswered = list.isError && list.data === undefined;
   const knownPages = isUnanswered ? keptPages : list.data?.pages;
@@ -53,14 +59,13 @@ export function useListedChats({ filter, order, search, local }: Wanted) {
     const rows = mergeThreadRows({
       server,
       serverComplete: isComplete,
-      // Those that the server hasn't listed are in no archive.
-      local: filter === 'archived' ? local.filter(({ id }) => ids.has(id)) : local,
+      local: unlisted ? local.filter(({ id }) => ids.has(id) || unlisted.has(id)) : local,
       firstWords,
       order,
       ...serverKnowledge(pages),
     });
     return isUnanswered ? rows.sort(compareRows(order)) : rows;
-  }, [pages, isComplete, isUnanswered, filter, local, firstWords, order]);
+  }, [pages, isComplete, isUnanswered, unlisted, local, firstWords, order]);
   const rows = useMemo(() => {
     const isMatch = titleMatcher(typed);
     const isSearched = !isLagging && !isUnanswered;
@@ -70,8 +75,11 @@ export function useListedChats({ filter, order, search, local }: Wanted) {
 }
 
 /** What the server has told of these chats before. In place of those further down there are the chats of this device. */
-function useKeptPages(filter: Filter) {
-  const request = useMemo(() => ({ section: 'all', archived: ARCHIVED[filter], ...DEFAULT_ORDER }) as const, [filter]);
+function useKeptPages(section: string, filter: Filter) {
+  const request = useMemo(
+    () => ({ section, archived: ARCHIVED[filter], ...DEFAULT_ORDER }) as const,
+    [section, filter],
+  );
   const { data } = useServerThreads(request, { enabled: false });
   return useMemo(() => data?.pages.map((page) => ({ ...page, onServer: [] })), [data]);
 }

@@ -17,6 +17,7 @@ import { inSection } from '../queries/thread-sections.ts';
 import { SidebarSections } from '../sections/sidebar-sections.tsx';
 import { SidebarScope } from '../sidebar.tsx';
 import { olderOnServer, useArchiveManyDialog } from './archive-many-dialog.tsx';
+import { ChatChords } from './chat-chords.ts';
 import { ChatRowsScope } from './chat-rows.tsx';
 import { RowMenuEnvContext } from './row-actions.ts';
 import { createVisibleOrder } from './visible-order.ts';
@@ -93,6 +94,7 @@ function Lists() {
         onOpen={(target) => setActiveId(target.kind === 'local' ? target.session.id : target.id)}
         onNewChat={startNew}
       >
+        <ChatChords order={order} activeId={activeId} />
         <SidebarSections
           {...{ activeId, order }}
           local={useLocalSessions(useLiveStore(), true)}

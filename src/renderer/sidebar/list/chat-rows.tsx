@@ -7,7 +7,6 @@ import { SERVER_THREADS_KEY } from '../queries/server-threads.ts';
 import { useFirstWords } from '../rows/first-words.ts';
 import { type OpenTarget, openTargetOf, type SidebarRow } from '../rows/sidebar-row.ts';
 import { editableTitle } from '../rows/thread-titles.ts';
-import { useChatChords } from './chat-chords.ts';
 import { ChatRowsContext, createChatRows } from './chat-rows-store.ts';
 import { DeleteChatDialog } from './delete-chat-dialog.tsx';
 import { RenameField } from './rename-field.tsx';
@@ -21,12 +20,14 @@ interface ChatRowsScopeProps {
   readonly activeId: string | null;
   readonly order: VisibleOrder;
   readonly onOpen: (target: OpenTarget) => void;
+  /** The open chat is being deleted. Left to itself, the list opens the next of its chats. */
+  readonly onActiveDeleted?: (() => void) | undefined;
   readonly onNewChat: () => void;
   readonly children: ReactNode;
 }
 
 /** Around all lists whose rows are walked through as one. Has what there is once for all of them. */
-export function ChatRowsScope({ activeId, order, onOpen, onNewChat, children }: ChatRowsScopeProps) {
+export function ChatRowsScope({ activeId, order, onOpen, onActiveDeleted, onNewChat, children }: ChatRowsScopeProps) {
   const area = useRef<HTMLDivElement>(null);
   const state = useSelected(order, (current) => current);
   const shown = useMemo(() => visibleRows(state), [state]);
@@ -58,7 +59,6 @@ export function ChatRowsScope({ activeId, order, onOpen, onNewChat, children }: 
     rows.know({ taskCounts });
   }, [rows, board]);
 
-  useChatChords(shown, activeId, open);
   const cache = useQueryClient();
   // Keys and the search open chats that are out of sight, too.
   useEffect(() => {
@@ -72,6 +72,7 @@ export function ChatRowsScope({ activeId, order, onOpen, onNewChat, children }: 
   /** Another chat takes the place of the open one. */
   const leave = ({ id }: SidebarRow) => {
     if (id !== activeId) return;
+    if (onActiveDeleted) return onActiveDeleted();
     const others = [...shown, ...foldedRows(state)].filter((row) => row.local && row.id !== id);
     const next = others.find(({ local }) => local?.directory) ?? others[0];
     if (next) open(next);

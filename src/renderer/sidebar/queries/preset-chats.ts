@@ -1,4 +1,5 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query';
+import { useMemo } from 'react';
 import { THREAD_SECTION_PRESET_PREFIX } from '../../../contract/thread-section-prefixes.ts';
 import type { LocalSession } from '../../../shared/chat-session.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
@@ -24,13 +25,26 @@ export function forgetPresetChat(sessionID: string): void {
 const idsOf = (chats: BornChats, presetId: string): ReadonlySet<string> =>
   new Set([...chats].flatMap(([id, preset]) => (preset === presetId ? id : [])));
 
+/** The chats of this device that were started from a preset here. */
+export function useBornPresetChatIds(presetId: string): ReadonlySet<string> {
+  const chats = useSelected(born, (state) => state.chats);
+  return useMemo(() => idsOf(chats, presetId), [chats, presetId]);
+}
+
+/** Whoever presses a preset doesn't wait longer for a server that is slow. */
+const LOOKUP_LIMIT_MS = 1500;
+
+/** As the server calls the list of its chats. */
+export const presetSection = (presetId: string) => `${THREAD_SECTION_PRESET_PREFIX}${presetId}`;
+
 /** Whether there are chats that were started from a preset; a server that can't be asked has none. */
 export async function hasPresetChats(cache: QueryClient, presetId: string): Promise<boolean> {
   const sessions = cache.getQueryData<readonly LocalSession[]>(LOCAL_SESSIONS_KEY) ?? [];
   const here = idsOf(born.state.chats, presetId);
   if (sessions.some(({ id }) => here.has(id))) return true;
-  const section = `${THREAD_SECTION_PRESET_PREFIX}${presetId}`;
-  const page = await fetchSectionPage({ section, limit: 1 }, null).catch(() => null);
+  const section = presetSection(presetId);
+  const late = new Promise<null>((resolve) => setTimeout(() => resolve(null), LOOKUP_LIMIT_MS));
+  const page = await Promise.race([fetchSectionPage({ section, limit: 1 }, null).catch(() => null), late]);
   return page !== null && page.items.length > 0;
 }
 

@@ -23,6 +23,7 @@ export interface ChatActions
   /** Branches off a chat of this device, or goes on here with one of another. */
   forkRow(row: SidebarRow): void;
   newTemporaryChat(): void;
+  newPresetChat(presetId: string): void;
   changeModel(modelId: string): void;
   changeMode(mode: PermissionMode): void;
   readonly changeFolder: FolderChange;
@@ -77,6 +78,7 @@ export function createChatActions(deps: ChatActionDeps): ChatActions {
       }),
     newChatIn: (folder, groupId) => leaveFor(() => draftActions.newChat({ folder, groupId })),
     forkRow: (row) => leaveFor(() => void copyChat(row)),
+    newPresetChat: (presetId) => leaveFor(() => draftActions.newChat({ presetId })),
     newTemporaryChat: () => leaveFor(() => draftActions.newChat({ temporary: true })),
   };
 }

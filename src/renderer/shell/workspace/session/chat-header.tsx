@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react';
+import type { ListedPreset } from '../../../../contract/presets.ts';
 import { focusComposer } from '../../../composer/focus-composer.ts';
 import { TemporaryHeaderMark, TemporaryToggle } from '../../../composer/temporary-signs.tsx';
+import { openPresetScreen } from '../../../cover/cover-store.ts';
+import { PresetCrumb } from '../../../presets/screen/preset-crumb.tsx';
 import { CHORDS, chordLabel } from '../../../shortcuts/chords.ts';
 import { useThread } from '../../../thread-runtime/use-thread.ts';
 import { ChatModeButtons } from '../../context/chat-mode-buttons.tsx';
@@ -14,6 +17,8 @@ import { FolderChip } from './folder-chip.tsx';
 interface ChatHeaderProps {
   readonly title: string;
   readonly temporary?: boolean;
+  /** Where the chat comes from, before its title. */
+  readonly crumb?: ReactNode;
   /** Beside the title. */
   readonly folder?: ReactNode;
   /** At the right end. */
@@ -21,9 +26,10 @@ interface ChatHeaderProps {
 }
 
 /** It keeps clear of the buttons that float over the window's upper corners. */
-export function ChatHeader({ title, temporary = false, folder, children }: ChatHeaderProps) {
+export function ChatHeader({ title, temporary = false, crumb, folder, children }: ChatHeaderProps) {
   return (
     <header className="@container flex h-12 shrink-0 items-center gap-2 pr-[calc(0.75rem+var(--header-controls-inset))] pl-[max(1.25rem,calc(0.5rem+var(--sidebar-toggle-inset)))]">
+      {crumb}
       <h2 title={title} className="min-w-0 truncate font-medium">
         {title}
       </h2>
@@ -37,10 +43,12 @@ export function ChatHeader({ title, temporary = false, folder, children }: ChatH
 interface SessionHeaderProps {
   readonly chat: ActiveChat;
   readonly title: string;
+  /** That the chat was started from. */
+  readonly preset: ListedPreset | null;
   readonly context: ContextColumnState['button'];
 }
 
-export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
+export function SessionHeader({ chat, title, preset, context }: SessionHeaderProps) {
   const { actions } = useWorkspace();
   const { temporary = false, draft = false } = chat;
   const { side, dashboards } = useChatPanel();
@@ -53,6 +61,7 @@ export function SessionHeader({ chat, title, context }: SessionHeaderProps) {
     <ChatHeader
       title={title}
       temporary={temporary}
+      crumb={preset && <PresetCrumb preset={preset.document} onOpen={() => openPresetScreen(preset.id)} />}
       folder={!chat.readOnly && <FolderChip {...chat} onChange={(folder) => void actions.changeFolder(folder)} />}
     >
       {/* A chat that is being made stays as it was when its first message was sent. */}

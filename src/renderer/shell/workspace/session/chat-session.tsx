@@ -94,7 +94,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const views = useSelected(connectors, (state) => state.views);
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
   const savedPresetId = useThreadPresetId(temporary ? null : sessionIdOf(chat)) ?? undefined;
-  const preset = listedPreset(usePresets(), chat.presetId ?? savedPresetId)?.document ?? null;
+  const listed = listedPreset(usePresets(), chat.presetId ?? savedPresetId);
+  const preset = listed?.document ?? null;
   const presetConnections = usePresetConnections(preset, connectors, null);
 
   return (
@@ -103,7 +104,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
         <PresetConnectionsProvider value={presetConnections}>
           <OpenArtifactContext value={dashboards.open}>
             <Thread
-              header={<SessionHeader chat={chat} title={title} context={column.button} />}
+              header={<SessionHeader chat={chat} title={title} preset={listed} context={column.button} />}
               contextColumn={{
                 node: <ContextColumn chat={chat} column={column} />,
                 open: column.shown,

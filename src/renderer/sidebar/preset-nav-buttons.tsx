@@ -1,0 +1,25 @@
+import { useAllChats } from '../cover/cover-store.ts';
+import { PresetIcon } from '../presets/preset-icon.tsx';
+import { usePresets } from '../presets/preset-list.ts';
+import { ColumnButton } from './column-buttons.tsx';
+
+/** A workplace of its own for each preset, in the order that its administrators chose. */
+export function PresetNavButtons({ onOpen }: { readonly onOpen: (presetId: string) => void }) {
+  const presets = usePresets();
+  const shown = useAllChats(({ preset }) => preset);
+  if (presets.length === 0) return null;
+  return (
+    <div className="mt-2 px-2">
+      {presets.map(({ id, document: { icon, title } }) => (
+        <ColumnButton
+          key={id}
+          data-nav-preset={id}
+          icon={<PresetIcon name={icon} />}
+          title={title}
+          shown={id === shown}
+          onPress={() => onOpen(id)}
+        />
+      ))}
+    </div>
+  );
+}
