@@ -16,7 +16,7 @@ test('a page without Node can take in all that reads and draws a dashboard', asy
   expect(page.code).not.toMatch(/__vite-browser-external|\brequire\(/);
 });
 
-test('what draws dashboards comes with the first of them, not with the start', async () => {
+test('dashboards, settings and the whole set of icons come with the first need of them, not with the start', async () => {
   const root = fileURLToPath(new URL('../src/renderer', import.meta.url));
   const built = await build({
     ...{ configFile: false, logLevel: 'silent', root, plugins: plugins() },
@@ -36,7 +36,9 @@ test('what draws dashboards comes with the first of them, not with the start', a
   expect(start.some((id) => id.endsWith('/panel/artifact-panel.tsx'))).toBe(true);
   expect(
     start.filter((id) =>
-      /node_modules\/(?:echarts|zrender|zod)\/|\/dashboards\/(?:charts|data|view)\/.+\.tsx/.test(id),
+      /node_modules\/(?:echarts|zrender|zod)\/|\/dashboards\/(?:charts|data|view)\/.+\.tsx|\/settings-dialog\.tsx|\/all-icons\.ts/.test(
+        id,
+      ),
     ),
   ).toEqual([]);
 });

@@ -12,7 +12,12 @@ interface PresetCrumbProps {
 export function PresetCrumb({ preset: { icon, title }, onOpen }: PresetCrumbProps) {
   return (
     <>
-      <Button size="small" title={title} onClick={onOpen} className="-mr-1.5 -ml-2.5 max-w-48 min-w-0 text-muted-foreground">
+      <Button
+        size="small"
+        title={title}
+        onClick={onOpen}
+        className="-mr-1.5 -ml-2.5 max-w-48 min-w-0 text-muted-foreground"
+      >
         <PresetIcon name={icon} />
         <span className="truncate">{title}</span>
       </Button>
