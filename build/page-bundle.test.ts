@@ -16,6 +16,13 @@ test('a page without Node can take in all that reads and draws a dashboard', asy
   expect(page.code).not.toMatch(/__vite-browser-external|\brequire\(/);
 });
 
+const COMES_LATER = [
+  /node_modules\/(?:echarts|zrender|zod)\//,
+  /\/dashboards\/(?:charts|data|view)\/.+\.tsx/,
+  /\/settings-dialog\.tsx/,
+  /\/all-icons\.ts/,
+];
+
 test('dashboards, settings and the whole set of icons come with the first need of them, not with the start', async () => {
   const root = fileURLToPath(new URL('../src/renderer', import.meta.url));
   const built = await build({
@@ -34,11 +41,5 @@ test('dashboards, settings and the whole set of icons come with the first need o
     [...chunks.values()].find(({ moduleIds }) => moduleIds.some((id) => id.endsWith(part)))!;
   const start = ['/main.tsx', '/workspace/workspace.tsx'].flatMap((part) => modulesWith(startOf(part).fileName));
   expect(start.some((id) => id.endsWith('/panel/artifact-panel.tsx'))).toBe(true);
-  expect(
-    start.filter((id) =>
-      /node_modules\/(?:echarts|zrender|zod)\/|\/dashboards\/(?:charts|data|view)\/.+\.tsx|\/settings-dialog\.tsx|\/all-icons\.ts/.test(
-        id,
-      ),
-    ),
-  ).toEqual([]);
+  expect(start.filter((id) => COMES_LATER.some((part) => part.test(id)))).toEqual([]);
 });
