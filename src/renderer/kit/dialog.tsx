@@ -38,8 +38,18 @@ export function DialogContent(props: DialogContentProps) {
   );
 }
 
+/** Marks a field for as long as Escape ends something in it: what lies around it stays open then. */
+export const OWN_ESCAPE = { 'data-own-escape': '' };
+
 /** In the page only while the dialog is open. */
-function OpenDialog({ showCloseButton = true, onCloseAutoFocus, className, children, ...props }: DialogContentProps) {
+function OpenDialog({
+  showCloseButton = true,
+  onCloseAutoFocus,
+  onEscapeKeyDown,
+  className,
+  children,
+  ...props
+}: DialogContentProps) {
   const [origin] = useState(focusOrigin);
   const returnFocus = (event: Event) => {
     // Whoever was writing goes on there.
@@ -49,10 +59,14 @@ function OpenDialog({ showCloseButton = true, onCloseAutoFocus, className, child
     event.preventDefault();
     if (!focusTaken()) origin?.focus();
   };
+  const closeOnEscape = (event: KeyboardEvent) => {
+    if (event.target instanceof Element && event.target.closest('[data-own-escape]')) event.preventDefault();
+    else onEscapeKeyDown?.(event);
+  };
   // A title leaves room for the button beside it.
   const classes = mergeClasses(showCloseButton && '**:data-[slot=dialog-title]:pr-8', className);
   return (
-    <Box onCloseAutoFocus={returnFocus} className={classes} {...props}>
+    <Box onCloseAutoFocus={returnFocus} onEscapeKeyDown={closeOnEscape} className={classes} {...props}>
       {children}
       {showCloseButton && (
         <Primitive.Close asChild>

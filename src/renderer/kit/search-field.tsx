@@ -1,5 +1,6 @@
 import Search from 'lucide-react/icons/search';
 import type { ComponentProps } from 'react';
+import { OWN_ESCAPE } from './dialog.tsx';
 
 interface SearchFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   readonly label: string;
@@ -14,6 +15,7 @@ export function SearchField({ label, value, onChange, ...props }: SearchFieldPro
       <Search aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
       <input
         type="search"
+        {...(value !== '' && OWN_ESCAPE)}
         aria-label={label}
         value={value}
         onChange={({ target }) => onChange(target.value)}

@@ -16,7 +16,7 @@ export function Switch({ checked, onCheckedChange, disabled = false, className, 
       aria-disabled={disabled || undefined}
       onClick={() => !disabled && onCheckedChange(!checked)}
       className={mergeClasses(
-        'inline-flex h-5 w-9 shrink-0 items-center rounded-full bg-field-border px-0.5 transition-colors aria-checked:bg-primary aria-disabled:cursor-not-allowed aria-disabled:opacity-60',
+        'inline-flex h-5 w-9 shrink-0 items-center rounded-full bg-field-border px-0.5 transition-[background-color,opacity] aria-checked:bg-primary aria-disabled:cursor-not-allowed aria-disabled:opacity-60 aria-disabled:delay-300',
         className,
       )}
       {...props}

@@ -6,10 +6,10 @@ export type GrantsLoad =
   | { readonly state: 'failed'; readonly reason: string };
 
 /** Of each record that belongs to a department: no other can be granted. */
-export async function loadGrants(
-  fetchGrants: (id: string) => Promise<readonly AdminGrant[]>,
+export async function loadGrants<Grants = readonly AdminGrant[]>(
+  fetchGrants: (id: string) => Promise<Grants>,
   records: readonly { readonly id: string; readonly scope: RecordScope }[],
-): Promise<ReadonlyMap<string, readonly AdminGrant[]>> {
+): Promise<ReadonlyMap<string, Grants>> {
   const owned = records.filter(({ scope }) => scope.kind === 'group');
   return new Map(await Promise.all(owned.map(async ({ id }) => [id, await fetchGrants(id)] as const)));
 }
@@ -35,4 +35,10 @@ export function subjectLabel(
   }
   const user = users.find(({ id }) => id === subjectUserId);
   return user ? user.email || user.name : (subjectUserId ?? '—');
+}
+
+/** The day on which an access was given; null where that can't be told. */
+export function grantedOn(at: string | null): string | null {
+  const day = new Date(at ?? '');
+  return Number.isNaN(day.getTime()) ? null : day.toLocaleDateString('ru-RU');
 }

@@ -21,7 +21,8 @@ export function scopeLabel(
       const owner = people.find(({ id }) => id === scope.ownerUserId);
       return owner ? `Личная полка: ${owner.email || owner.name}` : 'Личная полка сотрудника';
     }
-    default:
+    case 'box':
+    case undefined:
       return COMPANY_WIDE;
   }
 }
@@ -32,5 +33,5 @@ export function scopeOptionOf(scope: RecordScope | undefined): string {
 }
 
 /** A personal shelf is never moved to: that option only says where a record is. */
-export const scopeRefOf = (option: string): ScopeRef =>
+export const scopeRefOf = (option: string): Exclude<ScopeRef, { kind: 'personal' }> =>
   option === BOX_SCOPE_OPTION ? { kind: 'box' } : { kind: 'group', groupId: option };

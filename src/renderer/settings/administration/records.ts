@@ -142,7 +142,12 @@ export const readUsers = (body: unknown) =>
   );
 
 /** How many there are, also of those that the list leaves out. */
-export function readUserTotal(body: unknown): number | null {
+function readUserTotal(body: unknown): number | null {
   const { total } = asJsonObject(body);
   return typeof total === 'number' ? total : null;
 }
+
+/** The people of the organisation, as far as the server lists them. */
+export const readPeople = (body: unknown) => ({ list: readUsers(body), total: readUserTotal(body) });
+
+export const personName = ({ name, email }: Pick<UserRecord, 'name' | 'email'>) => (name.trim() ? name : email);

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { toast } from '../../kit/toast-store.ts';
 import { type AdminResult, callAdmin, mayBeDone } from './call-admin.ts';
 
-interface AdminChanges {
+export interface AdminChanges {
   /** A change is on its way: no other can begin. */
   readonly busy: boolean;
   /** What there is to say of the latest change. */

@@ -1,3 +1,91 @@
+import { useRef, useState } from 'react';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { Input } from '../../kit/text-field.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { type GroupRecord, readGroups, readPeople } from '../administration/records.ts';
+import { useAdminChanges } from '../administration/use-admin-changes.ts';
+import { useAdminList } from '../administration/use-admin-list.ts';
+import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
+import { AdminNotice } from '../kit/admin-notice.tsx';
+import { GroupRow } from './group-row.tsx';
+import { MembersPanel } from './members-panel.tsx';
+
+/** The organisation's departments, with the people of each. */
 export function GroupsTab() {
-  return null;
+  const groups = useAdminList('groupsList', readGroups);
+  const people = useAdminList('usersList', readPeople);
+  const changes = useAdminChanges(groups.reread);
+  const { busy, notice, run } = changes;
+  const [name, setName] = useState('');
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [renamedId, setRenamedId] = useState<string | null>(null);
+  const [leaving, setLeaving] = useState<GroupRecord | null>(null);
+  const tab = useRef<HTMLDivElement>(null);
+  useKeptFocus(tab, 'input');
+
+  const remove = ({ id }: GroupRecord) => {
+    setLeaving(null);
+    void run('groupDelete', { params: { id } }, () => setOpenId((open) => (open === id ? null : open)));
+  };
+  const list = groups.value;
+
+  return (
+    <div ref={tab} className="flex flex-col gap-6">
+      <AdminSection
+        title={list ? `Отделы · ${list.length}` : 'Отделы'}
+        action={
+          <AdminAction
+            label="Завести"
+            disabled={busy || name.trim() === ''}
+            onClick={() => void run('groupCreate', { body: { name: name.trim() } }, () => setName(''))}
+          />
+        }
+      >
+        <Input
+          aria-label="Название нового отдела"
+          placeholder="Название нового отдела"
+          readOnly={busy}
+          value={name}
+          onChange={({ target }) => setName(target.value)}
+        />
+        {!list && groups.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
+        {list?.length === 0 && <AdminEmpty>Отделов пока нет. Заведите первый — например, «Маркетинг».</AdminEmpty>}
+        <AdminList>
+          {list?.map((group) => (
+            <GroupRow
+              key={group.id}
+              group={group}
+              busy={busy}
+              isOpen={group.id === openId}
+              onOpen={(open) => setOpenId(open ? group.id : null)}
+              isRenamed={group.id === renamedId}
+              onRename={(renamed) => setRenamedId(renamed ? group.id : null)}
+              onNewName={(newName) =>
+                void run('groupUpdate', { params: { id: group.id }, body: { name: newName } }, () => setRenamedId(null))
+              }
+              onDelete={() => setLeaving(group)}
+            >
+              <MembersPanel groupId={group.id} people={people} changes={changes} />
+            </GroupRow>
+          ))}
+        </AdminList>
+      </AdminSection>
+      <AdminNotice message={notice ?? groups.failure ?? people.failure} />
+      {leaving && (
+        <ConfirmDialog
+          title={`Удалить отдел «${leaving.name}»?`}
+          body={
+            leaving.members === 0
+              ? 'В отделе никого нет — пропадёт только он.'
+              : `В отделе ${leaving.members} человек. Сами люди останутся, пропадёт членство.`
+          }
+          confirmLabel="Удалить"
+          cancelLabel="Отмена"
+          busy={busy}
+          onConfirm={() => remove(leaving)}
+          onCancel={() => setLeaving(null)}
+        />
+      )}
+    </div>
+  );
 }

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from 'react';
+import { type ComponentProps, type ReactNode, type Ref, useId } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { createPiece } from '../../kit/create-piece.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
@@ -34,20 +34,34 @@ interface AdminRowProps {
   readonly actions?: ReactNode;
   /** What is open under the row. */
   readonly children?: ReactNode;
+  readonly ref?: Ref<HTMLLIElement>;
 }
 
-export function AdminRow({ title, subtitle, badge, actions, children }: AdminRowProps) {
+export function AdminRow({ title, subtitle, badge, actions, children, ref }: AdminRowProps) {
   return (
-    <li className="flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
+    <li ref={ref} className="flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <div className="min-w-48 flex-1">
+        <div className={badge ? 'min-w-64 flex-1' : 'min-w-30 flex-1'}>
           <div className="flex items-center gap-2">
-            <span className="truncate">{title}</span>
+            {typeof title === 'string' ? (
+              <span title={title} className="truncate">
+                {title}
+              </span>
+            ) : (
+              title
+            )}
             {badge}
           </div>
-          {subtitle && <p className="truncate text-small text-muted-foreground">{subtitle}</p>}
+          {subtitle && (
+            <p
+              title={typeof subtitle === 'string' ? subtitle : undefined}
+              className="truncate text-small text-muted-foreground"
+            >
+              {subtitle}
+            </p>
+          )}
         </div>
-        {actions && <div className="flex flex-wrap items-center gap-1">{actions}</div>}
+        {actions && <div className="ml-auto flex flex-wrap items-center justify-end gap-1">{actions}</div>}
       </div>
       {children}
     </li>
@@ -98,7 +112,8 @@ export function AdminAction({
       aria-expanded={expanded}
       aria-controls={controls}
       className={mergeClasses(
-        'font-normal',
+        // A short change doesn't make a whole list blink.
+        'font-normal transition-opacity aria-disabled:delay-300',
         tone === 'warn' ? 'text-destructive' : 'text-muted-foreground hover:text-foreground',
       )}
       {...props}

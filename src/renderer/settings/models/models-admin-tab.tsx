@@ -1,3 +1,180 @@
+import { useRef, useState } from 'react';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { type GrantsLoad, grantsNote } from '../administration/grants.ts';
+import { GrantsEditor } from '../administration/grants-editor.tsx';
+import { scopeLabel, scopeRefOf } from '../administration/record-scope.ts';
+import { type ModelRecord, readGroups, readList, readModels, readUsers } from '../administration/records.ts';
+import { useAdminChanges } from '../administration/use-admin-changes.ts';
+import { useAdminList } from '../administration/use-admin-list.ts';
+import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
+import { AdminNotice } from '../kit/admin-notice.tsx';
+import { ModelRow } from './model-row.tsx';
+import { ModelWindowEditor } from './model-window-editor.tsx';
+import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
+import { useModelGrants } from './use-model-grants.ts';
+
+const readProviders = (body: unknown) =>
+  readList(body, 'providers', ({ id, name }): Provider | null =>
+    typeof id === 'string' && typeof name === 'string' ? { id, name } : null,
+  );
+
+/** The models that people chat with, or that write down what they say. */
 export function ModelsAdminTab() {
-  return null;
+  const models = useAdminList('modelsList', readModels);
+  const providers = useAdminList('providersList', readProviders);
+  const people = useAdminList('usersList', readUsers);
+  const departments = useAdminList('groupsList', readGroups);
+  const grantsOf = useModelGrants(models.value);
+  const { busy, notice, run } = useAdminChanges(models.reread);
+  const [isAdding, setAdding] = useState(false);
+  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [leaving, setLeaving] = useState<ModelRecord | null>(null);
+  const [moving, setMoving] = useState<{ readonly model: ModelRecord; readonly option: string } | null>(null);
+  const tab = useRef<HTMLDivElement>(null);
+  useKeptFocus(tab, 'button');
+
+  const [users, groups] = [people.value ?? [], departments.value ?? []];
+  // Without the departments every model of theirs would seem to be nobody's for a moment.
+  const isKnown = departments.value !== null || departments.failure !== null;
+  const list = isKnown ? models.value : null;
+
+  const create = () => {
+    const { providerId, providerModelId, name, description, scope } = draft;
+    const body = {
+      ...{ providerId, providerModelId: providerModelId.trim(), name: name.trim() },
+      ...{ description: description.trim() || null, scope: scopeRefOf(scope) },
+    };
+    void run('modelCreate', { body }, () => {
+      setDraft(EMPTY_DRAFT);
+      setAdding(false);
+    });
+  };
+  const update = ({ id }: ModelRecord, body: Partial<ModelRecord>) => void run('modelUpdate', { params: { id }, body });
+  const changeGrants = async (...request: Parameters<typeof run>) => {
+    // Somebody else may have changed them.
+    if (!(await run(...request))) await models.reread();
+  };
+  const remove = ({ id }: ModelRecord) => {
+    setLeaving(null);
+    void run('modelDelete', { params: { id } }, () => setOpenId((open) => (open === id ? null : open)));
+  };
+  const move = ({ id }: ModelRecord, option: string) => {
+    setMoving(null);
+    void run('modelMove', { params: { id }, body: { scope: scopeRefOf(option) } });
+  };
+
+  const failures = [models, providers, people, departments].map(({ failure }) => failure);
+  return (
+    <div ref={tab} className="flex flex-col gap-6">
+      <AdminSection
+        title="Новая модель"
+        action={
+          <AdminAction
+            label={isAdding ? 'Отмена' : 'Добавить'}
+            disabled={busy}
+            expanded={isAdding}
+            onClick={() => setAdding(!isAdding)}
+          />
+        }
+      >
+        {isAdding && (
+          <NewModelForm
+            draft={draft}
+            providers={providers.value ?? []}
+            groups={groups}
+            busy={busy}
+            onChange={setDraft}
+            onCreate={create}
+          />
+        )}
+      </AdminSection>
+      <AdminSection title={list ? `Каталог · ${list.length}` : 'Каталог'}>
+        {!list && models.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
+        {list?.length === 0 && <AdminEmpty>Каталог пуст</AdminEmpty>}
+        <AdminList>
+          {list?.map((model) => (
+            <ModelRow
+              key={model.id}
+              model={model}
+              grants={grantsOf(model.id)}
+              groups={groups}
+              users={users}
+              busy={busy}
+              isOpen={model.id === openId}
+              onOpen={(open) => setOpenId(open ? model.id : null)}
+              onMove={(option) => setMoving({ model, option })}
+              onEnabled={(enabled) => update(model, { enabled })}
+              onDelete={() => setLeaving(model)}
+            >
+              {model.kind === 'chat' && (
+                <ModelWindowEditor
+                  key={`${model.contextWindow} ${model.maxOutputTokens}`}
+                  model={model}
+                  busy={busy}
+                  onSave={(saved) => update(model, saved)}
+                />
+              )}
+              {accessOf(model)}
+            </ModelRow>
+          ))}
+        </AdminList>
+      </AdminSection>
+      <AdminNotice message={notice ?? failures.find(Boolean) ?? null} />
+      {leaving && (
+        <ConfirmDialog
+          title={`Удалить «${leaving.name}» из каталога?`}
+          body={lossOf(grantsOf(leaving.id))}
+          confirmLabel="Удалить"
+          cancelLabel="Отмена"
+          busy={busy}
+          onConfirm={() => remove(leaving)}
+          onCancel={() => setLeaving(null)}
+        />
+      )}
+      {moving && (
+        <ConfirmDialog
+          title={`Перенести «${moving.model.name}»?`}
+          body={`Модель переедет: ${scopeLabel(moving.model.scope, groups, users)} → ${scopeLabel(scopeRefOf(moving.option), groups)}. Кто не попадает в новое место — перестанет считать на ней сразу, включая уже открытые чаты.${grantsNote(moving.model.scope, grantsOf(moving.model.id))}`}
+          confirmLabel="Перенести"
+          cancelLabel="Отмена"
+          busy={busy}
+          onConfirm={() => move(moving.model, moving.option)}
+          onCancel={() => setMoving(null)}
+        />
+      )}
+    </div>
+  );
+
+  function accessOf({ id, scope, enabled }: ModelRecord) {
+    if (scope.kind !== 'group') {
+      return (
+        <p className="text-small text-muted-foreground">
+          {enabled
+            ? 'Модель видят все сотрудники — выдавать доступ поимённо не нужно.'
+            : 'Модель выключена — её не видит никто, и выдавать доступ не к чему.'}
+        </p>
+      );
+    }
+    const grants = grantsOf(id);
+    if (grants.state === 'loading') return <AdminEmpty>Загружаем…</AdminEmpty>;
+    if (grants.state === 'failed') return <AdminNotice message={grants.reason} />;
+    return (
+      <GrantsEditor
+        grants={grants.list}
+        users={users}
+        groups={groups}
+        busy={busy}
+        ownGroupId={scope.groupId}
+        onAdd={(body) => void changeGrants('modelGrantCreate', { params: { id }, body })}
+        onRemove={(grantId) => void changeGrants('modelGrantDelete', { params: { id, grantId } })}
+      />
+    );
+  }
 }
+
+const lossOf = (grants: GrantsLoad) =>
+  grants.state === 'ready' && grants.list.length > 0
+    ? `Вместе с ней пропадут выданные доступы: ${grants.list.length}.`
+    : 'Запись пропадёт из каталога, и модель перестанет быть доступна.';

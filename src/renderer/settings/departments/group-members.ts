@@ -1,0 +1,46 @@
+import type { GROUP_LEVELS } from '../../../contract/groups.ts';
+import { grantedOn } from '../administration/grants.ts';
+import { readList } from '../administration/records.ts';
+
+export type GroupLevel = (typeof GROUP_LEVELS)[number];
+
+export const LEVEL_LABEL: Readonly<Record<GroupLevel, string>> = { member: 'участник', manager: 'управляющий' };
+
+export const readLevel = (value: unknown): GroupLevel => (value === 'manager' ? value : 'member');
+
+/** Somebody who belongs to a department. */
+export interface GroupMember {
+  readonly userId: string;
+  readonly email: string;
+  readonly name: string;
+  readonly level: GroupLevel;
+  /** Whoever has added them. */
+  readonly grantedBy: string | null;
+  readonly grantedByLabel: string | null;
+  readonly grantedAt: string;
+}
+
+const textOr = <Else>(value: unknown, otherwise: Else) => (typeof value === 'string' ? value : otherwise);
+
+export const readGroupMembers = (body: unknown) =>
+  readList(body, 'members', ({ userId, email, name, level, ...granted }): GroupMember | null =>
+    typeof userId === 'string'
+      ? {
+          ...{ userId, email: textOr(email, ''), name: textOr(name, ''), level: readLevel(level) },
+          grantedBy: textOr(granted.grantedBy, null),
+          grantedByLabel: textOr(granted.grantedByLabel, null),
+          grantedAt: textOr(granted.grantedAt, ''),
+        }
+      : null,
+  );
+
+/** Who has added somebody, and when, as far as both are known. */
+export function grantedLabel(
+  { grantedBy, grantedByLabel, grantedAt }: GroupMember,
+  nameOf: (userId: string) => string | null,
+): string {
+  const who = grantedBy === null ? grantedByLabel : (nameOf(grantedBy) ?? grantedByLabel ?? 'кто-то не из списка');
+  const day = grantedOn(grantedAt);
+  if (who === null) return day === null ? 'добавлен' : `добавлен ${day}`;
+  return day === null ? `добавил ${who}` : `добавил ${who}, ${day}`;
+}

@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { Input } from '../../kit/text-field.tsx';
+import type { ModelRecord } from '../administration/records.ts';
+import { AdminAction } from '../kit/admin-list.tsx';
+import { parseTokenCount } from './token-count.ts';
+
+type ModelWindow = Pick<ModelRecord, 'contextWindow' | 'maxOutputTokens'>;
+
+interface ModelWindowEditorProps {
+  readonly model: ModelWindow & Pick<ModelRecord, 'name'>;
+  readonly busy: boolean;
+  readonly onSave: (saved: ModelWindow) => void;
+}
+
+/** How much a model reads and writes at once. Begins at what is saved. */
+export function ModelWindowEditor({ model, busy, onSave }: ModelWindowEditorProps) {
+  const [windowText, setWindowText] = useState(String(model.contextWindow ?? ''));
+  const [outputText, setOutputText] = useState(String(model.maxOutputTokens ?? ''));
+  const contextWindow = parseTokenCount(windowText);
+  const maxOutputTokens = parseTokenCount(outputText);
+  const values = contextWindow !== 'invalid' && maxOutputTokens !== 'invalid' && { contextWindow, maxOutputTokens };
+  const isChanged = values && (contextWindow !== model.contextWindow || maxOutputTokens !== model.maxOutputTokens);
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex items-center gap-2">
+        <Input
+          aria-label={`Окно модели ${model.name}, токенов`}
+          placeholder="Окно, токенов — пусто: не знаем"
+          inputMode="numeric"
+          aria-invalid={contextWindow === 'invalid'}
+          readOnly={busy}
+          value={windowText}
+          onChange={({ target }) => setWindowText(target.value)}
+        />
+        <Input
+          aria-label={`Максимум ответа модели ${model.name}, токенов`}
+          placeholder="Максимум ответа, токенов"
+          inputMode="numeric"
+          aria-invalid={maxOutputTokens === 'invalid'}
+          readOnly={busy}
+          value={outputText}
+          onChange={({ target }) => setOutputText(target.value)}
+        />
+        <AdminAction label="Сохранить" disabled={busy || !isChanged} onClick={() => values && onSave(values)} />
+      </div>
+      <p className={`text-small ${values ? 'text-muted-foreground' : 'text-destructive'}`}>
+        {values
+          ? 'С окном модель сжимает начало длинного разговора сама, а не обрывает его ошибкой. Без окна — не сжимает.'
+          : 'Нужно целое число токенов больше нуля или пустое поле.'}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import { Button } from '../../kit/button.tsx';
+import { Select } from '../../kit/select.tsx';
+import { Input } from '../../kit/text-field.tsx';
+import { BOX_SCOPE_OPTION, COMPANY_WIDE } from '../administration/record-scope.ts';
+import type { GroupRecord } from '../administration/records.ts';
+
+export const EMPTY_DRAFT = {
+  providerId: '',
+  providerModelId: '',
+  name: '',
+  description: '',
+  scope: BOX_SCOPE_OPTION,
+};
+type ModelDraft = typeof EMPTY_DRAFT;
+
+export interface Provider {
+  readonly id: string;
+  readonly name: string;
+}
+
+interface NewModelFormProps {
+  readonly draft: ModelDraft;
+  readonly providers: readonly Provider[];
+  readonly groups: readonly GroupRecord[];
+  readonly busy: boolean;
+  readonly onChange: (draft: ModelDraft) => void;
+  readonly onCreate: () => void;
+}
+
+const FIELDS = [
+  ['providerModelId', 'Идентификатор у провайдера, например openai/gpt-5'],
+  ['name', 'Название для сотрудников'],
+  ['description', 'Описание (необязательно)'],
+] as const;
+
+export function NewModelForm({ draft, providers, groups, busy, onChange, onCreate }: NewModelFormProps) {
+  const isIncomplete = draft.providerId === '' || draft.providerModelId.trim() === '' || draft.name.trim() === '';
+  return (
+    <div className="flex flex-col items-start gap-3">
+      <Select
+        aria-label="Провайдер"
+        autoFocus
+        className="w-full"
+        value={draft.providerId}
+        disabled={busy}
+        onChange={({ target }) => onChange({ ...draft, providerId: target.value })}
+      >
+        <option value="">— провайдер —</option>
+        {providers.map(({ id, name }) => (
+          <option key={id} value={id}>
+            {name}
+          </option>
+        ))}
+      </Select>
+      {FIELDS.map(([field, label]) => (
+        <Input
+          key={field}
+          aria-label={label}
+          placeholder={label}
+          readOnly={busy}
+          value={draft[field]}
+          onChange={({ target }) => onChange({ ...draft, [field]: target.value })}
+        />
+      ))}
+      <Select
+        aria-label="Кому выдать модель"
+        className="w-full"
+        value={draft.scope}
+        disabled={busy}
+        onChange={({ target }) => onChange({ ...draft, scope: target.value })}
+      >
+        <option value={BOX_SCOPE_OPTION}>{COMPANY_WIDE}</option>
+        {groups.map(({ id, name }) => (
+          <option key={id} value={id}>
+            Отдел «{name}»
+          </option>
+        ))}
+      </Select>
+      <Button look="primary" size="small" off={busy || isIncomplete} onClick={onCreate}>
+        Добавить
+      </Button>
+    </div>
+  );
+}

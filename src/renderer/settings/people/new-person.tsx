@@ -1,0 +1,72 @@
+import { useRef, useState } from 'react';
+import { Button } from '../../kit/button.tsx';
+import { Input } from '../../kit/text-field.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import type { AdminChanges } from '../administration/use-admin-changes.ts';
+import { AdminAction, AdminSection } from '../kit/admin-list.tsx';
+import { MIN_PASSWORD, shortPassword } from './temporary-password.ts';
+
+const EMPTY_DRAFT = { email: '', name: '', password: '' };
+
+const FIELDS = [
+  ['email', 'Почта'],
+  ['name', 'Имя'],
+  ['password', `Временный пароль (от ${MIN_PASSWORD} символов)`],
+] as const;
+
+/** Keeps what is typed to itself: the list beside it may be long. */
+export function NewPerson({ changes: { busy, tell, run } }: { readonly changes: AdminChanges }) {
+  const [isOpen, setOpen] = useState(false);
+  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const area = useRef<HTMLDivElement>(null);
+  useKeptFocus(area, 'button');
+
+  const [email, name] = [draft.email.trim(), draft.name.trim()];
+  const create = () => {
+    const refusal = shortPassword(draft.password);
+    if (refusal) return tell(refusal);
+    void run('userCreate', { body: { email, name, password: draft.password } }, () => {
+      setDraft(EMPTY_DRAFT);
+      setOpen(false);
+    });
+  };
+  return (
+    <div ref={area}>
+      <AdminSection
+        title="Заведение сотрудника"
+        action={
+          <AdminAction
+            label={isOpen ? 'Отмена' : 'Добавить'}
+            disabled={busy}
+            expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          />
+        }
+      >
+        {isOpen && (
+          <div className="flex flex-col items-start gap-3">
+            {FIELDS.map(([field, label]) => (
+              <Input
+                key={field}
+                aria-label={label}
+                placeholder={label}
+                autoComplete="off"
+                spellCheck={false}
+                autoFocus={field === 'email'}
+                readOnly={busy}
+                value={draft[field]}
+                onChange={({ target }) => setDraft({ ...draft, [field]: target.value })}
+              />
+            ))}
+            <p className="text-small text-muted-foreground">
+              Пароль показывается только здесь и здесь же остаётся — передайте его человеку сами.
+            </p>
+            <Button look="primary" size="small" off={busy || email === '' || name === ''} onClick={create}>
+              Завести
+            </Button>
+          </div>
+        )}
+      </AdminSection>
+    </div>
+  );
+}

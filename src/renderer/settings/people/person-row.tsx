@@ -1,0 +1,139 @@
+import { useRef, useState } from 'react';
+import { OWN_ESCAPE } from '../../kit/dialog.tsx';
+import { Select } from '../../kit/select.tsx';
+import { Input } from '../../kit/text-field.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { personName, type Role, readRoleValue, type UserRecord } from '../administration/records.ts';
+import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { ROLE_LABEL } from './role-label.ts';
+import { MIN_PASSWORD } from './temporary-password.ts';
+import { UserAccessPanel } from './user-access-panel.tsx';
+
+interface PersonRowProps {
+  readonly person: UserRecord;
+  /** Everybody who is known by name. */
+  readonly people: readonly UserRecord[];
+  readonly isSelf: boolean;
+  readonly canSetRole: boolean;
+  readonly busy: boolean;
+  readonly showsAccess: boolean;
+  readonly onAccess: (open: boolean) => void;
+  readonly asksPassword: boolean;
+  readonly onPassword: (open: boolean) => void;
+  readonly onNewPassword: (password: string) => void;
+  readonly onRole: (role: Role) => void;
+  readonly onBlock: (block: boolean) => void;
+}
+
+export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }: PersonRowProps) {
+  const { showsAccess, onAccess, asksPassword, onPassword, onNewPassword, onRole, onBlock } = props;
+  const { id, email, role, banned } = person;
+  const name = personName(person);
+  const panel = `access-${id}`;
+  const row = useRef<HTMLLIElement>(null);
+  useKeptFocus(row, '[aria-label^="Пароль"]');
+  return (
+    <AdminRow
+      ref={row}
+      title={name}
+      subtitle={email}
+      badge={banned && <AdminBadge tone="warn">заблокирован</AdminBadge>}
+      actions={
+        <>
+          <RoleSelect name={name} value={role} disabled={busy || isSelf || !canSetRole} onChange={onRole} />
+          <AdminAction
+            label={showsAccess ? 'Скрыть доступы' : 'Доступы'}
+            aria-label={`${showsAccess ? 'Скрыть доступы' : 'Доступы'}: ${name}`}
+            expanded={showsAccess}
+            controls={panel}
+            disabled={busy}
+            onClick={() => onAccess(!showsAccess)}
+          />
+          <AdminAction
+            label="Пароль"
+            aria-label={`Пароль: ${name}`}
+            expanded={asksPassword}
+            disabled={busy}
+            onClick={() => onPassword(!asksPassword)}
+          />
+          <span className="flex w-32 justify-end">
+            <AdminAction
+              label={banned ? 'Разблокировать' : 'Заблокировать'}
+              aria-label={`${banned ? 'Разблокировать' : 'Заблокировать'}: ${name}`}
+              tone={banned ? 'muted' : 'warn'}
+              disabled={busy || isSelf}
+              onClick={() => onBlock(!banned)}
+            />
+          </span>
+        </>
+      }
+    >
+      {asksPassword && <NewPassword name={name} busy={busy} onSave={onNewPassword} onClose={() => onPassword(false)} />}
+      {showsAccess && <UserAccessPanel key={id} id={panel} userId={id} users={people} />}
+    </AdminRow>
+  );
+}
+
+interface RoleSelectProps {
+  readonly name: string;
+  readonly value: Role | null;
+  readonly disabled: boolean;
+  readonly onChange: (role: Role) => void;
+}
+
+const OFFERED_ROLES = ['member', 'admin', 'owner'] as const;
+
+function RoleSelect({ name, value, disabled, onChange }: RoleSelectProps) {
+  return (
+    <Select
+      quiet
+      aria-label={`Роль: ${name}`}
+      value={value ?? 'member'}
+      disabled={disabled}
+      onChange={({ target }) => {
+        const role = readRoleValue(target.value);
+        if (role) onChange(role);
+      }}
+    >
+      {OFFERED_ROLES.map((role) => (
+        <option key={role} value={role}>
+          {ROLE_LABEL[role]}
+        </option>
+      ))}
+    </Select>
+  );
+}
+
+interface NewPasswordProps {
+  readonly name: string;
+  readonly busy: boolean;
+  readonly onSave: (password: string) => void;
+  readonly onClose: () => void;
+}
+
+function NewPassword({ name, busy, onSave, onClose }: NewPasswordProps) {
+  const [password, setPassword] = useState('');
+  const label = `Новый временный пароль (от ${MIN_PASSWORD} символов)`;
+  return (
+    <div className="flex items-center gap-2">
+      <Input
+        {...OWN_ESCAPE}
+        autoFocus
+        aria-label={`${label}: ${name}`}
+        placeholder={label}
+        autoComplete="off"
+        spellCheck={false}
+        readOnly={busy}
+        value={password}
+        onChange={({ target }) => setPassword(target.value)}
+        onKeyDown={({ key }) => {
+          if (busy) return;
+          if (key === 'Enter') onSave(password);
+          if (key === 'Escape') onClose();
+        }}
+      />
+      <AdminAction label="Сменить" disabled={busy} onClick={() => onSave(password)} />
+      <AdminAction label="Отмена" disabled={busy} onClick={onClose} />
+    </div>
+  );
+}

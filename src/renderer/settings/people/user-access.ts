@@ -1,0 +1,122 @@
+import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { grantedOn } from '../administration/grants.ts';
+import { COMPANY_WIDE } from '../administration/record-scope.ts';
+import { personName, readList, type UserRecord } from '../administration/records.ts';
+import { type GroupLevel, readLevel } from '../departments/group-members.ts';
+
+/** Through what somebody reaches a record. */
+type AccessSource =
+  | { readonly kind: 'box' | 'personal' | 'admin' | 'unknown' }
+  | { readonly kind: 'group'; readonly groupId: string }
+  /** Given to them, or to the department that is named. */
+  | { readonly kind: 'grant'; readonly groupId: string | null };
+
+interface AccessEntry {
+  readonly source: AccessSource;
+  readonly grantedBy: string | null;
+  readonly grantedByLabel: string | null;
+  readonly grantedAt: string | null;
+}
+
+export interface AccessRecord {
+  readonly id: string;
+  readonly name: string;
+  readonly kind: string | null;
+  /** Another of the same name stands before it. */
+  readonly shadowed: boolean;
+  readonly blocked: 'provider_off' | null;
+  readonly sources: readonly AccessEntry[];
+}
+
+interface AccessGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly level: GroupLevel;
+}
+
+type AccessSection = 'skills' | 'models' | 'prompts' | 'connectors';
+
+/** All that one person can use. */
+export interface UserAccess extends Readonly<Record<AccessSection, readonly AccessRecord[]>> {
+  readonly user: Pick<UserRecord, 'id' | 'email' | 'name' | 'banned'> & { readonly role: string | null };
+  readonly groups: readonly AccessGroup[];
+}
+
+export const SECTIONS: readonly (readonly [AccessSection, string])[] = [
+  ['skills', 'Навыки'],
+  ['models', 'Модели'],
+  ['prompts', 'Промпты'],
+  ['connectors', 'Коннекторы'],
+];
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
+
+export function readAccess(body: unknown): UserAccess | null {
+  const { id, email, name, role, banned } = asJsonObject(asJsonObject(body).user);
+  if (typeof id !== 'string') return null;
+  const records = (section: AccessSection) => readList(body, section, readRecord);
+  return {
+    user: {
+      ...{ id, email: textOrNull(email) ?? '', name: textOrNull(name) ?? '' },
+      ...{ role: textOrNull(role), banned: banned === true },
+    },
+    groups: readList(body, 'groups', ({ id, name, level }) =>
+      typeof id === 'string' && typeof name === 'string' ? { id, name, level: readLevel(level) } : null,
+    ),
+    skills: records('skills'),
+    models: records('models'),
+    prompts: records('prompts'),
+    connectors: records('connectors'),
+  };
+}
+
+function readRecord(entry: JsonObject): AccessRecord | null {
+  const { id, name, kind, shadowed, blocked } = entry;
+  if (typeof id !== 'string' || typeof name !== 'string') return null;
+  return {
+    ...{ id, name, kind: textOrNull(kind), shadowed: shadowed === true },
+    blocked: blocked === 'provider_off' ? blocked : null,
+    sources: readList(entry, 'sources', (source) => ({
+      source: readSource(source),
+      grantedBy: textOrNull(source.grantedBy),
+      grantedByLabel: textOrNull(source.grantedByLabel),
+      grantedAt: textOrNull(source.grantedAt),
+    })),
+  };
+}
+
+function readSource({ kind, via, groupId }: JsonObject): AccessSource {
+  if (kind === 'box' || kind === 'personal' || kind === 'admin') return { kind };
+  if (kind === 'group' && typeof groupId === 'string') return { kind, groupId };
+  if (kind === 'grant' && via === 'user') return { kind, groupId: null };
+  if (kind === 'grant' && via === 'group' && typeof groupId === 'string') return { kind, groupId };
+  return { kind: 'unknown' };
+}
+
+/** Those whose name holds the text. */
+export function matching(records: readonly AccessRecord[], search: string): readonly AccessRecord[] {
+  const wanted = search.trim().toLowerCase();
+  return records.filter(({ name }) => name.toLowerCase().includes(wanted));
+}
+
+const SOURCE_LABEL = {
+  box: COMPANY_WIDE,
+  personal: 'Своя полка',
+  admin: 'Видит как админ сервера',
+  unknown: 'Источник не распознан',
+};
+
+export function sourceLabel(entry: AccessEntry, groups: readonly AccessGroup[], users: readonly UserRecord[]): string {
+  const { source } = entry;
+  if (source.kind !== 'group' && source.kind !== 'grant') return SOURCE_LABEL[source.kind];
+  const department = groups.find(({ id }) => id === source.groupId)?.name ?? 'отдел не из списка';
+  if (source.kind === 'group') return `Отдел «${department}»`;
+  const head = source.groupId === null ? 'Выдано лично' : `Выдано отделу «${department}»`;
+  const tail = [whoGranted(entry, users), grantedOn(entry.grantedAt)].filter(Boolean).join(', ');
+  return tail ? `${head} · ${tail}` : head;
+}
+
+function whoGranted({ grantedBy, grantedByLabel }: AccessEntry, users: readonly UserRecord[]): string | null {
+  const granter = users.find(({ id }) => id === grantedBy);
+  return granter ? personName(granter) : grantedByLabel;
+}
