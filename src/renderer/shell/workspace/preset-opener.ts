@@ -5,7 +5,7 @@ import { hasPresetChats } from '../../sidebar/queries/preset-chats.ts';
 import { useWorkspace } from './workspace-services.ts';
 
 /** Leads to the chats of a preset, or to its first one. The last press counts, unless the person has gone elsewhere. */
-export function usePresetOpener(): (presetId: string) => void {
+export function usePresetOpener(): (presetId: string) => Promise<void> {
   const cache = useQueryClient();
   const { open, actions } = useWorkspace();
   const presses = useRef(0);
