@@ -14,6 +14,7 @@ import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
 import { benchSpecRepair } from './repair-spec.ts';
 import { benchShownSpec } from './show-spec.ts';
+import { benchSkillsSearch } from './skills-search.ts';
 import { benchSortedPages } from './sorted-pages.ts';
 import { benchStartUp } from './start-up.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
@@ -27,6 +28,7 @@ export async function printFigures(): Promise<void> {
     benchFindInChat,
     benchMemory,
     benchFullComposer,
+    benchSkillsSearch,
     benchExportedPage,
     benchLargeDraft,
     benchFoldedEvents,

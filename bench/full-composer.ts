@@ -19,6 +19,7 @@ export async function benchFullComposer(): Promise<Figure[]> {
     await page.locator('[data-composer-input]:enabled').waitFor();
   }
   await full.page.evaluate(addSkills, SKILLS);
+  await full.page.evaluate(() => orvanta.chat.applySkills());
   await full.page.locator('[data-composer-input]').evaluate(pasteFiles, FILES);
   await full.page
     .getByRole('button', { name: 'Убрать файл' })
@@ -42,14 +43,13 @@ async function keyMs(page: Page): Promise<number> {
   return medianAndSpread(took).ratio;
 }
 
-/** Runs in the page, which knows the skills as soon as the engine has them. */
-async function addSkills(count: number): Promise<void> {
+/** Runs in the page, which offers them in a chat once the engine has them. */
+export async function addSkills(count: number): Promise<void> {
   const scope = { kind: 'personal' };
   for (let number = 0; number < count; number += 1) {
     const skillMd = `---\nname: skill-${number}\ndescription: Навык номер ${number}\n---\nПиши коротко.\n`;
     await orvanta.admin.request({ operation: 'skillUpload', body: { skillMd, references: [], scope, replace: false } });
   }
-  await orvanta.chat.applySkills();
 }
 
 function pasteFiles(field: Element, count: number): void {

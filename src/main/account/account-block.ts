@@ -68,6 +68,8 @@ export interface AccountBlock extends SeatedBlock {
     pendingPermissions(): Promise<PendingRequests>;
     /** Looks whether the server answers and what it offers the person now. */
     lookAtBoxState(): Promise<void>;
+    /** The person has changed which skills there are at the server. */
+    skillsChangedHere(): void;
   };
   /** Writes what isn't on the disk yet, at once: the process may end. */
   saveNow(): void;
@@ -271,6 +273,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
         return { ...pending, value: [...pending.value, ...tasks.consentEvents()] };
       },
       lookAtBoxState: () => stateWatch.look(),
+      skillsChangedHere: () => stateWatch.skillsChangedHere(),
     },
     suspend(quitting) {
       gate.close();

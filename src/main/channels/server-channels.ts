@@ -41,10 +41,14 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
     },
   },
   adminRequest: {
-    answer({ serverLink }, request: unknown) {
+    async answer({ serverLink, accounts }, request: unknown) {
       if (!namesOperation(request)) throw new Error('Rejected an admin request without an operation');
       const { operation, params = {}, query, body, bytes } = request;
-      return serverLink.session().admin({ operation, params, query, body, bytes });
+      const reply = await serverLink.session().admin({ operation, params, query, body, bytes });
+      // Without an answer it may have been done.
+      const isRefused = reply.outcome === 'response' && reply.status >= 400;
+      if (!isRefused && SKILL_CHANGE.test(operation)) accounts.current()?.account.skillsChangedHere();
+      return reply;
     },
   },
 
@@ -58,6 +62,9 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
   connectorDisconnect: { answer: ({ serverLink }, id) => dropConnection(serverLink.session(), textOf(id)) },
   connectorSubmitKey: { answer: ({ serverLink }, keys) => submitKey(serverLink.session(), keyInput(keys)) },
 };
+
+/** What can take skills away from the person who asks for it. */
+const SKILL_CHANGE = /^skill(?:Update|Delete|Move|GrantDelete|Folder(?:Update|Move|DeleteWithSkills))$/;
 
 /** The rest is looked at where the operation is made into an address. */
 function namesOperation(request: unknown): request is AdminRequest {

@@ -82,6 +82,19 @@ test.each([
   expect(told).toEqual(['Вас убрали из группы «A»']);
 });
 
+test('whoever deletes a skill doesn’t hear that somebody took it away, but of the next one that goes', async () => {
+  const skills = (...names: string[]) => Promise.resolve({ groups: [], skills: names });
+  const { watch, told } = watching(skills('a', 'b', 'c'), skills('a', 'b', 'c'), skills('b', 'c'), skills('c'));
+  await watch.look();
+  const before = watch.look();
+  watch.skillsChangedHere();
+  await before;
+  await watch.look();
+  expect(told).toEqual([]);
+  await watch.look();
+  expect(told).toEqual(['Навык «b» больше вам не доступен']);
+});
+
 /** Groups by the letters of their names, and that many skills. */
 const state = (groups: string, skills: number, reachable = true): BoxState => ({
   groups: [...groups].map((name) => ({ id: name.toLowerCase(), name })),

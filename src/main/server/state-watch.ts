@@ -27,9 +27,16 @@ export class StateWatch {
   #last: BoxState | null = null;
   #begun = 0;
   #counted = 0;
+  /** The latest look that may not show yet which skills the person has changed. */
+  #changedSkillsAt: number | null = null;
 
   constructor(hooks: StateWatchHooks) {
     this.#hooks = hooks;
+  }
+
+  /** The person has changed the skills themselves, of which they needn't hear. */
+  skillsChangedHere(): void {
+    this.#changedSkillsAt = this.#begun;
   }
 
   async look(): Promise<void> {
@@ -40,7 +47,8 @@ export class StateWatch {
     if (turn < this.#counted) return;
     this.#counted = turn;
     const { groups, skills } = offer ?? this.#last ?? { groups: [], skills: [] };
-    const before = this.#last;
+    const before = this.#last && this.#changedSkillsAt !== null ? { ...this.#last, skills } : this.#last;
+    if (offer && this.#changedSkillsAt !== null && turn > this.#changedSkillsAt) this.#changedSkillsAt = null;
     this.#last = { groups, skills, reachable: offer !== null };
     for (const notice of stateNotices(before, this.#last)) this.#hooks.announce(notice);
   }

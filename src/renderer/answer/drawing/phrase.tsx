@@ -1,11 +1,10 @@
 import type { Token } from 'markdown-it';
 import { createElement, memo, type ReactNode, use, useRef } from 'react';
 import { AnswerContext } from '../answer-context.ts';
-import { answerUrlTransform, type LiftedText, putPicturesBack } from '../markdown/embedded-pictures.ts';
+import { type LiftedText, putPicturesBack } from '../markdown/embedded-pictures.ts';
 import { NOTHING_DEFINED, parsePhrase } from '../markdown/parse-markdown.ts';
 import { settledLength, splitWords } from '../word-fading.tsx';
-import { AnswerImage } from './answer-image.tsx';
-import { AnswerLink } from './answer-link.tsx';
+import { AddressDrawing } from './address-drawing.ts';
 import { drawTokens } from './draw-tokens.ts';
 import { FootnoteSign } from './footnote.tsx';
 import { Formula } from './formula.tsx';
@@ -54,21 +53,19 @@ function drawInline(
       return <Formula key={key} tex={token.content} />;
     case 'note':
       return <FootnoteSign key={key} label={token.content} />;
-    case 'image':
+    case 'image': {
+      const { Picture, pictureUrl } = use(AddressDrawing);
+      const src = pictureUrl(attribute(token, 'src'), pictures);
+      return <Picture key={key} src={src} alt={token.content} arriving={token.meta?.arriving === true} />;
+    }
+    case 'link_open': {
+      const { Link } = use(AddressDrawing);
       return (
-        <AnswerImage
-          key={key}
-          src={answerUrlTransform(attribute(token, 'src'), pictures)}
-          alt={token.content}
-          arriving={token.meta?.arriving === true}
-        />
-      );
-    case 'link_open':
-      return (
-        <AnswerLink key={key} href={attribute(token, 'href')}>
+        <Link key={key} href={attribute(token, 'href')}>
           {children}
-        </AnswerLink>
+        </Link>
       );
+    }
     default:
       return createElement(token.tag, { key }, ...children);
   }

@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { toast } from '../../../kit/toast-store.ts';
 import type { WorkspaceStart } from '../workspace-start.ts';
 import { useFileDecisionNotices } from './file-decision-notices.ts';
+import { useServerNotices } from './server-notices.ts';
 import { useTaskNotices } from './task-notices.ts';
 
-/** Tells of what happens in chats that aren't open, and leads there. */
+/** Tells of what happens out of the person's sight: at the server, and in chats that aren't open. */
 export function useNotices(start: WorkspaceStart): void {
   const [openChat] = useState(() => async (chatId: string) => {
     const opened = await start.openChat(chatId).catch(() => false);
@@ -12,4 +13,5 @@ export function useNotices(start: WorkspaceStart): void {
   });
   useTaskNotices(openChat);
   useFileDecisionNotices(openChat);
+  useServerNotices();
 }

@@ -1,0 +1,203 @@
+import ArrowLeft from 'lucide-react/icons/arrow-left';
+import ArrowRight from 'lucide-react/icons/arrow-right';
+import Ban from 'lucide-react/icons/ban';
+import ScrollText from 'lucide-react/icons/scroll-text';
+import { type ReactNode, useEffect, useId, useState } from 'react';
+import type { SkillRow } from '../../../shared/skill-row.ts';
+import { Button } from '../../kit/button.tsx';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
+import { mergeClasses } from '../../kit/merge-classes.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
+import { useRelativeTime } from '../../wording/use-relative-time.ts';
+import { MARK_LABEL, rowActions, rowState, STATE_HINT } from '../row-state.ts';
+import { bundleFiles } from './skill-files.ts';
+import { type SkillContents, SkillFiles } from './skill-files-frame.tsx';
+
+interface SkillPageProps {
+  readonly row: SkillRow;
+  readonly onBack: () => void;
+  readonly onToggle: () => void;
+  readonly onCopy: () => void;
+  readonly onDelete: () => void;
+  /** Undefined where no skill of the same name can be reached. */
+  readonly onJump: (() => void) | undefined;
+}
+
+/** One skill: where it comes from, whether it works, and each of its files. */
+export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
+  const [tab, setTab] = useState<'overview' | 'contents'>('overview');
+  const contents = useContents(row.id);
+  const count = contents.files?.length ?? 0;
+  const tabs = [
+    ['overview', 'Обзор'],
+    ['contents', count > 0 ? `Содержимое · ${count}` : 'Содержимое'],
+  ] as const;
+  const id = useId();
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <Button
+        ref={takeFreeFocus}
+        size="small"
+        aria-label="Назад к списку навыков"
+        onClick={onBack}
+        className="-ml-2.5 self-start text-muted-foreground"
+      >
+        <ArrowLeft aria-hidden="true" size={16} />
+        Навыки
+      </Button>
+      <SkillHeader row={row} {...actions} />
+      <div role="tablist" aria-label="О навыке" className="flex gap-5 border-b border-border">
+        {tabs.map(([name, label]) => (
+          <button
+            key={name}
+            type="button"
+            role="tab"
+            id={`${id}-${name}`}
+            aria-selected={tab === name}
+            aria-controls={`${id}-panel`}
+            onClick={() => setTab(name)}
+            className="-mb-px border-b-2 border-transparent pb-2 text-small font-medium text-muted-foreground transition-colors hover:text-foreground aria-selected:border-primary aria-selected:text-foreground"
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      <div role="tabpanel" id={`${id}-panel`} aria-labelledby={`${id}-${tab}`} className="flex min-h-0 flex-1 flex-col">
+        {tab === 'overview' ? <Overview row={row} onJump={onJump} /> : <SkillFiles contents={contents} />}
+      </div>
+    </div>
+  );
+}
+
+function useContents(id: string): SkillContents {
+  const [contents, setContents] = useState<SkillContents>({ files: null, failure: null });
+  useEffect(() => {
+    let isCurrent = true;
+    void bridge()
+      .chat.skillBundleById(id)
+      .catch(refusalOf)
+      .then((bundle) => {
+        if (!isCurrent) return;
+        if (bundle.ok) setContents({ files: bundleFiles(bundle.value), failure: null });
+        else setContents({ files: null, failure: bundle.reason || 'Содержимое не приехало' });
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [id]);
+  return contents;
+}
+
+function SkillHeader({ row, onToggle, onCopy, onDelete }: Omit<SkillPageProps, 'onBack' | 'onJump'>) {
+  const state = rowState(row);
+  const { canToggle, canCopy, canDelete } = rowActions(row);
+  const updated = useUpdated(row);
+  const Sign = state === 'blocked' ? Ban : ScrollText;
+  const folder = row.folder?.name && `папка «${row.folder.name}»`;
+  return (
+    <div className="flex flex-wrap items-center gap-x-4 gap-y-3">
+      <div className="flex min-w-60 flex-1 items-center gap-3">
+        <span
+          role="img"
+          aria-label={STATE_HINT[state]}
+          title={STATE_HINT[state]}
+          className={mergeClasses(
+            'grid size-10 shrink-0 place-items-center rounded-control bg-muted text-muted-foreground',
+            state === 'on' && 'bg-primary/10 text-primary',
+          )}
+        >
+          <Sign aria-hidden="true" size={20} />
+        </span>
+        <div className="min-w-0">
+          <h3 className="truncate font-semibold" title={row.name}>
+            {row.name}
+          </h3>
+          <p className="text-small text-muted-foreground">
+            {[originWords(row), folder, updated && `обновлён ${updated}`].filter(Boolean).join(' · ')}
+          </p>
+        </div>
+      </div>
+      <div className="flex flex-wrap gap-2">
+        {canToggle && (
+          <Button size="small" look="outline" onClick={onToggle}>
+            {row.enabled ? 'Выключить' : 'Включить'}
+          </Button>
+        )}
+        {canCopy && (
+          <Button size="small" look="outline" onClick={onCopy}>
+            Создать копию
+          </Button>
+        )}
+        {canDelete && (
+          <Button size="small" look="outline" onClick={onDelete} className="text-destructive">
+            Удалить
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Null when nobody knows. */
+function useUpdated({ updatedAt }: SkillRow): string | null {
+  const at = Date.parse(updatedAt ?? '');
+  const told = useRelativeTime(at);
+  return Number.isNaN(at) ? null : told;
+}
+
+function originWords({ ownId, scope }: SkillRow): string {
+  if (ownId !== null || scope?.key === 'personal') return 'ваш навык';
+  if (scope?.key === 'box') return 'общий для компании';
+  if (scope?.key.startsWith('group:')) return scope.name ? `отдел «${scope.name}»` : 'отдел';
+  return 'область неизвестна';
+}
+
+function Overview({ row, onJump }: Pick<SkillPageProps, 'row' | 'onJump'>) {
+  const { description, mark, folder, author } = row;
+  return (
+    <div className="flex flex-wrap items-start gap-x-8 gap-y-5">
+      <div className="flex min-w-64 flex-2 flex-col gap-4">
+        <div>
+          <h4 className="pb-1 text-small font-medium text-muted-foreground">Описание</h4>
+          <p className="whitespace-pre-line wrap-anywhere">
+            {description || 'Описания нет — в шапке навыка оно не заполнено.'}
+          </p>
+        </div>
+        {mark && (
+          <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 rounded-card border border-border px-4 py-2.5 text-small">
+            {mark === 'shadows'
+              ? 'Работает эта запись и перекрывает одноимённую.'
+              : 'Эта запись не работает: её перекрывает одноимённая.'}
+            {onJump && (
+              <Button size="small" onClick={onJump} className="-mr-2 text-primary">
+                {MARK_LABEL[mark]}
+                <ArrowRight aria-hidden="true" size={14} />
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+      <section
+        aria-label="Откуда навык"
+        className="flex min-w-56 flex-1 flex-col gap-3 rounded-card border border-border px-4 py-3.5 text-small"
+      >
+        <h4 className="font-medium">Откуда навык</h4>
+        <dl className="flex flex-col gap-2">
+          <Row label="Область">{originWords(row)}</Row>
+          <Row label="Папка">{folder?.name || 'без папки'}</Row>
+          <Row label="Автор">{author?.name || 'не назван'}</Row>
+          <Row label="Обновлён">{useUpdated(row) ?? 'неизвестно'}</Row>
+        </dl>
+      </section>
+    </div>
+  );
+}
+
+function Row({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <div className="flex gap-3">
+      <dt className="w-18 shrink-0 text-muted-foreground">{label}</dt>
+      <dd className="min-w-0 flex-1 wrap-anywhere">{children}</dd>
+    </div>
+  );
+}
