@@ -20,7 +20,8 @@ export async function startPracticeServer(say, ...options) {
     : join(userData, 'orvanta-stand-in');
   const chats = env.STAND_CHAT_LIST ? ['--chats', env.STAND_CHAT_LIST] : [];
   const sales = env.STAND_ROWS ? ['--sales', env.STAND_ROWS] : [];
-  const args = ['--data', data, ...chats, ...sales, ...options];
+  const people = env.STAND_PEOPLE ? ['--people', env.STAND_PEOPLE] : [];
+  const args = ['--data', data, ...chats, ...sales, ...people, ...options];
   const box = spawn(process.execPath, [join(root, 'dist/stand-ins/box.js'), ...args], {
     stdio: ['pipe', 'pipe', 'inherit'],
     // Ctrl+C in a terminal reaches a whole group of processes; the server is the last to end.
@@ -32,9 +33,12 @@ export async function startPracticeServer(say, ...options) {
     console.error('The practice server did not start.');
     process.exit(1);
   }
-  /** @type {{ address: string, accounts: { email: string, password: string, role: string }[] }} */
+  /** @type {{ address: string, accounts: { email: string, password: string, role: string, managesGroup: boolean }[] }} */
   const { address, accounts } = JSON.parse(line);
   say(`Practice server: ${address}`);
-  for (const { email, password, role } of accounts) say(`Sign in as ${`${role}:`.padEnd(8)} ${email}  ${password}`);
+  for (const { email, password, role, managesGroup } of accounts) {
+    const who = managesGroup && role === 'member' ? 'manager' : role;
+    say(`Sign in as ${`${who}:`.padEnd(8)} ${email.padEnd(19)}  ${password}`);
+  }
   return { box, address, account: accounts[0] };
 }

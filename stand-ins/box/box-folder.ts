@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Certificate } from '../local-server.ts';
-import { firstAccounts, type PrintedAccount } from './accounts/first-accounts.ts';
+import { firstAccounts, type PrintedAccount, printedAccounts } from './accounts/first-accounts.ts';
 import { MIGRATIONS } from './migrations.ts';
 import { type Blobs, createBlobs } from './storage/blobs.ts';
 import { type BoxDatabase, openBoxDatabase } from './storage/box-database.ts';
@@ -12,8 +12,8 @@ import { createSecrets, type Secrets } from './storage/sealed-texts.ts';
 export interface BoxFolder {
   /** Tells this box from another program that took its port. */
   readonly id: string;
-  /** One of each role, for trying out: a member, an administrator, an owner. */
-  readonly accounts: readonly PrintedAccount[];
+  /** One of each role, for trying out: a member, an administrator, an owner, and with examples a group's manager. */
+  accounts(): readonly PrintedAccount[];
   readonly database: BoxDatabase;
   readonly blobs: Blobs;
   readonly secrets: Secrets;
@@ -24,7 +24,7 @@ export interface BoxFolder {
   certificate(): Certificate;
 }
 
-export async function openBoxFolder(folder: string): Promise<BoxFolder> {
+export async function openBoxFolder(folder: string, withExamples: boolean): Promise<BoxFolder> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const database = openBoxDatabase(join(folder, 'box.db'), MIGRATIONS);
   const note = (name: string, value: string) => database.run('INSERT OR REPLACE INTO box VALUES (?, ?)', name, value);
@@ -32,9 +32,11 @@ export async function openBoxFolder(folder: string): Promise<BoxFolder> {
     database.first<{ value: string }>('SELECT value FROM box WHERE name = ?', name)?.value;
   database.run('INSERT OR IGNORE INTO box VALUES (?, ?)', 'id', newIdentifier());
 
+  const passwords = join(folder, 'printed-accounts.json');
+  await firstAccounts(database, passwords, withExamples);
   return {
     id: noted('id')!,
-    accounts: await firstAccounts(database, join(folder, 'printed-accounts.json')),
+    accounts: () => printedAccounts(database, passwords),
     database,
     blobs: createBlobs(join(folder, 'files')),
     secrets: createSecrets(join(folder, 'secrets.key')),

@@ -3,12 +3,14 @@ import type { clientConfigSchema } from '../../src/contract/client-config.ts';
 import type { Person, Sessions } from './accounts/sessions.ts';
 import type { BoxFolder } from './box-folder.ts';
 import type { RouteMaker } from './checked-routes.ts';
+import type { ServiceAccess } from './connectors/service-access.ts';
 import type { OutsideModel } from './language-model/outside-model.ts';
 
 /** What every subject of the box builds its routes from. */
 export interface BoxParts extends Pick<BoxFolder, 'blobs' | 'database' | 'secrets'> {
   readonly routes: RouteMaker;
   readonly sessions: Sessions;
+  readonly services: ServiceAccess;
   /** May change while the box runs. */
   readonly settings: ApplicationSettings;
 }

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { BugReportRecord } from '../../src/contract/bug-reports.ts';
 import { CONTRACT_VERSION } from '../../src/contract/versions.ts';
 import { type Certificate, type LocalServer, startLocalServer } from '../local-server.ts';
+import { createToolService, type ToolService } from '../tool-service/tool-service.ts';
 import { userAccessRoutes } from './access/user-access-routes.ts';
 import { accountRoutes } from './accounts/account-routes.ts';
 import { peopleRoutes } from './accounts/people-routes.ts';
@@ -15,8 +16,11 @@ import { createRouteMaker } from './checked-routes.ts';
 import { connectionRoutes } from './connectors/connection-routes.ts';
 import { connectorAdministration } from './connectors/connector-administration.ts';
 import { connectorRoutes } from './connectors/connector-routes.ts';
+import { createOutsideFetch } from './connectors/outside-fetch.ts';
+import { createServiceAccess } from './connectors/service-access.ts';
+import { SIGNED_IN_PATH } from './connectors/signed-in-page.ts';
 import { toolAdministration } from './connectors/tool-administration.ts';
-import { CONTROL_PATH, controlRoutes } from './control-routes.ts';
+import { CONTROL_PATH, controlRoutes, serviceControlRoutes } from './control-routes.ts';
 import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
 import { recordRoutes } from './dashboards/record-routes.ts';
 import { createRecordTroubles } from './dashboards/record-troubles.ts';
@@ -36,6 +40,7 @@ import { createRequestList, type RequestList } from './request-list.ts';
 import { folderAdministration } from './skills/folder-administration.ts';
 import { skillAdministration } from './skills/skill-administration.ts';
 import { skillRoutes } from './skills/skill-routes.ts';
+import { serviceRecords } from './storage/service-records.ts';
 import { threadRoutes } from './threads/thread-routes.ts';
 import { transcriptionRoutes } from './transcription/transcription-routes.ts';
 
@@ -47,6 +52,8 @@ export interface BoxServer extends LocalServer, Pick<FaultSwitch, 'fail'>, Pick<
   /** What people have reported, oldest first. */
   bugReports(): readonly BugReportRecord[];
   modelRequests: ModelRequests['list'];
+  /** The outside services that its example connectors lead to. */
+  readonly toolService: ToolService;
 }
 
 interface BoxServerOptions extends ManyExamples {
@@ -63,7 +70,9 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
   const { database, blobs, secrets } = folder;
   const sessions = createSessions(database);
   const routes = createRouteMaker(sessions);
-  const parts: BoxParts = { database, blobs, secrets, sessions, routes, settings };
+  const toolService = createToolService(serviceRecords(database));
+  const services = createServiceAccess({ database, secrets }, createOutsideFetch(toolService));
+  const parts: BoxParts = { database, blobs, secrets, sessions, services, routes, settings };
   if (examples) addExamples(parts, options);
   const faults = createFaultSwitch();
   const received = createRequestList();
@@ -73,12 +82,13 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
     port,
     certificate,
     around: (question, answer) =>
-      question.request.url === CONTROL_PATH
+      question.request.url?.startsWith(CONTROL_PATH)
         ? answer()
         : received
             .remember(question, () => faults.meet(question, answer))
             .finally(() => {
-              if (question.request.method !== 'GET') gateway.tellChanges();
+              const { method, url = '' } = question.request;
+              if (method !== 'GET' || url.startsWith(SIGNED_IN_PATH)) gateway.tellChanges();
             }),
     routes: {
       [`GET ${HEALTH_PATH}`]: routes.forAnybody({ answer: healthSchema }, () => ({
@@ -86,6 +96,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
         box: folder.id,
       })),
       ...(control && controlRoutes(routes, faults, received)),
+      ...(control && serviceControlRoutes(routes, toolService)),
       ...(control && modelRequestRoutes(routes, modelRequests)),
       ...accountRoutes(parts),
       ...peopleRoutes(parts),
@@ -121,8 +132,9 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
     requests: received.requests,
     bugReports: () => storedReports(database),
     modelRequests: modelRequests.list,
+    toolService,
     async close() {
-      await server.close();
+      await Promise.all([server.close(), toolService.close()]);
       database.close();
     },
   };

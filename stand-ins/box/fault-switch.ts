@@ -27,6 +27,8 @@ export const faultSchema = z.union([
     'empty',
     /** The route does its work, but the connection ends in the middle of its answer. */
     'cut',
+    /** The same before its answer. */
+    'lost',
   ]),
 ]);
 export type Fault = z.infer<typeof faultSchema>;
@@ -64,6 +66,10 @@ export function createFaultSwitch(): FaultSwitch {
       if (fault === 'malformed') return { status: 200, raw: '{"' };
       if (fault === 'empty') return { status: 200 };
       if (fault === 'cut') return cutInTheMiddle(await answer());
+      if (fault === 'lost') {
+        await answer();
+        return (response) => response.destroy();
+      }
       if (fault.delayMs) await pause(fault.delayMs);
       return 'status' in fault ? fault : answer();
     },

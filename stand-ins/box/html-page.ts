@@ -40,6 +40,8 @@ button {
   background: var(--primary); color: var(--on-primary); font-weight: 600;
 }
 button:hover { background: var(--primary-hover); }
+button.quiet { margin-top: -0.25rem; background: none; border: 1px solid var(--field-border); color: var(--foreground); }
+button.quiet:hover { background: var(--background); }
 :focus-visible { outline: 2px solid var(--primary); outline-offset: 2px; }
 input:focus-visible { outline-offset: -1px; }
 [role="alert"] { min-height: 1.5rem; margin-bottom: -1.25rem; color: var(--wrong); text-align: center; text-wrap: balance; }

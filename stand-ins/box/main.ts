@@ -10,8 +10,10 @@ const USAGE = `Options:
   --empty                 without examples
   --chats N               with so many chats of two other computers
   --sales N               with a table of so many rows, to make dashboards of
+  --people N              with so many people in all
   --browser-sign-in       people may sign in on its own page, too
-  --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it
+  --faults                POST, GET and DELETE /control make it fail, list what it was asked, mend it;
+                          /control/services does so to the outside services that its connectors lead to
   --secure                https, with a certificate of its own: certificate.pem in the data folder
   --client-config FILE    what the organisation sets for its applications, as JSON
   --update-feed FILE      the update feed, as YAML
@@ -31,6 +33,7 @@ await serveBox({
   examples: !values.empty,
   manyChats: Number(values.chats ?? 0),
   manySales: Number(values.sales ?? 0),
+  manyPeople: Number(values.people ?? 0),
   control: values.faults ?? false,
   settings: {
     browserSignIn: values['browser-sign-in'] ?? false,
@@ -54,6 +57,7 @@ function readOptions() {
         empty: { type: 'boolean' },
         chats: { type: 'string' },
         sales: { type: 'string' },
+        people: { type: 'string' },
         'browser-sign-in': { type: 'boolean' },
         faults: { type: 'boolean' },
         secure: { type: 'boolean' },

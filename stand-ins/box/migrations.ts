@@ -1,4 +1,4 @@
-import { PRACTICE_MODEL } from './models/model-catalogue.ts';
+import { PRACTICE_MODEL, PRACTICE_PROVIDER } from './models/model-catalogue.ts';
 import type { Migration } from './storage/box-database.ts';
 
 /** People write "е" for "ё" and mean the same word. */
@@ -20,6 +20,19 @@ const DEALS = [
   { client: 'Северный лес', subject: 'Перевозка архива', stage: 'Закрыта', amount: 64_000 },
 ];
 const DEAL_ROWS = DEALS.map((deal, index) => `('crm', '${101 + index}', '${JSON.stringify({ ...deal, notes: [] })}')`);
+
+const TASKS = [
+  ['Новый офис', 'Согласовать планировку', 'Дарья Нечаева', '2026-02-20', 'готова'],
+  ['Новый офис', 'Выбрать поставщика мебели', 'Дарья Нечаева', '2026-03-06', 'в работе'],
+  ['Новый офис', 'Перенести серверную', 'Павел Гордеев', '2026-03-27', 'новая'],
+  ['Сайт компании', 'Обновить раздел вакансий', 'Инна Полякова', '2026-03-03', 'на проверке'],
+  ['Сайт компании', 'Настроить резервное копирование', 'Павел Гордеев', '2026-03-12', 'в работе'],
+  ['Обучение', 'Собрать заявки отделов', 'Инна Полякова', '2026-04-01', 'новая'],
+];
+const TASK_ROWS = TASKS.map(
+  ([project, title, assignee, due, status], index) =>
+    `('tasks', '${index + 1}', '${JSON.stringify({ project, title, assignee, due, status, comments: [] })}')`,
+);
 
 /** All tables. Applied once each, in this order. What has been committed here is never changed: a later entry mends it. */
 export const MIGRATIONS: readonly Migration[] = [
@@ -360,6 +373,25 @@ export const MIGRATIONS: readonly Migration[] = [
       ALTER TABLE datasets DROP COLUMN content;
       ALTER TABLE dashboards ADD COLUMN attention TEXT;
       ALTER TABLE dashboard_versions ADD COLUMN refresh TEXT;
+    `,
+  },
+  // Signing in at a service now needs more than a yes, and services know people by their address.
+  {
+    name: 'signing in at services',
+    sql: `
+      DELETE FROM consent_requests;
+      ALTER TABLE consent_requests ADD COLUMN begun TEXT NOT NULL DEFAULT '';
+      UPDATE service_records SET service = (
+        SELECT 'calendar of ' || email FROM people WHERE 'calendar of ' || people.id = service
+      ) WHERE service IN (SELECT 'calendar of ' || id FROM people);
+      INSERT INTO service_records VALUES ${TASK_ROWS.join(', ')};
+    `,
+  },
+  {
+    name: 'providers of models',
+    sql: `
+      CREATE TABLE providers (id TEXT PRIMARY KEY, name TEXT NOT NULL, enabled INTEGER NOT NULL);
+      INSERT INTO providers VALUES ('${PRACTICE_PROVIDER.id}', '${PRACTICE_PROVIDER.name}', 1);
     `,
   },
 ];

@@ -24,9 +24,9 @@ const WORD_MS = 5;
 export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promise<{
   readonly box: BoxServer;
   readonly accounts: readonly PrintedAccount[];
-  /** The token of somebody with that role, who has just signed in. */
-  tokenOf(role: Role): Promise<string>;
-  signIn(role: Role): Promise<Ask>;
+  /** The token of somebody with that role, who has just signed in. There is a manager of a group with examples only. */
+  tokenOf(role: Role | 'manager'): Promise<string>;
+  signIn(role: Role | 'manager'): Promise<Ask>;
 }> {
   let accounts: readonly PrintedAccount[] = [];
   const box = await serveBox({
@@ -40,8 +40,10 @@ export async function openTestBox(options: Partial<ServeBoxOptions> = {}): Promi
     ...options,
   });
   onTestFinished(() => box.close());
-  const tokenOf = async (role: Role) => {
-    const { email, password } = accounts.find((account) => account.role === role)!;
+  const tokenOf = async (role: Role | 'manager') => {
+    const { email, password } = accounts.find((account) =>
+      role === 'manager' ? account.managesGroup : account.role === role,
+    )!;
     const answer = await fetch(`${box.origin}/api/auth/sign-in/email`, {
       method: 'POST',
       body: JSON.stringify({ email, password }),

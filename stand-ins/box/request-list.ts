@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import { DESKTOP_SIGN_IN_EXCHANGE_PATH } from '../../src/contract/sign-in.ts';
 import type { Question, Reply, Stream } from '../local-server.ts';
+import { SIGNED_IN_PATH } from './connectors/signed-in-page.ts';
 
 const MOST_REQUESTS = 1000;
 
@@ -11,7 +12,8 @@ const SECRET_FIELDS = /^(password|newPassword|token|secret|clientSecret)$/;
 /** What is secret only in requests for these paths. */
 const SECRETS_BY_PATH: readonly (readonly [path: RegExp, field: string])[] = [
   [new RegExp(`^${DESKTOP_SIGN_IN_EXCHANGE_PATH}$`), 'code'],
-  [/^\/outside-service\//, 'request'],
+  [new RegExp(`^${SIGNED_IN_PATH}$`), 'code'],
+  [new RegExp(`^${SIGNED_IN_PATH}$`), 'state'],
   [/\/connectors\//, 'values'],
 ];
 

@@ -93,7 +93,7 @@ test('a route fails as told, as often as told, until it is mended', async () => 
   await Promise.all([expect(silent).rejects.toThrow(), box.close()]);
 });
 
-test('an answer that breaks off leaves the work done', async () => {
+test('an answer that breaks off or never comes leaves the work done', async () => {
   const { box, ask, signIn } = await open();
   const person = await signIn('member');
   box.fail(REPORTS, 'cut', 1);
@@ -101,6 +101,9 @@ test('an answer that breaks off leaves the work done', async () => {
   expect(answer.status).toBe(201);
   await expect(answer.text()).rejects.toThrow();
   expect(box.bugReports()).toMatchObject([{ message: 'Не печатает' }]);
+  box.fail(REPORTS, 'lost', 1);
+  await expect(ask(REPORTS, JSON.stringify({ message: 'Всё ещё' }), person)).rejects.toThrow();
+  expect(box.bugReports()).toHaveLength(2);
 });
 
 test('what the box was asked can be read, without any secret', async () => {

@@ -25,6 +25,8 @@ export interface ServeBoxOptions {
   readonly manyChats?: number;
   /** And so many sales, to make dashboards of. */
   readonly manySales?: number;
+  /** And so many people. */
+  readonly manyPeople?: number;
   /** Whether every program of this machine may make it fail and read what it was asked, over its control route. */
   readonly control?: boolean;
   /** May be changed while the box runs. */
@@ -36,12 +38,12 @@ export interface ServeBoxOptions {
 /** While another box of this folder answers, this one stands by, and takes over when the other ends. */
 export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
   const { data, port, secure = false, settings = {}, control = false, onAddress } = options;
-  const { examples = true, manyChats = 0, manySales = 0 } = options;
-  const folder = await openBoxFolder(data);
+  const { examples = true, manyChats = 0, manySales = 0, manyPeople = 0 } = options;
+  const folder = await openBoxFolder(data, examples);
   const certificate = secure ? folder.certificate() : null;
   let told = '';
   const tell = (address: string) => {
-    if (address !== told) onAddress?.(address, folder.accounts);
+    if (address !== told) onAddress?.(address, folder.accounts());
     told = address;
   };
   for (let unanswered = 0; ; await pause(TAKEN_PORT_RETRY_MS)) {
@@ -53,7 +55,17 @@ export async function serveBox(options: ServeBoxOptions): Promise<BoxServer> {
       continue;
     }
     const server = await unlessTaken(
-      startBoxServer({ folder, port: wanted, certificate, settings, examples, manyChats, manySales, control }),
+      startBoxServer({
+        folder,
+        port: wanted,
+        certificate,
+        settings,
+        examples,
+        manyChats,
+        manySales,
+        manyPeople,
+        control,
+      }),
     );
     if (server) {
       if (server.port !== wanted) folder.keepPort(server.port);

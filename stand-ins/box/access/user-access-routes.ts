@@ -6,7 +6,7 @@ import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { openConnectors } from '../connectors/connector-catalogue.ts';
 import { groupsOf } from '../groups/membership.ts';
-import { openModels } from '../models/model-catalogue.ts';
+import { openModels, workingProviders } from '../models/model-catalogue.ts';
 import { shelfOf } from '../skills/shelf.ts';
 import { accessOf, accessSourceSchema } from './access-of.ts';
 import type { Entry } from './catalogue.ts';
@@ -17,6 +17,7 @@ const recordsSchema = z.array(
     name: z.string(),
     kind: z.string().optional(),
     shadowed: z.boolean().optional(),
+    blocked: z.literal('provider_off').optional(),
     sources: z.array(accessSourceSchema).readonly(),
   }),
 );
@@ -51,6 +52,7 @@ export function userAccessRoutes({ database, routes }: BoxParts): Routes {
         );
         if (!user) return refuse(404, 'not_found');
         const sourcesOf = accessOf(database, user.id);
+        const isOn = workingProviders(database);
         const seen = <Details>(entries: readonly Entry<Details>[], more = (_: Entry<Details>): object => ({})) =>
           entries
             .map((entry) => ({ id: entry.id, name: entry.name, sources: sourcesOf(entry), ...more(entry) }))
@@ -64,7 +66,10 @@ export function userAccessRoutes({ database, routes }: BoxParts): Routes {
             sources,
             shadowed,
           })),
-          models: seen(openModels(database).all(), ({ details }) => ({ kind: details.kind })),
+          models: seen(openModels(database).all(), ({ details }) => ({
+            kind: details.kind,
+            ...(!isOn(details) && { blocked: 'provider_off' }),
+          })),
           prompts: [],
           connectors: seen(openConnectors(database).all()),
         };

@@ -15,8 +15,11 @@ test('an administrator sees what somebody can use, and why', async () => {
       expect.objectContaining({ name: 'document-summary', shadowed: false, sources: [{ kind: 'personal' }] }),
       expect.objectContaining({ name: 'press-release', sources: [{ kind: 'group', groupId: group.id }] }),
     ]),
-    models: expect.arrayContaining([expect.objectContaining({ id: 'practice', kind: 'chat' })]),
-    connectors: [{ name: 'Справочник сотрудников' }, { name: 'Сделки' }, { name: 'Календарь' }],
+    models: expect.arrayContaining([
+      expect.objectContaining({ id: 'practice', kind: 'chat' }),
+      expect.objectContaining({ name: 'Большая модель партнёра', blocked: 'provider_off' }),
+    ]),
+    connectors: expect.arrayContaining([expect.objectContaining({ name: 'Сделки', sources: [{ kind: 'box' }] })]),
   });
   expect((await anna('GET /v1/presets')).body.presets).toHaveLength(3);
 

@@ -93,3 +93,12 @@ test('what was answered outlasts a box that ends at once, and a changed password
   });
   expect(answer.status).toBe(200);
 });
+
+test('with examples somebody can sign in who manages a group and nothing else', async () => {
+  const { signIn } = await openTestBox({ examples: true, manyPeople: 250 });
+  const [manager, admin] = await Promise.all([signIn('manager'), signIn('admin')]);
+  const { user, groups } = (await manager('GET /v1/me')).body;
+  expect([user.role, groups[0]]).toMatchObject(['member', { name: 'Маркетинг', level: 'manager' }]);
+  expect((await manager(`GET ${ADMIN}/list-users`)).status).toBe(403);
+  expect((await admin(`GET ${ADMIN}/list-users?limit=200`)).body).toMatchObject({ total: 250 });
+});

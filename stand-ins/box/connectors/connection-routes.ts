@@ -4,16 +4,20 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
+import { listTools } from './ask-service.ts';
 import { keepConnection } from './connections.ts';
+import { keyVerdict, wayIn } from './connector-administration.ts';
 import { connectorsOf, openConnectors } from './connector-catalogue.ts';
-import { CONSENT_PATH, consentRoutes, requestConsent } from './consent-page.ts';
-import { judgeCredentials, outsideServiceAt, probeConnector } from './outside-services.ts';
+import { noteProbe } from './probe-connector.ts';
+import { requestWithValues } from './service-request.ts';
+import { beginSignIn } from './service-sign-in.ts';
+import { expectSignIn, SIGNED_IN_PATH, signedInRoutes } from './signed-in-page.ts';
 
 const PATH = `/${WIRE_VERSION}/connectors/{id}/connection`;
 
 /** How people connect themselves to an outside service: by signing in there, or with a key of theirs. */
 export function connectionRoutes(parts: BoxParts): Routes {
-  const { database, routes } = parts;
+  const { database, routes, services } = parts;
 
   const ownConnector = (personId: string, id: string | undefined) => {
     const connector = connectorsOf(database, personId).find((entry) => entry.id === id);
@@ -22,30 +26,33 @@ export function connectionRoutes(parts: BoxParts): Routes {
   };
 
   return {
-    ...consentRoutes(parts),
+    ...signedInRoutes(parts),
 
     [`POST ${PATH}`]: routes.forPeople(
       { answer: z.object({ authorizeUrl: z.url(), expiresAt: z.iso.datetime() }) },
-      ({ person, params, request }) => {
+      async ({ person, params, request }) => {
         const connector = ownConnector(person.id, params.id);
         if (connector instanceof ReadyReply) return connector;
-        const { personalAccess, config, oauth } = connector.details;
-        if (personalAccess) return refuse(409, 'static_access');
-        const { signIn = 'none' } = outsideServiceAt(config.url) ?? {};
-        if (signIn === 'none') return refuse(502, 'oauth_metadata_unavailable');
-        if (signIn === 'for registered clients' && !oauth?.clientId) return refuse(409, 'oauth_not_configured');
-        const { secret, expiresMs } = requestConsent(database, { connectorId: connector.id, personId: person.id });
+        if (connector.details.personalAccess) return refuse(409, 'static_access');
         const scheme = 'encrypted' in request.socket ? 'https' : 'http';
-        return {
-          authorizeUrl: `${scheme}://${request.headers.host}${CONSENT_PATH}?request=${secret}`,
-          expiresAt: new Date(expiresMs).toISOString(),
-        };
+        const { state, keep } = expectSignIn(parts, { connectorId: connector.id, personId: person.id });
+        const returnAddress = `${scheme}://${request.headers.host}${SIGNED_IN_PATH}`;
+        const sign = await beginSignIn(
+          connector.details,
+          { returnAddress, state, email: person.email },
+          {
+            secrets: parts.secrets,
+            fetch: services.fetch,
+          },
+        );
+        if (!sign.ok) return refuse(sign.reason === 'oauth_not_configured' ? 409 : 502, sign.reason);
+        return { authorizeUrl: sign.value.page.href, expiresAt: new Date(keep(sign.value.begun)).toISOString() };
       },
     ),
 
     [`PUT ${PATH}`]: routes.forPeople(
       { body: z.unknown(), answer: z.object({ warning: z.literal('limited_access').nullable() }) },
-      ({ person, params, body }) => {
+      async ({ person, params, body }) => {
         const connector = ownConnector(person.id, params.id);
         if (connector instanceof ReadyReply) return connector;
         const { personalAccess, config } = connector.details;
@@ -55,12 +62,24 @@ export function connectionRoutes(parts: BoxParts): Routes {
         const { values } = input.data;
         const asked = personalAccess.fields.map(({ id }) => id).sort();
         if (asked.join() !== Object.keys(values).sort().join()) return refuse(409, 'connector_changed');
-        if (!outsideServiceAt(config.url)) return refuse(502, 'service_unavailable');
-        const verdict = judgeCredentials(Object.values(values));
-        if (verdict === 'key_rejected') return refuse(422, 'key_rejected');
-        keepConnection(parts, { connectorId: connector.id, personId: person.id, credentials: values });
-        probeConnector(parts, connector);
-        return { warning: verdict === 'limited_access' ? verdict : null };
+
+        const answer = await services.ask(
+          { config },
+          () => requestWithValues(config, personalAccess, values),
+          listTools,
+        );
+        const verdict = answer.ok ? null : keyVerdict(answer.reason);
+        if (verdict === 'key_rejected') return refuse(422, verdict);
+        if (verdict === 'service_unavailable') return refuse(502, verdict);
+        const now = ownConnector(person.id, connector.id);
+        if (now instanceof ReadyReply) return now;
+        if (wayIn(now.details) !== wayIn(connector.details)) return refuse(409, 'connector_changed');
+        database.atomically(() => {
+          keepConnection(parts, { connectorId: connector.id, personId: person.id }, values);
+          const probe = { status: 'ok', error: null, checkedAt: new Date().toISOString() } as const;
+          if (answer.ok) noteProbe(parts, connector, { probe, tools: answer.value });
+        });
+        return { warning: verdict };
       },
     ),
 

@@ -1,6 +1,6 @@
 import type { ConnectorConnectionStatus } from '../../../src/contract/connector-states.ts';
-import type { BoxParts } from '../box-parts.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
+import type { Secrets } from '../storage/sealed-texts.ts';
 
 export interface Connection {
   readonly status: ConnectorConnectionStatus;
@@ -17,37 +17,63 @@ export function connectionOf(database: BoxDatabase, connectorId: string, personI
   return row ? { status: row.status, connectedAt: new Date(row.connected_ms).toISOString() } : null;
 }
 
-/** The values that the person entered to open the service; none for whoever signed in there. */
-export function enteredValues(
-  { database, secrets }: Pick<BoxParts, 'database' | 'secrets'>,
-  connectorId: string,
-  personId: string,
-): readonly string[] {
+export interface ConnectionPlace {
+  readonly connectorId: string;
+  readonly personId: string;
+}
+
+/** Where accesses are kept, sealed. */
+export interface AccessStore {
+  readonly database: BoxDatabase;
+  readonly secrets: Secrets;
+}
+
+/** Whatever opens the service for a person now: the values that were entered, or what signing in has brought. */
+export interface HeldAccess<Access> {
+  readonly access: Access;
+  /** It no longer opens the service. Of a newer access this says nothing. */
+  end(status: 'expired' | 'key_rejected'): void;
+  /** Unless there is a newer one already. */
+  replace(access: Access): void;
+}
+
+export function heldAccess<Access extends object>(
+  { database, secrets }: AccessStore,
+  { connectorId, personId }: ConnectionPlace,
+): HeldAccess<Access> | null {
   const row = database.first<{ credentials: string }>(
-    'SELECT credentials FROM connections WHERE connector_id = ? AND person_id = ?',
+    "SELECT credentials FROM connections WHERE connector_id = ? AND person_id = ? AND status = 'active'",
     connectorId,
     personId,
   );
-  return row ? Object.values(JSON.parse(secrets.unseal(row.credentials))) : [];
-}
-
-interface NewConnection {
-  readonly connectorId: string;
-  readonly personId: string;
-  /** Whatever opens the service for this person. */
-  readonly credentials: object;
+  if (!row) return null;
+  const change = (column: 'status' | 'credentials', value: string) =>
+    void database.run(
+      `UPDATE connections SET ${column} = ? WHERE connector_id = ? AND person_id = ? AND credentials = ?`,
+      value,
+      connectorId,
+      personId,
+      row.credentials,
+    );
+  return {
+    access: JSON.parse(secrets.unseal(row.credentials)),
+    end: (status) => change('status', status),
+    replace: (access) => change('credentials', secrets.seal(JSON.stringify(access))),
+  };
 }
 
 export function keepConnection(
-  { database, secrets }: Pick<BoxParts, 'database' | 'secrets'>,
-  { connectorId, personId, credentials }: NewConnection,
+  { database, secrets }: AccessStore,
+  { connectorId, personId }: ConnectionPlace,
+  access: object,
+  status: ConnectorConnectionStatus = 'active',
 ): void {
   database.run(
     'INSERT OR REPLACE INTO connections VALUES (?, ?, ?, ?, ?)',
     personId,
     connectorId,
-    'active',
+    status,
     Date.now(),
-    secrets.seal(JSON.stringify(credentials)),
+    secrets.seal(JSON.stringify(access)),
   );
 }

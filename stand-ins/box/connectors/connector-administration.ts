@@ -19,8 +19,10 @@ import { grantRoutes } from '../access/grant-routes.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse, stated } from '../checked-routes.ts';
+import { listTools } from './ask-service.ts';
 import { type ConnectorDetails, type ConnectorOAuth, type KeptSecret, openConnectors } from './connector-catalogue.ts';
-import { judgeCredentials, outsideServiceAt, probeConnector } from './outside-services.ts';
+import { connectedPeople, isSame, noteProbe, tryConnector } from './probe-connector.ts';
+import { requestWithValues } from './service-request.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/connectors`;
 /** A shorter text would be told almost whole by its end. */
@@ -122,7 +124,7 @@ export function connectorAdministration(parts: BoxParts): Routes {
 
     [`POST ${PATH}`]: routes.forAdministrators(
       { body: connectorCreateSchema, answer: connectorRecordSchema, status: 201 },
-      ({ person, body }) => {
+      async ({ person, body }) => {
         const { name, enabled = true, scope: named, secret, oauth, ...given } = body;
         const scope = sharedPlaceFor(database, person, named);
         if (scope instanceof ReadyReply) return scope;
@@ -135,13 +137,17 @@ export function connectorAdministration(parts: BoxParts): Routes {
           probe: null,
         };
         const refusal = refusalOf(details);
-        return refusal ?? recordOf(probeConnector(parts, connectors.add({ name, enabled, scope, details }, person.id)));
+        if (refusal) return refusal;
+        const added = connectors.add({ name, enabled, scope, details }, person.id);
+        const outcome = await tryConnector(parts, added, []);
+        // It is there in any case, so whoever has changed it meanwhile is no reason to refuse.
+        return recordOf(noteProbe(parts, added, outcome) ?? connectors.find(added.id) ?? added);
       },
     ),
 
     [`PATCH ${PATH}/{id}`]: routes.forAdministrators(
       { body: connectorUpdateSchema, answer: connectorRecordSchema },
-      ({ params, body }) => {
+      async ({ params, body }) => {
         const connector = connectors.find(params.id);
         if (!connector) return refuse(404, 'not_found');
         const { id, details: before } = connector;
@@ -155,13 +161,21 @@ export function connectorAdministration(parts: BoxParts): Routes {
         };
         const refusal = refusalOf(details, id);
         if (refusal) return refusal;
+        const people = wayIn(before) === wayIn(details) ? connectedPeople(parts, id) : [];
+        const outcome = await tryConnector(parts, { id, details }, people);
+        const now = connectors.find(id);
+        if (!now || !isSame(connector, now)) return refuse(409, 'conflict');
+        // Somebody may have taken the name while the service was asked.
+        const late = refusalOf(details, id);
+        if (late) return late;
         return database.atomically(() => {
           if (details.authMode === 'shared') database.run('DELETE FROM connections WHERE connector_id = ?', id);
           else if (wayIn(before) !== wayIn(details)) {
             const status = details.personalAccess ? 'needs_update' : 'expired';
             database.run('UPDATE connections SET status = ? WHERE connector_id = ?', status, id);
           }
-          return recordOf(probeConnector(parts, connectors.change(id, { name, enabled, details })));
+          const changed = connectors.change(id, { name, enabled, details });
+          return recordOf(noteProbe(parts, changed, outcome) ?? changed);
         });
       },
     ),
@@ -178,9 +192,12 @@ export function connectorAdministration(parts: BoxParts): Routes {
       },
     ),
 
-    [`POST ${PATH}/{id}/probe`]: routes.forAdministrators({ answer: connectorRecordSchema }, ({ params }) => {
+    [`POST ${PATH}/{id}/probe`]: routes.forAdministrators({ answer: connectorRecordSchema }, async ({ params }) => {
       const connector = connectors.find(params.id);
-      return connector ? recordOf(probeConnector(parts, connector)) : refuse(404, 'not_found');
+      if (!connector) return refuse(404, 'not_found');
+      const outcome = await tryConnector(parts, connector, connectedPeople(parts, connector.id));
+      const probed = noteProbe(parts, connector, outcome);
+      return probed ? recordOf(probed) : refuse(409, 'conflict');
     }),
 
     [`POST ${PATH}/{id}/impact`]: routes.forAdministrators(
@@ -198,15 +215,25 @@ export function connectorAdministration(parts: BoxParts): Routes {
 
     [`POST ${PATH}/personal-check`]: routes.forAdministrators(
       { body: personalAccessTrialSchema, answer: trialResultSchema },
-      ({ body: { config, personalAccess, values } }) => {
+      async ({ body: { config, personalAccess, values } }) => {
         if (!personalAccess.fields.every(({ id }) => Object.hasOwn(values, id))) return refuse(400, 'invalid_values');
-        const service = outsideServiceAt(config.url);
-        if (!service) return { result: 'service_unavailable' as const, tools: null };
-        const result = judgeCredentials(Object.values(values));
-        return { result, tools: result === 'ok' ? service.tools.length : null };
+        const answer = await parts.services.ask(
+          { config },
+          () => requestWithValues(config, personalAccess, values),
+          listTools,
+        );
+        return answer.ok
+          ? { result: 'ok' as const, tools: answer.value.length }
+          : { result: keyVerdict(answer.reason), tools: null };
       },
     ),
   };
+}
+
+/** What a refusal says of the key that was tried: one that the service knows may still not open everything. */
+export function keyVerdict(reason: string): 'limited_access' | 'key_rejected' | 'service_unavailable' {
+  if (reason === 'forbidden') return 'limited_access';
+  return reason === 'unauthorized' ? 'key_rejected' : 'service_unavailable';
 }
 
 function recordOf({ id, name, enabled, scope, details }: Entry<ConnectorDetails>) {
@@ -228,7 +255,7 @@ const told = (secret: KeptSecret | null) => ({ present: secret !== null, hint: s
 const labelsOf = (address: string) => Array.from(address.matchAll(/\{(\w+)\}/g), ([, label]) => label!);
 
 /** What a person's stored access depends on: a new caption changes nothing, a new address or field does. */
-function wayIn({ authMode, config, personalAccess }: ConnectorDetails): string {
+export function wayIn({ authMode, config, personalAccess }: ConnectorDetails): string {
   const fields = personalAccess?.fields.map(({ id, destination }) => ({ id, destination })) ?? null;
   return canonicalize({ authMode, url: config.url, fields });
 }

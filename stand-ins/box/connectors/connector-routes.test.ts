@@ -130,9 +130,13 @@ test('signing in at the service happens in the browser, once', async () => {
 
   const { authorizeUrl } = (await connect(crm)).body;
   expect(await (await fetch(authorizeUrl)).text()).toContain('Доступ к сервису «Сделки»');
-  const answer = () => fetch(authorizeUrl, { method: 'POST', body: new URLSearchParams() });
-  expect((await answer()).status).toBe(200);
-  expect((await answer()).status).toBe(400);
+  const answer = (word: string, page = authorizeUrl) =>
+    fetch(page, { method: 'POST', body: new URLSearchParams({ answer: word }) });
+  const view = async () => (await anna('GET /v1/connectors')).body.connectors[0].connection.status;
+  expect(await (await answer('deny', (await connect(crm)).body.authorizeUrl)).text()).toContain('Доступ не разрешён');
+  expect(await view()).toBe('not_connected');
+  expect((await answer('allow')).status).toBe(200);
+  expect((await answer('allow')).status).toBe(400);
   const { connectors } = (await anna('GET /v1/connectors')).body;
   expect(connectors[0]).toMatchObject({ id: crm, connection: { status: 'active', valuesSet: false } });
 
@@ -140,7 +144,7 @@ test('signing in at the service happens in the browser, once', async () => {
   await admin(`PATCH /v1/admin/connectors/${crm}`, { oauth: { clientId: null } });
   const { personalAccess } = CRM;
   expect((await admin(`PATCH /v1/admin/connectors/${crm}`, { personalAccess })).status).toBe(200);
-  expect((await fetch(late, { method: 'POST', body: new URLSearchParams() })).status).toBe(400);
+  expect((await answer('allow', late)).status).toBe(400);
 });
 
 test('a connector that can’t work is refused, and its secrets stay secret', async () => {

@@ -14,7 +14,7 @@ import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
 import { connectedTools, workingTools } from './connector-tools.ts';
 
 /** The longest that a call of a tool may take, with everything on its way. */
-const CALL_CHAIN_TIMEOUT_MS = 120_000;
+export const CALL_CHAIN_TIMEOUT_MS = 120_000;
 
 const connectorViewSchema = z.object({
   id: z.string(),

@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
-import { canonicalize } from '../../../src/contract/canonical-json.ts';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
+import { canonicalize, describeJsonDefect } from '../../../src/contract/canonical-json.ts';
 import type { ConnectorToolGroup } from '../../../src/contract/connectors.ts';
 import type { Entry } from '../access/catalogue.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
 import { newIdentifier } from '../storage/new-identifier.ts';
 import { connectionOf } from './connections.ts';
 import { type ConnectorDetails, connectorsOf } from './connector-catalogue.ts';
-import type { ServiceTool } from './services/practice-service.ts';
 
 interface ConnectorTool {
   readonly id: string;
@@ -65,28 +65,28 @@ export function workingTools(database: BoxDatabase, connectorId: string): readon
 }
 
 /** Takes over what the service offers now. A tool that says something new of itself has to be approved again. */
-export function takeOverTools(database: BoxDatabase, connectorId: string, offered: readonly ServiceTool[]): void {
+export function takeOverTools(database: BoxDatabase, connectorId: string, offered: readonly Tool[]): void {
+  const known = new Map(toolsOf(database, connectorId).map((tool) => [tool.name, tool]));
+  const tools = offered.filter((tool) => describeJsonDefect(tool) === null).map(saidOf);
   database.atomically(() => {
     database.run(
       'UPDATE connector_tools SET missing_ms = ? WHERE connector_id = ? AND missing_ms IS NULL',
       Date.now(),
       connectorId,
     );
-    for (const { name, description, inputSchema, group } of offered) {
-      const said = canonicalize({ name, description, inputSchema, group });
-      const contentHash = createHash('sha256').update(said).digest('hex');
-      const isKnown = database.run(
-        'UPDATE connector_tools SET missing_ms = NULL WHERE connector_id = ? AND name = ? AND content_hash = ?',
-        connectorId,
-        name,
-        contentHash,
-      );
-      if (isKnown) continue;
-      database.run('DELETE FROM connector_tools WHERE connector_id = ? AND name = ?', connectorId, name);
+    for (const { name, description, inputSchema, group, contentHash } of tools) {
+      const { id = newIdentifier(), contentHash: before } = known.get(name) ?? {};
+      if (before === contentHash) {
+        database.run('UPDATE connector_tools SET missing_ms = NULL WHERE id = ?', id);
+        continue;
+      }
       database.run(
         `INSERT INTO connector_tools (id, connector_id, name, description, input_schema, content_hash, tool_group)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
-        newIdentifier(),
+         VALUES (?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (connector_id, name) DO UPDATE SET description = excluded.description,
+           input_schema = excluded.input_schema, content_hash = excluded.content_hash, tool_group = excluded.tool_group,
+           group_confirmed = 0, approved = 0, decided_ms = NULL, missing_ms = NULL`,
+        id,
         connectorId,
         name,
         description,
@@ -96,6 +96,13 @@ export function takeOverTools(database: BoxDatabase, connectorId: string, offere
       );
     }
   });
+}
+
+function saidOf({ name, description = '', inputSchema, annotations = {} }: Tool) {
+  const { readOnlyHint, destructiveHint } = annotations;
+  const group: ConnectorToolGroup = readOnlyHint ? 'read' : destructiveHint ? 'destructive' : 'write';
+  const said = { name, description, inputSchema, group };
+  return { ...said, contentHash: createHash('sha256').update(canonicalize(said)).digest('hex') };
 }
 
 /** A shared connector serves everybody; any other whoever has connected it. */

@@ -6,11 +6,14 @@ import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { refuse } from '../checked-routes.ts';
 import { connectorsOf, openConnectors } from './connector-catalogue.ts';
-import { toolsOf, workingTools } from './connector-tools.ts';
+import { takeOverTools, toolsOf, workingTools } from './connector-tools.ts';
+import { connectedPeople, isSame, tryConnector } from './probe-connector.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/connectors/{id}/tools`;
 /** Among more tools than this the assistant no longer chooses well. */
 const APPROVED_LIMIT = 60;
+/** An approval doesn't wait long for a service that is slow to say what it approves. */
+const LOOK_TIMEOUT_MS = 3000;
 
 const toolSchema = z.object({
   id: z.string(),
@@ -33,7 +36,8 @@ const toolListSchema = z.object({
 });
 
 /** Which of a connector's tools people get. */
-export function toolAdministration({ database, routes }: BoxParts): Routes {
+export function toolAdministration(parts: BoxParts): Routes {
+  const { database, routes } = parts;
   const connectors = openConnectors(database);
 
   /** What whoever can use the most connectors has to choose from. */
@@ -43,6 +47,15 @@ export function toolAdministration({ database, routes }: BoxParts): Routes {
       connectorsOf(database, id).reduce((sum, connector) => sum + workingTools(database, connector.id).length, 0),
     );
     return Math.max(0, ...counts);
+  };
+
+  /** What the service says of its tools may have changed since it was last asked. */
+  const lookAgain = async (id: string) => {
+    const connector = connectors.find(id);
+    if (!connector) return;
+    const { tools } = await tryConnector(parts, connector, connectedPeople(parts, id), LOOK_TIMEOUT_MS);
+    const now = connectors.find(id);
+    if (tools && now && isSame(connector, now)) takeOverTools(database, id, tools);
   };
 
   return {
@@ -60,9 +73,10 @@ export function toolAdministration({ database, routes }: BoxParts): Routes {
 
     [`PATCH ${PATH}/{toolId}`]: routes.forAdministrators(
       { body: toolPatchSchema, answer: toolSchema },
-      ({ params, body }) => {
+      async ({ params, body }) => {
         const { id = '', toolId } = params;
         const find = () => toolsOf(database, id).find((tool) => tool.id === toolId);
+        if (body.approved) await lookAgain(id);
         const tool = find();
         if (!tool) return refuse(404, 'not_found');
         const { contentHash = tool.contentHash, approved, alwaysAsk = tool.alwaysAsk, group } = body;

@@ -1,20 +1,22 @@
+import { type CallToolResult, ErrorCode, McpError } from '@modelcontextprotocol/sdk/types.js';
 import { asJsonObject } from '../../../src/contract/json-object.ts';
-import { type Result, refusal } from '../../../src/shared/result.ts';
-import type { Entry } from '../access/catalogue.ts';
+import { type Result, refusal, success } from '../../../src/shared/result.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { connectionOf, enteredValues } from '../connectors/connections.ts';
-import { type ConnectorDetails, connectorsOf } from '../connectors/connector-catalogue.ts';
+import { connectionOf } from '../connectors/connections.ts';
+import { connectorsOf } from '../connectors/connector-catalogue.ts';
+import { CALL_CHAIN_TIMEOUT_MS } from '../connectors/connector-routes.ts';
 import { isConnected, workingTools } from '../connectors/connector-tools.ts';
-import { judgeCall, outsideServiceAt } from '../connectors/outside-services.ts';
+
+/** The application gives up a little later. */
+const LONGEST_CALL_MS = CALL_CHAIN_TIMEOUT_MS - 10_000;
 
 /** Calls a tool by its published name. The application knows the first four refusals by their codes. */
-export function callConnectorTool(
-  parts: BoxParts,
+export async function callConnectorTool(
+  { database, services }: BoxParts,
   personId: string,
   published: string,
   args: unknown,
-): Result<unknown> {
-  const { database } = parts;
+): Promise<Result<CallToolResult>> {
   const [, slug, name] = /^([^-]+)-(.+)$/.exec(published) ?? [];
   const connector = connectorsOf(database, personId).find(({ details }) => details.slug === slug);
   const tool = connector && workingTools(database, connector.id).find((each) => each.name === name);
@@ -24,26 +26,26 @@ export function callConnectorTool(
       : refusal(`connector_not_connected: the person hasn't connected "${connector.name}".`);
   }
   if (!tool) return refusal(`tool_not_available: there is no tool "${published}". Look for another with search_tools.`);
-  const access = accessFor(parts, connector, personId);
-  if (access === 'key_rejected') return refusal(`unauthorized: "${connector.name}" rejected the key.`);
-  if (access === 'limited_access' && tool.group !== 'read') {
-    return refusal(`read_only_access: the key for "${connector.name}" only allows reading.`);
-  }
 
-  const given = asJsonObject(args);
-  const wanted = Object.keys(asJsonObject(tool.inputSchema.properties));
-  const missing = wanted.filter((field) => typeof given[field] !== 'string' || given[field].trim() === '');
-  if (missing.length > 0) return refusal(`invalid_arguments: ${missing.join(', ')} must be given as text.`);
-  const texts = Object.fromEntries(wanted.map((field) => [field, String(given[field])]));
-  const offered = outsideServiceAt(connector.details.config.url)?.tools.find((each) => each.name === tool.name);
-  return (
-    offered?.run(texts, { database, personId }) ?? refusal(`service_unavailable: "${connector.name}" doesn't answer.`)
+  const call = { name: tool.name, arguments: { ...asJsonObject(args) } };
+  const answer = await services.askFor(
+    personId,
+    connector,
+    (client) => client.callTool(call, undefined, { timeout: LONGEST_CALL_MS }).catch(refusalInWords),
+    LONGEST_CALL_MS,
   );
+  if (answer.ok) return success(answer.value as CallToolResult);
+  if (answer.reason === 'unauthorized') return refusal(`unauthorized: "${connector.name}" rejected the access.`);
+  if (answer.reason === 'forbidden' && tool.group !== 'read') {
+    return refusal(`read_only_access: the access to "${connector.name}" only allows reading.`);
+  }
+  return refusal(`service_unavailable: "${connector.name}" doesn't answer as it should (${answer.reason}).`);
 }
 
-/** What the service says to the access with which a person's call comes. */
-function accessFor(parts: BoxParts, { id, details }: Entry<ConnectorDetails>, personId: string) {
-  const { authMode, secret, personalAccess } = details;
-  if (authMode === 'shared') return judgeCall(secret ? [parts.secrets.unseal(secret.sealed)] : []);
-  return personalAccess ? judgeCall(enteredValues(parts, id, personId)) : 'ok';
+/** What a service says against a call is for the model to read; without an answer there is nothing to read. */
+function refusalInWords(error: unknown): CallToolResult {
+  const isAnswer =
+    error instanceof McpError && ![ErrorCode.RequestTimeout, ErrorCode.ConnectionClosed].includes(error.code);
+  if (!isAnswer) throw error;
+  return { content: [{ type: 'text', text: error.message }], isError: true };
 }

@@ -27,17 +27,20 @@ export function createGatewayServer(parts: BoxParts, personId: string) {
     return { tools };
   });
 
-  const call = (name: string, args: unknown): Result<unknown> => {
-    const given = asJsonObject(args);
-    if (name === CALL_TOOL_NAME) return callConnectorTool(parts, personId, String(given.name), given.arguments);
-    if (name !== SEARCH_TOOLS_NAME) return callConnectorTool(parts, personId, name, args);
-    if (typeof given.query !== 'string') return refusal('invalid_arguments: query must be given as text.');
-    return success(searchTools(parts, personId, given.query, given[READ_ONLY_SEARCH_ARGUMENT] === true));
+  const search = ({ query, [READ_ONLY_SEARCH_ARGUMENT]: readOnly }: Readonly<Record<string, unknown>>) => {
+    if (typeof query !== 'string') return refusal('invalid_arguments: query must be given as text.');
+    const found = searchTools(parts, personId, query, readOnly === true);
+    return success<CallToolResult>({ content: [{ type: 'text', text: JSON.stringify(found, null, 2) }] });
   };
-  server.setRequestHandler(CallToolRequestSchema, ({ params }): CallToolResult => {
-    const answer = call(params.name, params.arguments);
-    const text = answer.ok ? JSON.stringify(answer.value, null, 2) : answer.reason;
-    return { content: [{ type: 'text', text }], ...(!answer.ok && { isError: true }) };
+  const call = async (name: string, args: unknown): Promise<Result<CallToolResult>> => {
+    const given = asJsonObject(args);
+    if (name === SEARCH_TOOLS_NAME) return search(given);
+    if (name === CALL_TOOL_NAME) return callConnectorTool(parts, personId, String(given.name), given.arguments);
+    return callConnectorTool(parts, personId, name, args);
+  };
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }): Promise<CallToolResult> => {
+    const answer = await call(params.name, params.arguments);
+    return answer.ok ? answer.value : { content: [{ type: 'text', text: answer.reason }], isError: true };
   });
 
   return {

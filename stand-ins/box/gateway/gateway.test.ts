@@ -37,6 +37,14 @@ async function openGateway() {
       return isError ? content[0].text : JSON.parse(content[0].text);
     },
     connectCrm: (key: string) => anna(`PUT ${connection('crm')}`, { values: { key } }),
+    async signInTo(slug: string) {
+      const { authorizeUrl } = (await anna(`POST ${connection(slug)}`)).body;
+      await fetch(authorizeUrl, { method: 'POST', body: new URLSearchParams({ answer: 'allow' }) });
+    },
+    async statusOf(slug: string) {
+      const { connectors: now } = (await anna('GET /v1/connectors')).body;
+      return now.find((connector: AnyJson) => connector.slug === slug).connection.status;
+    },
     async changeSession() {
       token = await tokenOf('member');
     },
@@ -47,7 +55,8 @@ async function openGateway() {
 }
 
 test('a service is there for the assistant as soon as the person has connected it', async () => {
-  const { client, changed, names, call, connectCrm, changeSession, becomeAdministrator } = await openGateway();
+  const { client, changed, names, call, connectCrm, statusOf, changeSession, becomeAdministrator } =
+    await openGateway();
   expect(client.getInstructions()).toContain('search_tools');
   expect(await names()).toEqual(['search_tools', 'call_tool', 'directory-find_employee', 'directory-list_absences']);
   expect(await call('crm-find_deals', { query: '' })).toMatch(/^connector_not_connected:/);
@@ -63,7 +72,8 @@ test('a service is there for the assistant as soon as the person has connected i
   expect(await call('crm-add_note', { deal: '101', text: 'Позвонить' })).toMatch(/^read_only_access:/);
 
   await connectCrm('demo-withdrawn');
-  expect(await call('crm-find_deals', { query: '' })).toMatch(/^unauthorized:/);
+  expect(await call('crm-find_deals', { query: 'лес' })).toMatch(/^unauthorized:/);
+  expect(await statusOf('crm')).toBe('key_rejected');
 
   await connectCrm('demo-key');
   await changeSession();
@@ -84,6 +94,24 @@ test('a service is there for the assistant as soon as the person has connected i
 
   await becomeAdministrator();
   await expect(client.listTools()).rejects.toThrow('not found');
+});
+
+test('a sign-in is renewed once for all calls, until the service no longer lets the person in', async () => {
+  const { box, call, signInTo, statusOf } = await openGateway();
+  expect(await statusOf('projects')).toBe('expired');
+  await signInTo('projects');
+  const task = () => call('projects-get_task', { task: '2' });
+  const known = expect.objectContaining({ title: 'Выбрать поставщика мебели' });
+  expect(await task()).toEqual(known);
+  box.toolService.endTokens();
+  expect(await Promise.all([task(), task(), task()])).toEqual([known, known, known]);
+  expect(await statusOf('projects')).toBe('active');
+
+  box.toolService.endTokens(true);
+  expect(await task()).toMatch(/^unauthorized:/);
+  expect(await statusOf('projects')).toBe('expired');
+  await signInTo('projects');
+  expect(await task()).toEqual(known);
 });
 
 test('only the list of tools is slow when told so', async () => {

@@ -13,10 +13,9 @@ import { grantRoutes } from '../access/grant-routes.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse, stated } from '../checked-routes.ts';
-import { type ModelDetails, openModels, PRACTICE_PROVIDER } from './model-catalogue.ts';
+import { type ModelDetails, openModels, providersOf } from './model-catalogue.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/models`;
-const PROVIDERS = [PRACTICE_PROVIDER];
 
 const modelRecordSchema = z.object({
   id: z.string(),
@@ -45,7 +44,7 @@ export function modelAdministration(parts: BoxParts): Routes {
     const others = models.all().filter((model) => model.id !== id);
     const isSame = (other: ModelDetails) =>
       other.providerId === providerId && other.providerModelId === providerModelId;
-    if (!PROVIDERS.some((provider) => provider.id === providerId)) return refuse(400, 'unknown_provider');
+    if (!providersOf(database).some((provider) => provider.id === providerId)) return refuse(400, 'unknown_provider');
     if (others.some((other) => isSame(other.details))) return refuse(409, 'duplicate_provider_model');
     if (kind !== 'chat' && (acceptsImage || acceptsPdf)) return refuse(400, 'capability_not_applicable');
     if (!isDefault) return null;
@@ -59,7 +58,7 @@ export function modelAdministration(parts: BoxParts): Routes {
 
     [`GET /${WIRE_VERSION}/admin/providers`]: routes.forAdministrators(
       { answer: z.object({ providers: z.array(z.object({ id: z.string(), name: z.string() })) }) },
-      () => ({ providers: PROVIDERS }),
+      () => ({ providers: providersOf(database).map(({ id, name }) => ({ id, name })) }),
     ),
 
     [`GET ${PATH}`]: routes.forAdministrators({ answer: z.object({ models: z.array(modelRecordSchema) }) }, () => ({

@@ -21,9 +21,19 @@ export const openModels = (database: BoxDatabase) => openCatalogue<ModelDetails>
 /** The models of one kind that a person may use. */
 export function modelsFor(database: BoxDatabase, personId: string, kind: ModelDetails['kind']) {
   const sourcesOf = accessOf(database, personId);
+  const isOn = workingProviders(database);
   return openModels(database)
     .all()
-    .filter((model) => model.details.kind === kind && sourcesOf(model).length > 0);
+    .filter((model) => model.details.kind === kind && isOn(model.details) && sourcesOf(model).length > 0);
+}
+
+export const providersOf = (database: BoxDatabase) =>
+  database.all<{ id: string; name: string; enabled: number }>('SELECT * FROM providers ORDER BY rowid');
+
+/** Tells whether the provider of a model is on. */
+export function workingProviders(database: BoxDatabase): (model: ModelDetails) => boolean {
+  const working = new Set(providersOf(database).flatMap(({ id, enabled }) => (enabled ? [id] : [])));
+  return ({ providerId }) => working.has(providerId);
 }
 
 /** The provider that every box has: this machine itself. */

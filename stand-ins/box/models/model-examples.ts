@@ -40,3 +40,18 @@ export function addModelExamples({ database }: BoxParts, { administrator }: Exam
     administrator.id,
   );
 }
+
+/** Its model is in the catalogue, but nobody gets it. */
+export function addOffProvider({ database }: BoxParts, { administrator }: ExamplePeople): void {
+  database.run('INSERT INTO providers VALUES (?, ?, 0)', 'cloud', 'Облако партнёра');
+  const details = {
+    ...PRACTICE_MODEL,
+    description: 'Провайдер выключен',
+    providerId: 'cloud',
+    providerModelId: 'large',
+  };
+  openModels(database).add(
+    { name: 'Большая модель партнёра', enabled: true, scope: { kind: 'box' }, details },
+    administrator.id,
+  );
+}

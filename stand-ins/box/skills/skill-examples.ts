@@ -6,6 +6,7 @@ import contractChecklist from './examples/contract-review/checklist.md?raw';
 import contractReview from './examples/contract-review/SKILL.md?raw';
 import { chartCards } from './examples/dashboard/chart-cards.ts';
 import dashboard from './examples/dashboard/SKILL.md?raw';
+import groupSummary from './examples/document-summary/marketing-version.md?raw';
 import ownSummary from './examples/document-summary/my-version.md?raw';
 import documentSummary from './examples/document-summary/SKILL.md?raw';
 import meetingMinutes from './examples/meeting-minutes/SKILL.md?raw';
@@ -42,6 +43,12 @@ export function addSkillExamples(parts: BoxParts, { member, administrator }: Exa
 /** How to make dashboards, with a card for most types of charts. */
 export function addDashboardSkill(parts: BoxParts, { administrator }: ExamplePeople): void {
   addSkill(parts, dashboard, { scope: { kind: 'box' } }, administrator.id, chartCards());
+}
+
+/** The department of the member has a version, too, of what they and the organisation have under that name. */
+export function addGroupSummary(parts: BoxParts, { member, administrator }: ExamplePeople): void {
+  const [group] = groupsOf(parts.database, member.id);
+  if (group) addSkill(parts, groupSummary, { scope: { kind: 'group', groupId: group.id } }, administrator.id, []);
 }
 
 function addSkill(

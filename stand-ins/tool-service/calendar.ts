@@ -1,6 +1,6 @@
-import { refusal, success } from '../../../../src/shared/result.ts';
-import { newIdentifier } from '../../storage/new-identifier.ts';
-import { type Caller, type OutsideService, readDay, recordsOf, textInputs } from './practice-service.ts';
+import { refusal, success } from '../../src/shared/result.ts';
+import { newIdentifier } from '../box/storage/new-identifier.ts';
+import { type Caller, type PracticeService, readDay, textInputs } from './practice-service.ts';
 
 interface Meeting {
   readonly title: string;
@@ -22,9 +22,10 @@ const STANDING: readonly (readonly (readonly [title: string, start: string, end:
   [],
 ];
 
-const ownMeetings = ({ database, personId }: Caller) => recordsOf<Meeting>(database, `calendar of ${personId}`);
+const ownMeetings = ({ recordsOf, account }: Caller) => recordsOf<Meeting>(`calendar of ${account}`);
 
-export const CALENDAR: OutsideService = {
+export const CALENDAR: PracticeService = {
+  name: 'Календарь',
   signIn: 'open',
   tools: [
     {

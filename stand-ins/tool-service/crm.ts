@@ -1,6 +1,6 @@
-import { refusal, success } from '../../../../src/shared/result.ts';
-import { findByWords } from '../../../find-by-words.ts';
-import { type OutsideService, recordsOf, textInputs } from './practice-service.ts';
+import { refusal, success } from '../../src/shared/result.ts';
+import { findByWords } from '../find-by-words.ts';
+import { type PracticeService, textInputs } from './practice-service.ts';
 
 interface Deal {
   readonly client: string;
@@ -12,7 +12,8 @@ interface Deal {
 
 const noDeal = (id = '') => refusal(`There is no deal ${id}. Look its number up with find_deals.`);
 
-export const CRM: OutsideService = {
+export const CRM: PracticeService = {
+  name: 'Сделки',
   signIn: 'for registered clients',
   tools: [
     {
@@ -20,9 +21,9 @@ export const CRM: OutsideService = {
       description: 'Находит сделки по клиенту или этапу',
       inputSchema: textInputs({ query: 'Клиент или этап' }),
       group: 'read',
-      run: ({ query = '' }, { database }) =>
+      run: ({ query = '' }, { recordsOf }) =>
         success(
-          findByWords(recordsOf<Deal>(database, 'crm').all(), query, ({ id, client, subject, stage }) =>
+          findByWords(recordsOf<Deal>('crm').all(), query, ({ id, client, subject, stage }) =>
             [id, client, subject, stage].join(' '),
           ),
         ),
@@ -32,8 +33,8 @@ export const CRM: OutsideService = {
       description: 'Добавляет заметку к сделке',
       inputSchema: textInputs({ deal: 'Номер сделки', text: 'Текст заметки' }),
       group: 'write',
-      run({ deal: id = '', text = '' }, { database }) {
-        const deals = recordsOf<Deal>(database, 'crm');
+      run({ deal: id = '', text = '' }, { recordsOf }) {
+        const deals = recordsOf<Deal>('crm');
         const deal = deals.all().find((each) => each.id === id);
         if (!deal) return noDeal(id);
         const changed = { ...deal, notes: [...deal.notes, text] };
@@ -46,8 +47,8 @@ export const CRM: OutsideService = {
       description: 'Удаляет сделку вместе с её историей',
       inputSchema: textInputs({ deal: 'Номер сделки' }),
       group: 'destructive',
-      run: ({ deal: id = '' }, { database }) =>
-        recordsOf<Deal>(database, 'crm').remove(id) ? success({ deleted: id }) : noDeal(id),
+      run: ({ deal: id = '' }, { recordsOf }) =>
+        recordsOf<Deal>('crm').remove(id) ? success({ deleted: id }) : noDeal(id),
     },
   ],
 };

@@ -1,6 +1,6 @@
-import { success } from '../../../../src/shared/result.ts';
-import { findByWords } from '../../../find-by-words.ts';
-import { type OutsideService, readDay, textInputs } from './practice-service.ts';
+import { success } from '../../src/shared/result.ts';
+import { findByWords } from '../find-by-words.ts';
+import { type PracticeService, readDay, textInputs } from './practice-service.ts';
 
 const EMPLOYEES = [
   { name: 'Вера Климова', position: 'Бухгалтер', department: 'Финансы', phone: '201' },
@@ -13,7 +13,8 @@ const EMPLOYEES = [
 const REASONS = ['отпуск', 'командировка'];
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
-export const DIRECTORY: OutsideService = {
+export const DIRECTORY: PracticeService = {
+  name: 'Справочник сотрудников',
   signIn: 'none',
   tools: [
     {
