@@ -4,10 +4,12 @@ import {
   CEILING_NOTE,
   connecting,
   connectWords,
+  disconnectWords,
   expiredWaits,
   finishedWaits,
   forgetConnecting,
   startedWait,
+  WAITING_HINT,
   withoutRows,
 } from './connect-waits.ts';
 
@@ -48,8 +50,21 @@ test('a note fades with the connectors that it speaks of, unless it tells of a f
   expect(withoutRows({ ...ceiling, ids: ['id-mail'] }, [connector('mail', 'active')])).toBeNull();
   const failure = { ids: ['id-mail'], words: connectWords('http_502') };
   expect(withoutRows(failure, [connector('mail', 'active')])).toBe(failure);
-  expect(failure.words).toBe('Сервер ответил ошибкой 502');
-  expect(connectWords('rate_limited')).toBe('Подключиться не удалось: rate_limited');
+  const renewal = { ids: ['id-mail'], words: WAITING_HINT, fades: 'renewed', since: 'old' } as const;
+  expect(withoutRows(renewal, [connected('old')])).toBe(renewal);
+  expect(withoutRows(renewal, [connected('new')])).toBeNull();
+});
+
+test.each([
+  ['http_502', 'Сервер ответил ошибкой 502', 'Сервер ответил ошибкой 502'],
+  ['rate_limited', 'Подключиться не удалось: rate_limited', 'Отключить не удалось: rate_limited'],
+  [
+    'internal_error',
+    'Окно не смогло начать подключение — попробуйте ещё раз',
+    'Окно не смогло отключить — попробуйте ещё раз',
+  ],
+])('%s is told in words', (code, connecting, disconnecting) => {
+  expect([connectWords(code), disconnectWords(code)]).toEqual([connecting, disconnecting]);
 });
 
 test('whoever signs in next begins with nothing of the last person’s', () => {

@@ -1,3 +1,4 @@
+import { ownEntry } from '../../contract/json-object.ts';
 import { createObservable } from '../state/observable.ts';
 import type { ConnectorView } from './connector-list.ts';
 
@@ -6,6 +7,11 @@ const WAIT_CEILING_MS = 600_000;
 
 export const CEILING_NOTE =
   'Подтверждения не дождались. Если вы всё же подтвердили вход, откройте список заново; если нет — нажмите «Подключить» ещё раз.';
+
+export const CANCEL_NOTE =
+  'Ожидание снято в окне. На стороне сервиса ничего не отменено: если вы уже подтвердили вход, подключение состоится — откройте список заново.';
+
+export const WAITING_HINT = 'Продолжите подтверждение в браузере';
 
 /** The person signs in at the service, in a browser of their own: only a newer list of connectors tells that it is done. */
 export interface ConnectWait {
@@ -21,8 +27,10 @@ export type ConnectWaits = ReadonlyMap<string, ConnectWait>;
 export interface RowNote {
   readonly ids: readonly string[];
   readonly words: string;
-  /** It goes once they are connected. */
-  readonly fades?: 'connected';
+  /** It goes once they are connected, or once that has happened again; a failure stays until something else is said. */
+  readonly fades?: 'connected' | 'renewed';
+  /** When the connection was made that is being renewed. */
+  readonly since?: string | null;
 }
 
 interface Connecting {
@@ -76,8 +84,10 @@ export function finishedWaits(waits: ConnectWaits, views: readonly ConnectorView
 /** The note without the connectors that it no longer speaks of. */
 export function withoutRows(note: RowNote | null, views: readonly ConnectorView[]): RowNote | null {
   if (!note?.fades) return note;
-  const isConnected = (id: string) => views.some((view) => view.id === id && view.connection.status === 'active');
-  const ids = note.ids.filter((id) => !isConnected(id));
+  const { fades, since = null } = note;
+  const isOver = ({ connection: { status, connectedAt } }: ConnectorView) =>
+    status === 'active' && (fades === 'connected' || connectedAt !== since);
+  const ids = note.ids.filter((id) => !views.some((view) => view.id === id && isOver(view)));
   if (ids.length === note.ids.length) return note;
   return ids.length === 0 ? null : { ...note, ids };
 }
@@ -98,8 +108,12 @@ const CONNECT_WORDS: Readonly<Record<string, string>> = {
   // biome-ignore-end lint/style/useNamingConvention: as above
 };
 
-export function connectWords(code: string): string {
-  if (Object.hasOwn(CONNECT_WORDS, code)) return CONNECT_WORDS[code] ?? code;
+export function connectWords(code: string, otherwise = 'Подключиться не удалось'): string {
   const status = /^http_(\d{3})$/.exec(code)?.[1];
-  return status ? `Сервер ответил ошибкой ${status}` : `Подключиться не удалось: ${code}`;
+  return ownEntry(CONNECT_WORDS, code) ?? (status ? `Сервер ответил ошибкой ${status}` : `${otherwise}: ${code}`);
 }
+
+export const disconnectWords = (code: string): string =>
+  code === 'internal_error'
+    ? 'Окно не смогло отключить — попробуйте ещё раз'
+    : connectWords(code, 'Отключить не удалось');

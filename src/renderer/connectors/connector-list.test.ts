@@ -28,7 +28,24 @@ test('a list that was put in place holds against whatever was being read; the co
   const body = { connectors: [{ id: 'old' }], searchableTools: 12, searchableSkills: -1 };
   answers[0]!({ outcome: 'response', status: 200, body });
   await reading;
-  expect(list.state).toEqual({ views: [], searchable: { tools: 12, skills: null } });
+  expect(list.state).toMatchObject({ views: [], searchable: { tools: 12, skills: null } });
+});
+
+test('a list that was read once stays when it can’t be read anew, and says why', async () => {
+  main.reset({ answers: { apiRequest: () => reply({ id: 'crm' }) } });
+  const list = createConnectorList();
+  await list.reread();
+  const failures = [];
+  for (const answer of [{ outcome: 'unreachable' }, { outcome: 'response', status: 200, body: [] }] as const) {
+    main.answers.apiRequest = () => answer;
+    await list.reread();
+    failures.push(list.state.failure);
+  }
+  expect(failures).toEqual(['Сервер недоступен', 'Сервер ответил не тем — список не разобрать']);
+  expect(list.state.views.map(({ id }) => id)).toEqual(['crm']);
+  main.answers.apiRequest = () => reply();
+  await list.reread();
+  expect(list.state).toMatchObject({ views: [], failure: null });
 });
 
 test('a connector is read as far as it makes sense', async () => {

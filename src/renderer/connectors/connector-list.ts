@@ -5,8 +5,10 @@ import {
 } from '../../contract/connector-states.ts';
 import type { ConnectorToolGroup } from '../../contract/connectors.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
+import type { BoxReply } from '../../shared/box-reply.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
+import { readAdminResult } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { readGroup } from '../wording/tool-approval.ts';
 
@@ -30,7 +32,7 @@ export interface ConnectorView {
   };
 }
 
-interface KeyField {
+export interface KeyField {
   readonly id: string;
   readonly label: string;
   readonly secret: boolean;
@@ -39,7 +41,7 @@ interface KeyField {
   readonly linkParam?: string;
 }
 
-interface ConnectorTool {
+export interface ConnectorTool {
   readonly name: string;
   readonly description: string | null;
   readonly group: ConnectorToolGroup;
@@ -56,35 +58,52 @@ export interface Searchable {
 interface KnownConnectors {
   readonly views: readonly ConnectorView[];
   readonly searchable: Searchable;
+  /** They could be read at least once. */
+  readonly isRead: boolean;
+  /** Why the latest reading failed. What was read before it stays. */
+  readonly failure: string | null;
 }
+
+const UNREADABLE = 'Сервер ответил не тем — список не разобрать';
 
 /** The connectors that the person may use, as far as they could be read. */
 export interface ConnectorList extends Observable<KnownConnectors> {
+  /** Never fails otherwise than by what is then known. */
   reread(): Promise<void>;
   /** Takes a newer list than any that is still being read. */
   replace(views: readonly ConnectorView[]): void;
 }
 
 export function createConnectorList(): ConnectorList {
-  const list = createObservable<KnownConnectors>({ views: [], searchable: { tools: null, skills: null } });
+  const list = createObservable<KnownConnectors>({
+    ...{ views: [], searchable: { tools: null, skills: null } },
+    ...{ isRead: false, failure: null },
+  });
   let asked = 0;
   let shown = 0;
   /** Of several lists the one that was begun last holds, whichever comes first. */
   const show = (mine: number, views: readonly ConnectorView[]) => {
     if (mine < shown) return;
     shown = mine;
-    list.set({ views });
+    list.set({ views, isRead: true, failure: null });
+  };
+  const fail = (mine: number, failure: string) => {
+    if (mine > shown) list.set({ failure });
   };
   return Object.assign(list, {
     async reread() {
       asked += 1;
       const mine = asked;
-      const reply = await bridge().api.request('connectors');
-      if (reply.outcome !== 'response' || reply.status !== 200) return;
-      const { searchableTools, searchableSkills } = asJsonObject(reply.body);
+      const reply = await bridge()
+        .api.request('connectors')
+        .catch((): BoxReply => ({ outcome: 'unreachable' }));
+      const result = readAdminResult(reply);
+      if (!result.ok) return fail(mine, result.message);
+      const { searchableTools, searchableSkills } = asJsonObject(result.value);
       list.set({ searchable: { tools: countOf(searchableTools), skills: countOf(searchableSkills) } });
-      const views = readConnectors(reply.body);
+      const views = readConnectors(result.value);
       if (views) show(mine, views);
+      else fail(mine, UNREADABLE);
     },
     replace(views: readonly ConnectorView[]) {
       asked += 1;
@@ -97,11 +116,10 @@ export function workingForModel({ authMode, connection }: ConnectorView): boolea
   return authMode === 'shared' || connection.status === 'active';
 }
 
+export type ConnectedState = 'shared' | Exclude<ConnectorView['connection']['status'], 'revoked'>;
+
 /** How the person stands with one of them. */
-export function connectedState({
-  authMode,
-  connection: { status },
-}: ConnectorView): 'shared' | Exclude<ConnectorView['connection']['status'], 'revoked'> {
+export function connectedState({ authMode, connection: { status } }: ConnectorView): ConnectedState {
   if (authMode === 'shared') return 'shared';
   return status === 'revoked' ? 'expired' : status;
 }

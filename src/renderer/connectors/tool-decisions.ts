@@ -1,7 +1,9 @@
-import type { ToolDecision } from '../../contract/connectors.ts';
+import { createContext } from 'react';
+import type { ToolDecision, ToolDecisionInput } from '../../contract/connectors.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
+import { type AdminResult, callAdmin, mayBeDone } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 
 /** By connector and tool. */
@@ -18,38 +20,46 @@ interface KnownDecisions {
 
 /** What the person has decided about the tools of their connectors. */
 export interface ToolDecisionList extends Observable<KnownDecisions> {
-  reread(): Promise<void>;
-  /** Has the server keep that the agent may use the tool unasked; false when it doesn't. */
-  allow(connectorId: string, tool: string): Promise<boolean>;
+  /** False when they can't be read: what was known before stays. */
+  reread(): Promise<boolean>;
+  /** Has the server keep a decision about one tool, or about a whole group. */
+  decide(connectorId: string, decision: ToolDecisionInput): Promise<AdminResult>;
 }
 
 export function createToolDecisionList(): ToolDecisionList {
   const list = createObservable<KnownDecisions>({ decisions: null });
   let changes = 0;
+  async function reread(): Promise<boolean> {
+    changes += 1;
+    const mine = changes;
+    const reply = await bridge()
+      .api.request('toolDecisions')
+      .catch(() => null);
+    if (mine !== changes) return true;
+    const decisions = reply?.outcome === 'response' && reply.status === 200 ? readToolDecisions(reply.body) : null;
+    if (decisions) list.set({ decisions });
+    return decisions !== null;
+  }
   return Object.assign(list, {
-    async reread() {
-      changes += 1;
-      const mine = changes;
-      const reply = await bridge().api.request('toolDecisions');
-      if (reply.outcome !== 'response' || reply.status !== 200 || mine !== changes) return;
-      const decisions = readToolDecisions(reply.body);
-      if (decisions) list.set({ decisions });
-    },
-    async allow(connectorId: string, tool: string) {
-      const reply = await bridge().admin.request({
-        operation: 'connectorToolDecisionPut',
-        params: { id: connectorId },
-        body: { tool, decision: 'allow' },
-      });
-      if (reply.outcome !== 'response' || reply.status !== 200) return false;
-      // A list that was asked for before doesn't know of it.
-      changes += 1;
-      const { decisions } = list.state;
-      if (decisions) list.set({ decisions: new Map(decisions).set(toolKey(connectorId, tool), 'allow') });
-      return true;
+    reread,
+    async decide(connectorId: string, decision: ToolDecisionInput) {
+      const result = await callAdmin('connectorToolDecisionPut', { params: { id: connectorId }, body: decision });
+      const known = list.state.decisions;
+      const changed = result.ok ? readToolDecisions(result.value) : null;
+      if (known && changed) {
+        // A list that was asked for before doesn't know of it.
+        changes += 1;
+        list.set({ decisions: new Map([...known, ...changed]) });
+      } else if (mayBeDone(result)) {
+        await reread();
+      }
+      return result;
     },
   });
 }
+
+/** The one list of the window: what is decided in the settings holds for the agent's next call. */
+export const ToolDecisionsContext = createContext(createToolDecisionList());
 
 /** Null when the server's answer can't be read. */
 function readToolDecisions(body: unknown): ToolDecisions | null {

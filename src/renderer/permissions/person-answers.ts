@@ -23,7 +23,7 @@ export interface PersonAnswersDeps {
   readonly live: Pick<LiveStore, 'state' | 'subscribe' | 'updatePermissions' | 'updateQuestions'>;
   readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'outside' | 'agentSites'>;
   chatOf(rootID: string): RoutingChat | null;
-  readonly toolDecisions: Pick<ToolDecisionList, 'allow'>;
+  readonly toolDecisions: Pick<ToolDecisionList, 'decide'>;
   /** Puts what the person has written back where they write in that chat. */
   giveBack(rootID: string, text: string): void;
   tellFailure(title: string, reason: string): void;
@@ -123,8 +123,9 @@ export function createPersonAnswers({ live, feed, ...deps }: PersonAnswersDeps):
     connectorAlways(request: PermissionRequest) {
       answer(request.id, async () => {
         const { connectorId = null, tool = '' } = request.connectorAsk ?? {};
-        const isKept = connectorId !== null && (await deps.toolDecisions.allow(connectorId, tool));
-        return isKept ? reply(request, 'once') : { answered: [], trouble: 'Не удалось сохранить разрешение' };
+        const always = { tool, decision: 'allow' } as const;
+        const kept = connectorId === null ? null : await deps.toolDecisions.decide(connectorId, always);
+        return kept?.ok ? reply(request, 'once') : { answered: [], trouble: 'Не удалось сохранить разрешение' };
       });
     },
     stop(request: PermissionRequest) {

@@ -1,6 +1,6 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import Plug from 'lucide-react/icons/plug';
-import { ConnectorInitial } from '../connectors/connector-initial.tsx';
+import { ConnectorAvatar } from '../connectors/connector-avatar.tsx';
 import { Button } from '../kit/button.tsx';
 import type { PresetConnectionRow } from './preset-connections.ts';
 import { usePresetConnectionsSource } from './use-preset-connections.ts';
@@ -31,14 +31,14 @@ export function PresetConnectionsTile() {
 }
 
 function TileRow({ connection: { id, slug, name, label, action } }: { readonly connection: PresetConnectionRow }) {
-  const { waiting, starting, noteFor, canConnect, connect } = usePresetConnectionsSource();
+  const { waiting, starting, noteFor, connect } = usePresetConnectionsSource();
   const isAwaited = waiting.has(id);
   const isBusy = isAwaited || starting.has(id);
   const note = noteFor(id);
   return (
     <li data-preset-connection={slug}>
       <div className="flex items-center gap-3">
-        <ConnectorInitial name={name} />
+        <ConnectorAvatar name={name} />
         <div className="min-w-0 flex-1">
           <p title={name} className="truncate">
             {name}
@@ -51,18 +51,16 @@ function TileRow({ connection: { id, slug, name, label, action } }: { readonly c
             {isAwaited ? WAITING_BADGE : label}
           </p>
         </div>
-        {canConnect(id) && (
-          <Button
-            look="outline"
-            size="small"
-            off={isBusy}
-            aria-label={isBusy ? `Ждём подключения ${name}` : `${action} ${name}`}
-            onClick={() => connect(id)}
-          >
-            {isBusy && <LoaderCircle aria-hidden="true" size={14} className="animate-spin" />}
-            {isBusy ? 'Ждём…' : action}
-          </Button>
-        )}
+        <Button
+          look="outline"
+          size="small"
+          off={isBusy}
+          aria-label={isBusy ? `Ждём подключения ${name}` : `${action} ${name}`}
+          onClick={() => connect(id)}
+        >
+          {isBusy && <LoaderCircle aria-hidden="true" size={14} className="animate-spin" />}
+          {isBusy ? 'Ждём…' : action}
+        </Button>
       </div>
       {note && (
         <p role="alert" className="mt-1.5 text-small text-destructive">

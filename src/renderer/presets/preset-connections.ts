@@ -1,12 +1,18 @@
 import type { PresetDocument } from '../../contract/presets.ts';
 import type { PresetConnection } from '../connectors/connector-help.ts';
-import type { ConnectorView } from '../connectors/connector-list.ts';
+import {
+  type ConnectedState,
+  type ConnectorView,
+  connectedState,
+  workingForModel,
+} from '../connectors/connector-list.ts';
 import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
 
-type ConnectionState = 'connected' | 'not_connected' | 'expired' | 'key_rejected' | 'needs_update';
+const CONNECTED = { label: 'Подключён', action: null };
 
-const WORDS: Readonly<Record<ConnectionState, { readonly label: string; readonly action: string | null }>> = {
-  connected: { label: 'Подключён', action: null },
+const WORDS: Readonly<Record<ConnectedState, { readonly label: string; readonly action: string | null }>> = {
+  shared: CONNECTED,
+  active: CONNECTED,
   // biome-ignore-start lint/style/useNamingConvention: as the server calls them
   not_connected: { label: 'Не подключён', action: 'Подключить' },
   expired: { label: 'Доступ истёк', action: 'Подключить заново' },
@@ -18,7 +24,7 @@ const WORDS: Readonly<Record<ConnectionState, { readonly label: string; readonly
 /** How one of the connectors stands that a preset needs. */
 export interface PresetConnectionRow extends PresetConnection {
   readonly slug: string;
-  readonly state: ConnectionState;
+  readonly state: ConnectedState;
 }
 
 export interface PresetConnectionsState {
@@ -35,15 +41,10 @@ export function presetConnections(
   const rows = (preset?.connectors ?? []).flatMap((slug): readonly PresetConnectionRow[] => {
     const view = views.find((known) => known.slug === slug);
     if (!view) return [];
-    const state = stateOf(view);
+    const state = connectedState(view);
     return [{ id: view.id, slug, name: view.name, state, ...WORDS[state] }];
   });
   return preset === null || rows.length === 0 ? null : { title: preset.title, rows };
-}
-
-function stateOf({ authMode, connection: { status } }: ConnectorView): ConnectionState {
-  if (authMode === 'shared' || status === 'active') return 'connected';
-  return status === 'revoked' ? 'expired' : status;
 }
 
 /** The list as it must be after a connector has refused the agent; null when that tells nothing new. */
@@ -53,7 +54,7 @@ export function refusedViews(
   slugs: readonly string[],
 ): readonly ConnectorView[] | null {
   const refused = slugs.includes(slug) ? views.find((view) => view.slug === slug) : undefined;
-  if (refused?.authMode !== 'per_user' || stateOf(refused) !== 'connected') return null;
+  if (refused?.authMode !== 'per_user' || !workingForModel(refused)) return null;
   const status = statusAfter(kind, refused.personalAccess !== undefined);
   if (status === null) return null;
   return views.map((view) => (view === refused ? { ...view, connection: { ...view.connection, status } } : view));

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { forgetConnecting } from '../connectors/connect-waits.ts';
 import { createConnectorList } from '../connectors/connector-list.ts';
+import { useConnect } from '../connectors/key/use-connect.tsx';
 import { main } from '../testing/fake-bridge.ts';
 import { MEETINGS as PRESET } from '../testing/sample-presets.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
@@ -18,24 +19,28 @@ const connector = (slug: string, status: string) => ({
 
 function PresetChat() {
   const connectors = CONNECTORS;
+  const { connect, keyDialog } = useConnect(connectors, () => {});
   return (
-    <PresetConnectionsProvider value={usePresetConnections(PRESET, connectors, null)}>
+    <PresetConnectionsProvider value={usePresetConnections(PRESET, connectors, connect)}>
       <div className="flex h-dvh flex-col">
         <Thread disabled={false} placeholder="" preset={PRESET} />
       </div>
+      {keyDialog}
     </PresetConnectionsProvider>
   );
 }
 
 let CONNECTORS = createConnectorList();
 
-async function openPresetChat(statuses: { calendar: string }): Promise<void> {
+async function openPresetChat(statuses: { calendar: string }, calendar: object = {}): Promise<void> {
   main.reset({
     answers: {
       apiRequest: () => ({
         outcome: 'response',
         status: 200,
-        body: { connectors: [connector('calendar', statuses.calendar), connector('crm', 'active')] },
+        body: {
+          connectors: [{ ...connector('calendar', statuses.calendar), ...calendar }, connector('crm', 'active')],
+        },
       }),
     },
   });
@@ -74,4 +79,12 @@ test('a connector of the preset is connected at its service, and goes from the l
   statuses.calendar = 'active';
   dispatchEvent(new Event('focus'));
   await vi.waitFor(() => expect(page.getByText('Подключения').query()).toBeNull());
+});
+
+test('a connector that wants a key asks for it in the chat', async () => {
+  await openPresetChat({ calendar: 'not_connected' }, { personalAccess: { fields: [{ id: 'key', label: 'Ключ' }] } });
+  await userEvent.click(page.getByRole('button', { name: 'Подключить Календарь' }));
+  const dialog = page.getByRole('dialog', { name: 'Подключить · Календарь' });
+  await expect.element(dialog.getByLabelText('Ключ', { exact: true })).toHaveFocus();
+  expect(main.received('connectorConnect')).toEqual([]);
 });

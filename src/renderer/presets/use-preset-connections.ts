@@ -1,18 +1,7 @@
 import { createContext, useContext, useEffect, useEffectEvent, useMemo } from 'react';
 import type { PresetDocument } from '../../contract/presets.ts';
-import {
-  CEILING_NOTE,
-  connecting,
-  connectWords,
-  expiredWaits,
-  finishedWaits,
-  startedWait,
-  WAIT_POLL_MS,
-  withoutRows,
-  withoutWaits,
-} from '../connectors/connect-waits.ts';
-import type { ConnectorList, ConnectorView } from '../connectors/connector-list.ts';
-import { bridge } from '../page-bridge.ts';
+import { connecting } from '../connectors/connect-waits.ts';
+import type { ConnectorList } from '../connectors/connector-list.ts';
 import { useSelected } from '../state/observable.ts';
 import { engineEventHub } from '../turn/following/engine-event-hub.ts';
 import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
@@ -28,8 +17,6 @@ export interface PresetConnectionsSource {
   noteFor(id: string): string | null;
   /** A connector has refused the agent. */
   refused(refusal: Pick<ConnectorRefusal, 'kind' | 'slug'>): void;
-  /** False where nothing here can ask for the key that one needs. */
-  canConnect(id: string): boolean;
   connect(id: string): void;
 }
 
@@ -39,7 +26,6 @@ const NOTHING: PresetConnectionsSource = {
   starting: new Set(),
   noteFor: () => null,
   refused() {},
-  canConnect: () => false,
   connect() {},
 };
 
@@ -49,16 +35,16 @@ export const PresetConnectionsProvider = SourceContext.Provider;
 
 export const usePresetConnectionsSource = (): PresetConnectionsSource => useContext(SourceContext);
 
-/** Watches the connectors of a preset, and has the person sign in to them. */
+/** Watches the connectors of a preset. */
 export function usePresetConnections(
   preset: PresetDocument | null,
   connectors: ConnectorList,
-  openKeyForm: ((id: string) => void) | null,
+  connect: PresetConnectionsSource['connect'],
 ): PresetConnectionsSource {
   const views = useSelected(connectors, (state) => state.views);
   const { waits, starting, note } = useSelected(connecting, (state) => state);
   const slugs = preset?.connectors.join('\n') ?? null;
-  const reread = useEffectEvent(() => void connectors.reread().catch(() => {}));
+  const reread = useEffectEvent(() => void connectors.reread());
 
   useEffect(() => {
     if (slugs === null) return;
@@ -72,26 +58,8 @@ export function usePresetConnections(
     };
   }, [slugs]);
 
-  const isWaiting = waits.size > 0;
-  useEffect(() => {
-    if (!isWaiting) return;
-    const timer = setInterval(() => {
-      endExpired();
-      reread();
-    }, WAIT_POLL_MS);
-    return () => clearInterval(timer);
-  }, [isWaiting]);
-
-  useEffect(() => {
-    const finished = finishedWaits(waits, views);
-    if (finished.length > 0) connecting.set({ waits: withoutWaits(waits, finished) });
-    const left = withoutRows(note, views);
-    if (left !== note) connecting.set({ note: left });
-  }, [waits, views, note]);
-
   const state = useMemo(() => presetConnections(preset, views), [preset, views]);
   return useMemo(() => {
-    const viewOf = (id: string) => connectors.state.views.find((known) => known.id === id);
     return {
       state,
       waiting: new Set(waits.keys()),
@@ -101,36 +69,9 @@ export function usePresetConnections(
         const after = refusedViews(connectors.state.views, refusal, slugs?.split('\n') ?? []);
         if (after === null) return;
         connectors.replace(after);
-        connectors.reread().catch(() => {});
+        void connectors.reread();
       },
-      canConnect: (id) => openKeyForm !== null || !viewOf(id)?.personalAccess,
-      connect(id) {
-        const view = viewOf(id);
-        if (view?.personalAccess) openKeyForm?.(id);
-        else if (view) void signIn(view);
-      },
+      connect,
     };
-  }, [state, waits, starting, note, slugs, connectors, openKeyForm]);
-}
-
-function endExpired(): void {
-  const { waits } = connecting.state;
-  const ids = expiredWaits(waits, Date.now());
-  if (ids.length === 0) return;
-  connecting.set({ waits: withoutWaits(waits, ids), note: { ids, words: CEILING_NOTE, fades: 'connected' } });
-}
-
-/** The person goes on at the service; the list of connectors tells when they have done it. */
-async function signIn({ id }: ConnectorView): Promise<void> {
-  const { epoch, starting } = connecting.state;
-  if (starting.has(id)) return;
-  connecting.set({ note: null, starting: new Set([...starting, id]) });
-  const started = await bridge()
-    .connectors.connect(id)
-    .catch(() => ({ ok: false as const, code: 'internal_error' }));
-  const now = connecting.state;
-  if (now.epoch !== epoch) return;
-  connecting.set({ starting: new Set([...now.starting].filter((other) => other !== id)) });
-  if (started.ok) connecting.set({ waits: startedWait(now.waits, id, Date.now(), started.expiresAt) });
-  else connecting.set({ note: { ids: [id], words: connectWords(started.code) } });
+  }, [state, waits, starting, note, slugs, connectors, connect]);
 }

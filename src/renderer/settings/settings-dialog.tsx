@@ -1,13 +1,14 @@
 import '../read-without-eval.ts';
 import { type ReactNode, useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
-import { type ConnectorView, staleAccess } from '../connectors/connector-list.ts';
+import { type ConnectorList, staleAccess } from '../connectors/connector-list.ts';
 import { ConnectorsTab } from '../connectors/tab/connectors-tab.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { PresetsAdminTab } from '../presets/administration/presets-admin-tab.tsx';
 import { SkillsAdminTab } from '../skills/administration/skills-admin-tab.tsx';
 import { SkillsTab } from '../skills/tab/skills-tab.tsx';
+import { useSelected } from '../state/observable.ts';
 import { appNeedsHelp } from '../wording/local-applications.ts';
 import { AboutTab } from './about/about-tab.tsx';
 import { AccountTab } from './account/account-tab.tsx';
@@ -41,8 +42,7 @@ interface SettingsProps {
   readonly selfId: string | null;
   readonly defaultTab?: SettingsTabId;
   readonly defaultConnectorId?: string | null;
-  readonly connectors: readonly ConnectorView[];
-  readonly onConnectors: (views: readonly ConnectorView[]) => void;
+  readonly connectors: ConnectorList;
   /** A release came out that the person hasn't read of yet. */
   readonly aboutHasNews: boolean;
   readonly onAboutSeen: () => void;
@@ -60,9 +60,10 @@ export function Settings(props: SettingsProps) {
     if (selfId !== null) forgetDrafts(selfId);
   });
   const apps = useLocalApps(undefined, active);
+  const hasStaleAccess = useSelected(props.connectors, ({ views }) => staleAccess(views));
 
   const marks: Partial<Record<SettingsTabId, TabMark | false>> = {
-    connectors: staleAccess(props.connectors) && { name: 'Доступ пора подключить заново', look: 'bg-destructive' },
+    connectors: hasStaleAccess && { name: 'Доступ пора подключить заново', look: 'bg-destructive' },
     apps: apps.some(appNeedsHelp) && { name: 'Приложению нужна помощь', look: 'bg-destructive' },
     about: props.aboutHasNews && { name: 'Есть новое', look: 'bg-primary' },
   };
@@ -74,10 +75,10 @@ export function Settings(props: SettingsProps) {
     about: () => <AboutTab serverOrigin={state.serverOrigin} onSeen={props.onAboutSeen} />,
     connectors: () => (
       <ConnectorsTab
+        connectors={props.connectors}
         role={role}
         selfId={selfId}
         openRow={defaultConnectorId}
-        onViews={props.onConnectors}
         onDirtyChange={setDirty}
       />
     ),

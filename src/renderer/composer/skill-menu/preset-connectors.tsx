@@ -1,8 +1,8 @@
 import Check from 'lucide-react/icons/check';
 import ChevronLeft from 'lucide-react/icons/chevron-left';
 import Settings from 'lucide-react/icons/settings';
+import { ConnectorAvatar } from '../../connectors/connector-avatar.tsx';
 import type { PresetConnection, PresetConnections } from '../../connectors/connector-help.ts';
-import { ConnectorInitial } from '../../connectors/connector-initial.tsx';
 import { Button } from '../../kit/button.tsx';
 import { MenuDivider, MenuEntries, MenuEntry } from './menu-entries.tsx';
 
@@ -42,7 +42,7 @@ function PresetConnector({ row, onConnect }: { readonly row: PresetConnection; r
     <div
       className={`my-0.5 flex items-center gap-2.5 rounded-control px-2.5 py-1.5 ${action ? 'bg-destructive-surface' : ''}`}
     >
-      <ConnectorInitial name={name} />
+      <ConnectorAvatar name={name} />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
         <span className={`block truncate text-caption ${action ? 'text-destructive' : 'text-muted-foreground'}`}>

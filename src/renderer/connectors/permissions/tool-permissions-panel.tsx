@@ -1,14 +1,178 @@
-import type { ConnectorView } from '../connector-list.ts';
+import Lock from 'lucide-react/icons/lock';
+import { useContext, useEffect, useId, useState } from 'react';
+import type { ConnectorToolGroup, ToolDecision, ToolDecisionInput } from '../../../contract/connectors.ts';
+import { Chevron } from '../../kit/chevron.tsx';
+import { SearchField } from '../../kit/search-field.tsx';
+import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
+import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { useSelected } from '../../state/observable.ts';
+import { GROUP_WORDS, TOOL_GROUPS } from '../../wording/tool-approval.ts';
+import type { ConnectorTool } from '../connector-list.ts';
+import { type ToolDecisions, ToolDecisionsContext } from '../tool-decisions.ts';
+import { Choice } from './decision-choice.tsx';
+import { decisionOfTool, GROUP_HINTS, groupDecision, matchesQuery, toolsOfGroup } from './tool-choices.ts';
+
+const SAVE_FAILED = 'Не удалось сохранить настройку';
+
+const NOTHING_DECIDED: ToolDecisions = new Map();
 
 interface ToolPermissionsPanelProps {
   readonly connectorId: string;
-  readonly tools: ConnectorView['tools'];
+  /** Those that are approved. */
+  readonly tools: readonly ConnectorTool[];
   /** In the place of the tools where there are none. */
   readonly emptyWords: string;
   /** The person has decided otherwise about some of them. */
-  readonly onChanged: () => void;
+  readonly onChanged?: () => void;
 }
 
-export function ToolPermissionsPanel(_props: ToolPermissionsPanelProps) {
-  return null;
+/** Lets the person decide what the agent may do at a service without asking. */
+export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged }: ToolPermissionsPanelProps) {
+  const { decisions, notice, busy, decide } = useDecisions(connectorId, onChanged);
+  const [query, setQuery] = useState('');
+  const [open, setOpen] = useState<ReadonlySet<ConnectorToolGroup>>(new Set(['write', 'destructive']));
+  if (tools.length === 0) return <AdminEmpty>{emptyWords}</AdminEmpty>;
+
+  const isSearching = query.trim() !== '';
+  const groups = TOOL_GROUPS.map((group) => {
+    const ofGroup = toolsOfGroup(tools, group);
+    return { group, all: ofGroup, matching: ofGroup.filter((tool) => matchesQuery(tool, query)) };
+  }).filter(({ matching }) => matching.length > 0);
+  const toggle = (group: ConnectorToolGroup) => {
+    const next = new Set(open);
+    if (!next.delete(group)) next.add(group);
+    setOpen(next);
+  };
+  return (
+    <div className="flex flex-col gap-4">
+      <p className="text-small text-muted-foreground">
+        Решите, что агенту можно делать в этом коннекторе без вопроса. Настройка ваша и действует на всех ваших
+        устройствах; когда агент спрашивает в чате, кнопка «Всегда» меняет её же.
+      </p>
+      <AdminNotice message={notice} />
+      <div className="flex">
+        <SearchField
+          label="Найти инструмент"
+          placeholder={`Найти инструмент — ${tools.length}`}
+          value={query}
+          onChange={setQuery}
+        />
+      </div>
+      {groups.length === 0 && <AdminEmpty>Ничего не найдено</AdminEmpty>}
+      {groups.map(({ group, all, matching }) => (
+        <ToolGroup
+          key={group}
+          {...{ group, connectorId, decisions, busy }}
+          all={all}
+          shown={isSearching || open.has(group) ? matching : null}
+          onToggle={() => toggle(group)}
+          onDecide={decide}
+        />
+      ))}
+      <p className="text-small text-muted-foreground">
+        Инструменты, которые администратор не одобрил, здесь не показаны — агенту они недоступны.
+      </p>
+    </div>
+  );
+}
+
+function useDecisions(connectorId: string, onChanged: (() => void) | undefined) {
+  const list = useContext(ToolDecisionsContext);
+  const decisions = useSelected(list, (state) => state.decisions);
+  const [isUnread, setUnread] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const [busy, setBusy] = useState(false);
+  useEffect(() => {
+    let isShown = true;
+    void list.reread().then((isRead) => isShown && setUnread(!isRead));
+    return () => {
+      isShown = false;
+    };
+  }, [list]);
+  const unread = decisions ? 'показаны прежние' : 'показаны значения по умолчанию';
+  return {
+    decisions: decisions ?? NOTHING_DECIDED,
+    notice: failure ?? (isUnread ? `Настройки не загрузились — ${unread}` : null),
+    busy,
+    async decide(decision: ToolDecisionInput) {
+      if (busy) return;
+      setBusy(true);
+      setFailure(null);
+      const result = await list.decide(connectorId, decision);
+      setBusy(false);
+      if (result.ok) onChanged?.();
+      else setFailure(`${SAVE_FAILED}: ${result.message}`);
+    },
+  };
+}
+
+interface ToolGroupProps {
+  readonly group: ConnectorToolGroup;
+  readonly connectorId: string;
+  readonly decisions: ToolDecisions;
+  readonly busy: boolean;
+  readonly all: readonly ConnectorTool[];
+  /** Null while the group is folded. */
+  readonly shown: readonly ConnectorTool[] | null;
+  readonly onToggle: () => void;
+  readonly onDecide: (decision: ToolDecisionInput) => void;
+}
+
+function ToolGroup({ group, connectorId, decisions, busy, all, shown, onToggle, onDecide }: ToolGroupProps) {
+  const listId = useId();
+  const title = GROUP_WORDS[group];
+  const pickOf = (about: { readonly tool: string } | { readonly group: ConnectorToolGroup }) => {
+    return (decision: ToolDecision) => onDecide({ ...about, decision });
+  };
+  return (
+    <section aria-label={title} className="rounded-card border border-border">
+      <div className="flex items-center gap-3 pr-3">
+        <button
+          type="button"
+          aria-expanded={shown !== null}
+          aria-controls={listId}
+          onClick={onToggle}
+          className="flex min-w-0 flex-1 items-center gap-2 rounded-card py-2.5 pl-3 text-left -outline-offset-2"
+        >
+          <Chevron open={shown !== null} />
+          <span className="min-w-0">
+            <span className="block font-medium">{title}</span>
+            <span className="block text-small text-muted-foreground">{`${all.length} · ${GROUP_HINTS[group]}`}</span>
+          </span>
+        </button>
+        <Choice
+          current={groupDecision(connectorId, all, decisions)}
+          label={`Группа «${title}»`}
+          locked={false}
+          disabled={busy}
+          onPick={pickOf({ group })}
+        />
+      </div>
+      <ul id={listId} hidden={shown === null} className="border-t border-border px-3">
+        {shown?.map((tool) => (
+          <li key={tool.name} className="flex items-center gap-3 border-b border-border py-2 last:border-b-0">
+            <div className="min-w-0 flex-1">
+              <p className="wrap-anywhere">{tool.name}</p>
+              <p title={tool.description ?? undefined} className="line-clamp-2 text-small text-muted-foreground">
+                {tool.description ?? 'Описания у инструмента нет'}
+              </p>
+              {tool.alwaysAsk && (
+                <p className="flex items-center gap-1.5 text-caption text-muted-foreground">
+                  <Lock aria-hidden="true" size={12} />
+                  Администратор: спрашивать всегда
+                </p>
+              )}
+            </div>
+            <Choice
+              current={decisionOfTool(connectorId, tool, decisions)}
+              label={tool.name}
+              locked={tool.alwaysAsk}
+              disabled={busy}
+              onPick={pickOf({ tool: tool.name })}
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
 }

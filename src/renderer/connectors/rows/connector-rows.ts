@@ -1,9 +1,10 @@
-import { pluralRu } from '../../../shared/plural-ru.ts';
-import { type ConnectorView, connectedState } from '../connector-list.ts';
+import { toolsCount } from '../../wording/tool-approval.ts';
+import { WAITING_HINT } from '../connect-waits.ts';
+import { type ConnectedState, type ConnectorView, connectedState, type KeyField } from '../connector-list.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 
 export type RowState =
-  | ReturnType<typeof connectedState>
+  | ConnectedState
   /** The person is signing in at the service. */
   | 'waiting'
   /** Others have it; only an administrator sees it. */
@@ -19,7 +20,7 @@ export interface ConnectorRow extends Pick<ConnectorView, 'id' | 'name' | 'descr
   readonly health: Health;
   readonly subtitle: string;
   /** What the person types in to connect it; null where they sign in at the service. */
-  readonly keyFields: NonNullable<ConnectorView['personalAccess']>['fields'] | null;
+  readonly keyFields: readonly KeyField[] | null;
 }
 
 type ConnectorSection = 'attention' | 'idle' | 'connected';
@@ -27,8 +28,8 @@ type Health = 'ok' | 'probe_failed';
 
 export type RowIntent = 'connect' | 'renew' | 'cancel' | 'disconnect';
 
-export const WAITING_HINT = 'Продолжите подтверждение в браузере';
 const KEY_SET = 'ключ задан';
+export const PROBE_FAILED_BADGE = 'Проба не прошла';
 
 /** `managed` is null for whoever doesn't manage connectors, and where the administration couldn't tell. */
 export function connectorRows(
@@ -67,7 +68,7 @@ function rowOfRecord(record: ConnectorRecord): ConnectorRow {
   return { ...row, section: 'idle', access: 'oauth', subtitle: subtitleOf(row), keyFields: null };
 }
 
-const waitingState = (state: ReturnType<typeof connectedState>, awaited: boolean): RowState =>
+const waitingState = (state: ConnectedState, awaited: boolean): RowState =>
   awaited && (state === 'not_connected' || state === 'expired') ? 'waiting' : state;
 
 const healthOf = (record: ConnectorRecord | undefined): Health => (record && !record.probeOk ? 'probe_failed' : 'ok');
@@ -97,7 +98,7 @@ function subtitleOf({ state, health, description, tools }: DescribedRow, keySet 
 }
 
 function toolsWords(state: RowState, count: number): string {
-  if (count > 0) return `${count} ${pluralRu(count, ['инструмент', 'инструмента', 'инструментов'])}`;
+  if (count > 0) return toolsCount(count);
   return state === 'active' || state === 'shared'
     ? 'одобренных инструментов пока нет'
     : 'список появится после подключения';

@@ -24,6 +24,13 @@ const MOVE_FALLBACK: Partial<Record<AdminOperation, AdminOperation>> = {
   modelMove: 'modelUpdate',
 };
 
+/** Where the server's "conflict" means that somebody else was quicker, not that there are two of a kind. */
+const RACE_WORDS: Partial<Record<AdminOperation, string>> = {
+  connectorUpdate: 'Запись изменилась, пока вы её правили — откройте её заново и повторите правку',
+  connectorMove: 'Запись изменилась, пока шёл перенос — откройте её заново и повторите',
+  connectorProbe: 'Запись изменилась, пока шла проверка — откройте её заново',
+};
+
 /** The one way from any screen to the organisation's settings. Never fails otherwise than by its answer. */
 export async function callAdmin(operation: AdminOperation, extra: AdminExtra = {}): Promise<AdminResult> {
   try {
@@ -33,7 +40,9 @@ export async function callAdmin(operation: AdminOperation, extra: AdminExtra = {
       const again = readAdminResult(await bridge().admin.request({ operation: older, ...extra }));
       if (again.ok) return again;
     }
-    return readAdminResult(outcome);
+    const result = readAdminResult(outcome);
+    const race = RACE_WORDS[operation];
+    return race && !result.ok && result.code === 'conflict' ? { ...result, message: race } : result;
   } catch {
     return { ok: false, message: UNREACHABLE, code: null };
   }

@@ -23,10 +23,10 @@ const UNREADABLE = 'Сервер ответил непонятно — возм�
 
 /**
  * Something that the server lists, read as soon as a screen shows it and when the server is back. Of several readings
- * the one begun last holds. What is asked stays as it was at first.
+ * the one begun last holds. What is asked stays as it was at first. Without an operation nothing is read: not everybody may.
  */
 export function useAdminList<Value>(
-  operation: AdminOperation,
+  operation: AdminOperation | null,
   read: (body: unknown) => Value | null,
   options: ListOptions = {},
 ): AdminList<Value> {
@@ -43,6 +43,7 @@ export function useAdminList<Value>(
     return value !== null;
   }, []);
   const reread = useCallback(async () => {
+    if (operation === null) return;
     const { params, query } = asked.current.options;
     const ticket = ++tickets.current.issued;
     const result = await callAdmin(operation, { params, query });

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
+import { ToolDecisionsContext } from '../../connectors/tool-decisions.ts';
 import { bridge } from '../../page-bridge.ts';
 import { rereadPerson, usePerson } from '../../settings/account/person.ts';
 import { closeBugReport, openBugReport, useBugReportOpening } from '../../settings/bug-report/bug-report-opening.ts';
@@ -27,7 +28,6 @@ export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: Workspac
   const isOpen = target !== null;
   const dialog = useLater(isOpen ? settingsDialog : null);
   const person = usePerson();
-  const views = useSelected(connectors, (known) => known.views);
   useFollowedPerson(isOpen);
   useMenuCommand('about', () => openSettings({ tab: 'about' }));
   useEffect(() => closeSettings, []);
@@ -39,20 +39,21 @@ export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: Workspac
     for (const known of [connectors, toolDecisions]) known.reread().catch(() => {});
   };
   return (
-    <dialog.Settings
-      state={state}
-      role={person?.role ?? null}
-      ownGroups={person?.ownGroups ?? []}
-      selfId={person?.id ?? null}
-      connectors={views}
-      onConnectors={connectors.replace}
-      aboutHasNews={aboutHasNews}
-      onAboutSeen={onAboutSeen}
-      onClose={close}
-      onLogout={signOut}
-      {...(target.tab && { defaultTab: target.tab })}
-      {...(target.connectorId && { defaultConnectorId: target.connectorId })}
-    />
+    <ToolDecisionsContext value={toolDecisions}>
+      <dialog.Settings
+        state={state}
+        role={person?.role ?? null}
+        ownGroups={person?.ownGroups ?? []}
+        selfId={person?.id ?? null}
+        connectors={connectors}
+        aboutHasNews={aboutHasNews}
+        onAboutSeen={onAboutSeen}
+        onClose={close}
+        onLogout={signOut}
+        {...(target.tab && { defaultTab: target.tab })}
+        {...(target.connectorId && { defaultConnectorId: target.connectorId })}
+      />
+    </ToolDecisionsContext>
   );
 }
 

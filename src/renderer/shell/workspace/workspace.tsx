@@ -5,6 +5,7 @@ import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
 import { forgetConnecting } from '../../connectors/connect-waits.ts';
+import { followSignIns } from '../../connectors/person-connections.ts';
 import { closeAllChats } from '../../cover/cover-store.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useLive, useLiveStore } from '../../live/live-provider.tsx';
@@ -96,7 +97,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, questions, unsent, files, dictations, requests } = workspace;
+  const { open, actions, start, skills, connectors, questions, unsent, files, dictations, requests } = workspace;
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening || sidebarActiveId(chat));
@@ -110,6 +111,7 @@ function Workspace({ state }: { state: SessionState }) {
       chat.onTaskOpen(start.openClickedTask),
       start.watchCatalog(),
       skills.followChoices(),
+      followSignIns(connectors),
       keepTurnActivity(),
       requests.follow(),
       closeAllChats,
@@ -123,7 +125,7 @@ function Workspace({ state }: { state: SessionState }) {
     return () => {
       for (const end of ends) end();
     };
-  }, [start, skills, unsent, files, dictations, requests]);
+  }, [start, skills, connectors, unsent, files, dictations, requests]);
   useSelectConversation();
   useNotices(start);
   const runningTurns = useLive(countRunningTurns);

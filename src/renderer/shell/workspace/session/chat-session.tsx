@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useComposerSink } from '../../../composer/composer-sink.ts';
+import { focusComposer } from '../../../composer/focus-composer.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
+import { useConnect } from '../../../connectors/key/use-connect.tsx';
 import { OpenArtifactContext } from '../../../dashboards/panel/artifact-card.tsx';
 import { useArtifactShelf } from '../../../dashboards/panel/shelf.ts';
 import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
@@ -96,7 +98,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const savedPresetId = useThreadPresetId(temporary ? null : sessionIdOf(chat)) ?? undefined;
   const listed = listedPreset(usePresets(), chat.presetId ?? savedPresetId);
   const preset = listed?.document ?? null;
-  const presetConnections = usePresetConnections(preset, connectors, null);
+  const { connect, keyDialog } = useConnect(connectors, focusComposer);
+  const presetConnections = usePresetConnections(preset, connectors, connect);
 
   return (
     <ThreadRuntimeProvider value={runtime}>
@@ -137,6 +140,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               browserHandover={handover}
             />
           </OpenArtifactContext>
+          {keyDialog}
         </PresetConnectionsProvider>
       </ForkProvider>
     </ThreadRuntimeProvider>

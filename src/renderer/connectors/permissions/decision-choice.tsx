@@ -1,0 +1,49 @@
+import Ban from 'lucide-react/icons/ban';
+import CircleCheck from 'lucide-react/icons/circle-check';
+import Hand from 'lucide-react/icons/hand';
+import type { ToolDecision } from '../../../contract/connectors.ts';
+
+const DECISIONS = [
+  ['allow', 'Разрешать всегда', CircleCheck, 'aria-pressed:text-positive'],
+  ['ask', 'Спрашивать', Hand, 'aria-pressed:text-attention'],
+  ['block', 'Запретить', Ban, 'aria-pressed:text-destructive'],
+] as const satisfies readonly (readonly [ToolDecision, string, typeof Ban, string])[];
+
+interface ChoiceProps {
+  readonly current: ToolDecision | 'mixed';
+  /** What is decided about. */
+  readonly label: string;
+  /** The administrator wants each call asked about. */
+  readonly locked: boolean;
+  /** Takes no press for now. */
+  readonly disabled: boolean;
+  readonly onPick: (decision: ToolDecision) => void;
+}
+
+/** What the agent may do by itself. */
+export function Choice({ current, label, locked, disabled, onPick }: ChoiceProps) {
+  return (
+    <div
+      className={`flex shrink-0 gap-0.5 rounded-control border p-0.5 ${current === 'mixed' ? 'border-dashed border-field-border' : 'border-border'}`}
+    >
+      {DECISIONS.map(([decision, words, Icon, look]) => {
+        const isLocked = locked && decision === 'allow';
+        const isOff = disabled || isLocked;
+        return (
+          <button
+            key={decision}
+            type="button"
+            aria-pressed={decision === current}
+            aria-disabled={isOff || undefined}
+            aria-label={`${label}: ${words}`}
+            title={isLocked ? `${words} — недоступно: администратор велел спрашивать` : words}
+            onClick={() => !isOff && onPick(decision)}
+            className={`flex size-7 items-center justify-center rounded-[0.4rem] text-muted-foreground transition-colors hover:text-foreground aria-pressed:bg-muted ${look} ${isLocked ? 'cursor-not-allowed opacity-40' : ''}`}
+          >
+            <Icon aria-hidden="true" size={16} />
+          </button>
+        );
+      })}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { useEffect, useEffectEvent } from 'react';
+import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../settings/administration/records.ts';
+import { useAdminList } from '../../settings/administration/use-admin-list.ts';
+import { useSelected } from '../../state/observable.ts';
+import type { ConnectorList } from '../connector-list.ts';
+import { type ConnectorRecord, readConnectorRecords } from '../connector-records.ts';
+
+const TRY_AGAIN_MS = 5000;
+
+interface ConnectorLists {
+  /** What the person may use. */
+  readonly known: ConnectorList['state'];
+  /** What the administration knows of; null for whoever doesn't manage connectors. */
+  readonly records: Pick<ReturnType<typeof useAdminList<readonly ConnectorRecord[]>>, 'value' | 'failure'>;
+  readonly groups: readonly GroupRecord[];
+  readonly users: readonly UserRecord[];
+  /** An administrator's rows come all at once. */
+  readonly isReady: boolean;
+  readonly reread: () => void;
+}
+
+/** All that the tab shows, read when it opens, and again and again while some of it can't be read. */
+export function useConnectorLists(connectors: ConnectorList, canManage: boolean): ConnectorLists {
+  const known = useSelected(connectors, (state) => state);
+  const records = useAdminList(canManage ? 'connectorsList' : null, readConnectorRecords);
+  const groups = useAdminList(canManage ? 'groupsList' : null, readGroups);
+  const users = useAdminList(canManage ? 'usersList' : null, readUsers);
+  const reread = () => {
+    for (const list of [connectors, records, groups, users]) void list.reread();
+  };
+
+  useEffect(() => void connectors.reread(), [connectors]);
+  const isFailing = [known, records, groups, users].some(({ failure }) => failure !== null);
+  const tryAgain = useEffectEvent(reread);
+  useEffect(() => {
+    if (!isFailing) return;
+    const timer = setInterval(() => tryAgain(), TRY_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [isFailing]);
+
+  return {
+    ...{ known, records, reread },
+    groups: groups.value ?? [],
+    users: users.value ?? [],
+    isReady: known.isRead && (!canManage || records.value !== null || records.failure !== null),
+  };
+}
