@@ -4,6 +4,7 @@ import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { type PersonalAccess, personalFieldDestinationSchema } from '../../contract/personal-access.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { type RecordScope, readList, readScope } from '../settings/administration/records.ts';
+import { probeFailureOf } from '../wording/access-schemes.ts';
 import { readGroup } from '../wording/tool-approval.ts';
 
 /** A connector as its administrators know it. Its secrets stay at the server. */
@@ -29,6 +30,7 @@ export interface ConnectorRecord {
   /** What each person types in to connect it; null where they sign in at the service. */
   readonly personalAccess: PersonalAccess | null;
   readonly probeOk: boolean;
+  /** Null also before the first probe, and while one is on its way. */
   readonly probeError: string | null;
   readonly probeCheckedAt: string | null;
   readonly enabled: boolean;
@@ -84,7 +86,7 @@ function readConnectorRecord(entry: JsonObject): ConnectorRecord | null {
     oauthClientSecretHint: firstText(clientSecret.hint),
     personalAccess: readPersonalAccessRecord(entry.personalAccess),
     probeOk: probe.status === 'ok',
-    probeError: firstText(probe.error),
+    probeError: probeFailureOf(entry),
     probeCheckedAt: firstText(probe.checkedAt),
     enabled: entry.enabled !== false,
     scope: readScope(entry.scope),

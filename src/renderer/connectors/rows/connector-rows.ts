@@ -71,7 +71,8 @@ function rowOfRecord(record: ConnectorRecord): ConnectorRow {
 const waitingState = (state: ConnectedState, awaited: boolean): RowState =>
   awaited && (state === 'not_connected' || state === 'expired') ? 'waiting' : state;
 
-const healthOf = (record: ConnectorRecord | undefined): Health => (record && !record.probeOk ? 'probe_failed' : 'ok');
+/** One that nobody has connected yet can't be tried: that is no failure. */
+const healthOf = (record: ConnectorRecord | undefined): Health => (record?.probeError ? 'probe_failed' : 'ok');
 
 function sectionOf(state: RowState): ConnectorSection {
   if (state === 'expired' || state === 'key_rejected' || state === 'needs_update') return 'attention';
