@@ -17,6 +17,7 @@ import { benchShownSpec } from './show-spec.ts';
 import { benchSkillsSearch } from './skills-search.ts';
 import { benchSortedPages } from './sorted-pages.ts';
 import { benchStartUp } from './start-up.ts';
+import { benchTickedTools } from './tick-tools.ts';
 import { benchWordToScreen } from './word-to-screen.ts';
 
 export async function printFigures(): Promise<void> {
@@ -29,6 +30,7 @@ export async function printFigures(): Promise<void> {
     benchMemory,
     benchFullComposer,
     benchSkillsSearch,
+    benchTickedTools,
     benchExportedPage,
     benchLargeDraft,
     benchFoldedEvents,

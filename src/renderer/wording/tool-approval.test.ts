@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { confirmWords, tallyWords, wouldChange } from './tool-approval.ts';
+import { applyWords, confirmWords, failuresInShort, tallyWords, wouldChange } from './tool-approval.ts';
 
 test('what a service no longer offers can’t be approved, only given up', () => {
   const tool = { id: 'a', approved: false, missingSince: null, groupConfirmed: true };
@@ -13,4 +13,26 @@ test('what a service no longer offers can’t be approved, only given up', () =>
     'Одобрить 21 инструмент?',
     'Снять одобрение с 21 инструмента?',
   ]);
+});
+
+test.each([
+  [
+    true,
+    2,
+    ['send'],
+    'Одобрено 2 инструмента. В чате изменения появятся в течение нескольких секунд. Не вышло с send: нет',
+  ],
+  [false, 1, [], 'Одобрение снято с 1 инструмента. В чате изменения появятся в течение нескольких секунд'],
+  [true, 0, ['send', 'find'], 'Не вышло с send: нет; Не вышло с find: нет'],
+  [true, 0, [], null],
+])('what came of a run is told with each failure (%s, %d, %j)', (approve, done, failed, words) => {
+  expect(applyWords({ done, failures: failed.map((name) => ({ name, message: 'нет' })) }, approve)).toBe(words);
+});
+
+test('of many failures a toast tells the first few', () => {
+  const failures = ['a', 'b', 'c', 'd', 'e'].map((name) => ({ name, message: 'нет' }));
+  expect(failuresInShort({ done: 1, failures })).toBe(
+    'Не вышло с a: нет; Не вышло с b: нет; Не вышло с c: нет; и ещё с 2',
+  );
+  expect(failuresInShort({ done: 1, failures: [] })).toBeNull();
 });

@@ -10,7 +10,7 @@ export const GROUP_WORDS = {
   destructive: 'Удаление и публикация',
 } satisfies Record<ConnectorToolGroup, string>;
 
-export const CHAT_DELAY = 'В чате изменения появятся в течение нескольких секунд';
+const CHAT_DELAY = 'В чате изменения появятся в течение нескольких секунд';
 
 /** A connector's tool as far as its approval goes. */
 export interface ApprovableTool {
@@ -38,6 +38,13 @@ export function readBudget(body: unknown): ApprovalBudget | null {
   return { worstCase, limit, over: overLimit === true };
 }
 
+/** Null while there is nothing to warn of. */
+export function budgetWords(budget: ApprovalBudget | null): string | null {
+  if (!budget?.over) return null;
+  const { worstCase, limit } = budget;
+  return `Одобренных инструментов больше порога: ${worstCase} при ${limit} — у того, кому доступно больше всех, агент выбирает из слишком длинного списка.`;
+}
+
 export function tallyWords(tools: readonly Pick<ApprovableTool, 'approved'>[]): string {
   if (tools.length === 0) return 'Инструментов не снято';
   const approved = tools.filter((tool) => tool.approved).length;
@@ -47,7 +54,7 @@ export function tallyWords(tools: readonly Pick<ApprovableTool, 'approved'>[]): 
 export const unconfirmedGroups = (tools: readonly Pick<ApprovableTool, 'groupConfirmed'>[]) =>
   tools.filter(({ groupConfirmed }) => !groupConfirmed).length;
 
-export const confirmGroupsWords = () => 'Группы подтверждены. В чате они начнут действовать через несколько секунд';
+export const GROUPS_CONFIRMED = 'Группы подтверждены. В чате они начнут действовать через несколько секунд';
 
 type Picked = ReadonlySet<string>;
 
@@ -86,3 +93,35 @@ export const confirmWords = (count: number, approve: boolean) =>
 
 export const progressWords = (finished: number, total: number, approve: boolean) =>
   `${approve ? 'Одобряем' : 'Снимаем одобрение'}: ${finished} из ${total}…`;
+
+interface ApprovalFailure {
+  readonly name: string;
+  readonly message: string;
+}
+
+const failureWords = ({ name, message }: ApprovalFailure) => `Не вышло с ${name}: ${message}`;
+
+/** What came of one approval after another, or of taking them back. */
+export interface ApprovalOutcome {
+  readonly done: number;
+  readonly failures: readonly ApprovalFailure[];
+}
+
+/** Null when nothing was tried. */
+export function applyWords({ done, failures }: ApprovalOutcome, approve: boolean): string | null {
+  const failed = failures.map(failureWords).join('; ');
+  if (done === 0) return failed || null;
+  const summary = approve
+    ? `${pluralRu(done, ['Одобрен', 'Одобрено', 'Одобрено'])} ${toolsCount(done)}`
+    : `Одобрение снято с ${toolsCount(done, true)}`;
+  return [summary, CHAT_DELAY, ...(failed ? [failed] : [])].join('. ');
+}
+
+const TOLD_FAILURES = 3;
+
+/** For whoever has gone on elsewhere; null when nothing failed. */
+export function failuresInShort({ failures }: ApprovalOutcome): string | null {
+  const told = failures.slice(0, TOLD_FAILURES).map(failureWords);
+  const others = failures.length - told.length;
+  return [...told, ...(others > 0 ? [`и ещё с ${others}`] : [])].join('; ') || null;
+}

@@ -1,4 +1,10 @@
+import { useRef } from 'react';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { GroupRecord } from '../../settings/administration/records.ts';
+import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
+import { useLeaveGuard } from '../../settings/leave-guard.tsx';
+import { ConnectorForm } from './connector-form.tsx';
+import { useUnsavedConnector } from './use-unsaved-connector.ts';
 
 interface NewConnectorProps {
   readonly groups: readonly GroupRecord[];
@@ -13,6 +19,42 @@ interface NewConnectorProps {
 }
 
 /** The section in which an administrator adds a connector. */
-export function NewConnector(_props: NewConnectorProps) {
-  return null;
+export function NewConnector({ groups, busy, progress, selfId, onDirtyChange, onCreate }: NewConnectorProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useKeptFocus(box, 'button');
+  const { draft, unsaved, isDirty, change, drop } = useUnsavedConnector({
+    ...{ id: null, record: null, selfId, onDirtyChange },
+  });
+  const { leave, question } = useLeaveGuard(isDirty, drop);
+  const isOpen = unsaved !== null;
+  return (
+    <div ref={box}>
+      <AdminSection
+        title="Новый коннектор"
+        action={
+          <AdminAction
+            label={isOpen ? 'Свернуть' : 'Добавить'}
+            expanded={isOpen}
+            disabled={busy}
+            onClick={() => (isOpen ? leave(drop) : change({}))}
+          />
+        }
+      >
+        {isOpen && (
+          <ConnectorForm
+            {...{ draft, groups, busy, progress }}
+            changes={unsaved.changes}
+            record={null}
+            base={null}
+            onChange={change}
+            onSubmit={async (body) => {
+              if (await onCreate(body)) drop();
+            }}
+            onCancel={() => leave(drop)}
+          />
+        )}
+      </AdminSection>
+      {question}
+    </div>
+  );
 }

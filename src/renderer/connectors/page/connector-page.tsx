@@ -1,8 +1,21 @@
-import type { ReactNode } from 'react';
+import ArrowLeft from 'lucide-react/icons/arrow-left';
+import { Tabs } from 'radix-ui';
+import { type ReactNode, useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
+import { Button } from '../../kit/button.tsx';
 import type { GroupRecord, RecordScope, UserRecord } from '../../settings/administration/records.ts';
+import { AdminBadge, AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
+import { useLeaveGuard } from '../../settings/leave-guard.tsx';
+import { ConnectorToolsPanel } from '../approval/connector-tools-panel.tsx';
+import { ConnectorAvatar } from '../connector-avatar.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
-import type { ConnectorRow } from '../rows/connector-rows.ts';
+import { useUnsavedConnector } from '../form/use-unsaved-connector.ts';
+import { ToolPermissionsPanel } from '../permissions/tool-permissions-panel.tsx';
+import { type ConnectorRow, PROBE_FAILED_BADGE } from '../rows/connector-rows.ts';
+import { StatusPill } from '../rows/status-pill.tsx';
+import { ConnectorAccess } from './connector-access.tsx';
+import { ConnectorSettings } from './connector-settings.tsx';
+import { useConnectorGrants } from './use-connector-grants.ts';
 
 interface ConnectorPageProps {
   readonly row: ConnectorRow;
@@ -29,6 +42,118 @@ interface ConnectorPageProps {
   readonly onBack: () => void;
 }
 
-export function ConnectorPage(_props: ConnectorPageProps) {
-  return null;
+const PAGE_TABS = { tools: 'Инструменты', settings: 'Настройки', access: 'Доступ' } as const;
+type PageTab = keyof typeof PAGE_TABS;
+
+const NO_RECORD = 'Настройки этой записи сервер не отдал.';
+
+/** One connector: what its tools may do for the person and, for administrators, all that can be set of it. */
+export function ConnectorPage(props: ConnectorPageProps) {
+  const { row, record, groups, users, canManage, busy, progress, notice, selfId, onDirtyChange } = props;
+  const form = useUnsavedConnector({ id: row.id, record, selfId, onDirtyChange });
+  const { leave, question } = useLeaveGuard(form.isDirty, form.drop);
+  const { grants, reread } = useConnectorGrants(record);
+  const [tab, setTab] = useState<PageTab>(form.unsaved ? 'settings' : 'tools');
+  const emptyWords = emptyToolsWords(row, canManage);
+
+  return (
+    <div className="flex flex-col gap-5">
+      <ConnectorHead row={row} action={props.action} onBack={() => leave(props.onBack)} />
+      <Tabs.Root
+        value={canManage ? tab : 'tools'}
+        onValueChange={(value) => setTab(value as PageTab)}
+        className="flex flex-col gap-5"
+      >
+        <Tabs.List aria-label="О коннекторе" className="flex gap-5 border-b border-border">
+          {Object.entries(PAGE_TABS)
+            .slice(0, canManage ? undefined : 1)
+            .map(([value, title]) => (
+              <Tabs.Trigger
+                key={value}
+                value={value}
+                className="-mb-px border-b-2 border-transparent pb-2 font-medium text-muted-foreground transition-colors hover:text-foreground data-[state=active]:border-primary data-[state=active]:text-foreground"
+              >
+                {title}
+              </Tabs.Trigger>
+            ))}
+        </Tabs.List>
+        <Tabs.Content value="tools" className="flex flex-col gap-6">
+          {!canManage && <ToolPermissionsPanel connectorId={row.id} tools={row.tools} emptyWords={emptyWords} />}
+          {canManage && row.tools.length > 0 && (
+            <AdminSection title="Мои разрешения">
+              <ToolPermissionsPanel connectorId={row.id} tools={row.tools} emptyWords={emptyWords} />
+            </AdminSection>
+          )}
+          {canManage && (
+            <AdminSection title="Одобрение администратором">
+              <ConnectorToolsPanel connectorId={row.id} emptyWords={emptyWords} onApplied={props.onApplied} />
+            </AdminSection>
+          )}
+        </Tabs.Content>
+        <Tabs.Content value="settings">
+          {record ? (
+            <ConnectorSettings
+              {...{ record, form, groups, grants, busy, progress, notice }}
+              onSave={(patch) => props.onSave(patch, row.id)}
+              onMove={(scope) => props.onMove(scope, row.id)}
+              onProbe={() => props.onProbe(row.id)}
+              onCancel={() => leave(form.drop)}
+            />
+          ) : (
+            <AdminEmpty>{NO_RECORD}</AdminEmpty>
+          )}
+        </Tabs.Content>
+        <Tabs.Content value="access">
+          {record ? (
+            <ConnectorAccess {...{ record, grants, groups, users, busy }} onChanged={reread} />
+          ) : (
+            <AdminEmpty>{NO_RECORD}</AdminEmpty>
+          )}
+        </Tabs.Content>
+      </Tabs.Root>
+      {question}
+    </div>
+  );
+}
+
+interface ConnectorHeadProps extends Pick<ConnectorPageProps, 'row' | 'action'> {
+  readonly onBack: () => void;
+}
+
+function ConnectorHead({ row, action, onBack }: ConnectorHeadProps) {
+  return (
+    <header className="flex flex-col items-start gap-3">
+      <Button
+        size="small"
+        aria-label="Назад к списку коннекторов"
+        onClick={onBack}
+        className="-ml-2.5 text-muted-foreground hover:text-foreground"
+      >
+        <ArrowLeft aria-hidden="true" size={16} />
+        Коннекторы
+      </Button>
+      <div className="flex w-full items-center gap-3">
+        <ConnectorAvatar name={row.name} large />
+        <div className="min-w-0 flex-1">
+          <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+            <h3 className="font-semibold wrap-anywhere">{row.name}</h3>
+            <StatusPill row={row} />
+            {row.health === 'probe_failed' && <AdminBadge tone="warn">{PROBE_FAILED_BADGE}</AdminBadge>}
+          </div>
+          <p className="text-small text-muted-foreground">{row.subtitle}</p>
+        </div>
+        {action}
+      </div>
+    </header>
+  );
+}
+
+/** In the place of tools where there are none. */
+function emptyToolsWords({ state }: Pick<ConnectorRow, 'state'>, canManage: boolean): string {
+  if (state === 'foreign') return 'Инструментов пока нет: их список снимается с сервиса удачной проверкой.';
+  if (state === 'disabled') return 'Коннектор выключен — инструменты не выдаются, пока он не включён.';
+  if (state !== 'active' && state !== 'shared') return 'Инструментов пока нет: список появится после подключения.';
+  return canManage
+    ? 'Инструментов пока нет: их список снимается с сервиса удачной проверкой — после неё одобрите нужные.'
+    : 'Одобренных инструментов пока нет — их одобряет администратор сервера.';
 }

@@ -1,0 +1,188 @@
+import '../theme.css';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { BoxReply } from '../../shared/box-reply.ts';
+import type { AdminRequest } from '../../shared/server-requests.ts';
+import { Toaster } from '../kit/toaster.tsx';
+import { main } from '../testing/fake-bridge.ts';
+import { accessOf, schemeTemplate } from '../wording/access-schemes.ts';
+import { readConnectorRecords } from './connector-records.ts';
+import { NewConnector } from './form/new-connector.tsx';
+import { ConnectorPage } from './page/connector-page.tsx';
+import { connectorRows } from './rows/connector-rows.ts';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+
+const answer = (status: number, body: unknown): BoxReply => ({ outcome: 'response', status, body });
+
+/** The server's side of the administration, by operation. */
+function administration(
+  answers: Partial<Record<AdminRequest['operation'], (request: AdminRequest) => BoxReply | Promise<BoxReply>>>,
+) {
+  const asked = (operation: string) => main.received('adminRequest').filter((each) => each.operation === operation);
+  main.reset({
+    answers: { adminRequest: (request: AdminRequest) => answers[request.operation]?.(request) ?? answer(404, {}) },
+  });
+  return asked;
+}
+
+const RECORD = {
+  ...{
+    id: 'crm',
+    name: 'CRM',
+    slug: 'crm',
+    authMode: 'per_user',
+    personalAccess: accessOf('bearer', schemeTemplate('bearer')),
+  },
+  ...{ config: { url: 'https://crm.example' }, scope: { kind: 'group', groupId: 'sales' }, probe: { status: 'ok' } },
+};
+const GROUPS = [
+  { id: 'sales', name: 'Продажи', members: 2 },
+  { id: 'hr', name: 'Кадры', members: 1 },
+];
+
+interface HostProps {
+  readonly name?: string;
+  readonly onSave?: (patch: object) => Promise<boolean>;
+  readonly onMove?: (scope: object) => Promise<boolean>;
+}
+
+/** The tab around the page of a connector, as far as the page needs one. */
+function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () => true }: HostProps) {
+  const [isOpen, setOpen] = useState(true);
+  const records = readConnectorRecords({ connectors: [{ ...RECORD, name }] });
+  const [row] = connectorRows([], records);
+  return (
+    <>
+      {isOpen && (
+        <ConnectorPage
+          {...{ row: row!, record: records[0]!, groups: GROUPS, onSave, onMove }}
+          {...{ action: null, users: [], canManage: true, busy: false, progress: null, notice: null, selfId: 'anna' }}
+          onDirtyChange={() => {}}
+          onProbe={() => {}}
+          onApplied={() => {}}
+          onBack={() => setOpen(false)}
+        />
+      )}
+      <Toaster />
+    </>
+  );
+}
+
+test('a half-written connector is given up only when asked, survives a refusal, and waits for its person without its key', async () => {
+  administration({});
+  const onCreate = vi.fn(async (_body: object) => false);
+  const props = { groups: GROUPS, busy: false, progress: null, onDirtyChange: () => {}, onCreate };
+  const screen = await render(<NewConnector {...props} selfId="anna" />);
+  await userEvent.click(button('Добавить'));
+  await expect.element(field('Название для сотрудников')).toHaveFocus();
+  await userEvent.keyboard('Склад');
+  await userEvent.fill(field('Ярлык'), 'stock');
+  await userEvent.fill(field('Адрес сервиса MCP'), 'https://stock.example');
+  await userEvent.fill(page.getByLabelText('Ключ для общего доступа', { exact: true }), 'top-secret');
+  await userEvent.click(button('Добавить'));
+  expect(onCreate.mock.calls[0]?.[0]).toMatchObject({ name: 'Склад', secret: 'top-secret' });
+  await expect.element(field('Ярлык')).toHaveValue('stock');
+
+  await userEvent.click(button('Свернуть'));
+  await userEvent.click(button('Остаться'));
+  await expect.element(field('Ярлык')).toHaveValue('stock');
+  await expect.poll(() => JSON.stringify(localStorage)).toContain('stock');
+  expect(JSON.stringify(localStorage)).not.toContain('top-secret');
+
+  await screen.rerender(<NewConnector {...props} key="another" selfId="boris" />);
+  await expect.element(field('Ярлык')).not.toBeInTheDocument();
+  await screen.rerender(<NewConnector {...props} key="again" selfId="anna" />);
+  await expect.element(field('Ярлык')).toHaveValue('stock');
+  await userEvent.click(button('Отмена'));
+  await userEvent.click(button('Уйти'));
+  await expect.element(button('Добавить')).toHaveFocus();
+  await screen.rerender(<NewConnector {...props} key="last" selfId="anna" />);
+  await expect.element(field('Ярлык')).not.toBeInTheDocument();
+});
+
+test('a changed connector keeps what is typed while others save it, tells whom it hits, and moves only after it was saved', async () => {
+  const asked = administration({
+    connectorImpact: () => answer(200, { affected: 3 }),
+    connectorGrants: () => answer(200, { grants: [{ id: '1' }, { id: '2' }] }),
+  });
+  let isSaved = false;
+  const onSave = vi.fn(async (_patch: object) => isSaved);
+  const onMove = vi.fn(async (_scope: object) => true);
+  const screen = await render(<PageHost {...{ onSave, onMove }} />);
+  await userEvent.click(page.getByRole('tab', { name: 'Настройки' }));
+  await userEvent.fill(field('Назначение (необязательно)'), 'Сделки');
+  await screen.rerender(<PageHost {...{ onSave, onMove }} name="Переименован" />);
+  await expect.element(field('Название для сотрудников')).toHaveValue('CRM');
+  expect(asked('connectorImpact')).toEqual([]);
+  await userEvent.type(field('Адрес сервиса MCP'), '/mcp');
+  await expect.element(page.getByText(/^Подключённых людей: 3\./)).toBeVisible();
+  expect(asked('connectorImpact')).toHaveLength(1);
+
+  await userEvent.click(button('Чьё это'));
+  await userEvent.click(page.getByRole('option', { name: 'Отдел «Кадры»' }));
+  const move = async () => {
+    await userEvent.click(button('Сохранить'));
+    await expect.element(page.getByText(/Отдел «Продажи» → Отдел «Кадры».*сняты: 2\.$/)).toBeVisible();
+    await userEvent.click(button('Перенести'));
+  };
+  await move();
+  expect(onMove).not.toHaveBeenCalled();
+  isSaved = true;
+  await move();
+  await expect.poll(() => onMove.mock.calls).toEqual([[{ kind: 'group', groupId: 'hr' }, 'crm']]);
+  expect(onSave).toHaveBeenLastCalledWith({ description: 'Сделки', config: { url: 'https://crm.example/mcp' } }, 'crm');
+  await screen.rerender(<PageHost {...{ onSave, onMove }} name="Сохранён" />);
+  await expect.element(field('Название для сотрудников')).toHaveValue('Сохранён');
+});
+
+test('tools are approved for what they say; the rest goes on when their page is closed, and a toast names what failed', async () => {
+  const texts = ['Читает', 'Пишет', 'Удаляет'];
+  const release: (() => void)[] = [];
+  const approved: unknown[] = [];
+  const asked = administration({
+    connectorTools: () =>
+      answer(200, {
+        tools: texts.map((text, index) => ({
+          id: `t${index}`,
+          name: `tool_${index}`,
+          description: text,
+          contentHash: text,
+        })),
+      }),
+    async connectorToolPatch({ body }) {
+      await new Promise<void>((resolve) => release.push(resolve));
+      const { contentHash } = body as { contentHash: string };
+      if (!texts.includes(contentHash)) return answer(409, { error: 'tool_changed' });
+      approved.push(contentHash);
+      return answer(200, {});
+    },
+  });
+  await render(<PageHost />);
+  const approve = async () => {
+    await userEvent.click(button('Одобрить выделенное'));
+    await userEvent.click(button('Одобрить'));
+    await expect.poll(() => release.length).toBe(1);
+  };
+  await userEvent.click(page.getByRole('checkbox', { name: 'tool_1' }));
+  texts[1] = 'Пишет всем';
+  await approve();
+  release.shift()?.();
+  await expect.element(page.getByText(/^Не вышло с tool_1: Инструмент изменился/)).toBeVisible();
+  await expect.element(page.getByText('Пишет всем')).toBeVisible();
+
+  await userEvent.click(button('Выделить все'));
+  texts[0] = 'Читает всё';
+  await approve();
+  await userEvent.click(button('Назад к списку коннекторов'));
+  for (const _ of texts) {
+    await expect.poll(() => release.length).toBe(1);
+    release.shift()?.();
+  }
+  await expect.element(page.getByText(/Не вышло с tool_0: Инструмент изменился/)).toBeVisible();
+  expect(approved).toEqual(['Пишет всем', 'Удаляет']);
+  expect(asked('connectorToolPatch')).toHaveLength(4);
+});
