@@ -60,7 +60,7 @@ function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () =
       {isOpen && (
         <ConnectorPage
           {...{ row: row!, record: records[0]!, groups: GROUPS, onSave, onMove }}
-          {...{ action: null, users: [], canManage: true, busy: false, progress: null, notice: null, selfId: 'anna' }}
+          {...{ action: null, users: [], canManage: true, busy: false, progress: null, selfId: 'anna' }}
           onDirtyChange={() => {}}
           onProbe={() => {}}
           onApplied={() => {}}

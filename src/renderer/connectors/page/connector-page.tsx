@@ -29,7 +29,6 @@ interface ConnectorPageProps {
   readonly busy: boolean;
   /** What is being done with this connector. */
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
-  readonly notice: string | null;
   /** Whoever is signed in; what they don't save is kept for them. */
   readonly selfId: string | null;
   readonly onDirtyChange: (dirty: boolean) => void;
@@ -49,7 +48,7 @@ const NO_RECORD = 'Настройки этой записи сервер не о
 
 /** One connector: what its tools may do for the person and, for administrators, all that can be set of it. */
 export function ConnectorPage(props: ConnectorPageProps) {
-  const { row, record, groups, users, canManage, busy, progress, notice, selfId, onDirtyChange } = props;
+  const { row, record, groups, users, canManage, busy, progress, selfId, onDirtyChange } = props;
   const form = useUnsavedConnector({ id: row.id, record, selfId, onDirtyChange });
   const { leave, question } = useLeaveGuard(form.isDirty, form.drop);
   const { grants, reread } = useConnectorGrants(record);
@@ -93,7 +92,7 @@ export function ConnectorPage(props: ConnectorPageProps) {
         <Tabs.Content value="settings">
           {record ? (
             <ConnectorSettings
-              {...{ record, form, groups, grants, busy, progress, notice }}
+              {...{ record, form, groups, grants, busy, progress }}
               onSave={(patch) => props.onSave(patch, row.id)}
               onMove={(scope) => props.onMove(scope, row.id)}
               onProbe={() => props.onProbe(row.id)}

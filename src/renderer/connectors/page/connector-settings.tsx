@@ -6,7 +6,6 @@ import { AdminProgress } from '../../kit/progress-line.tsx';
 import { type GrantsLoad, grantsNote } from '../../settings/administration/grants.ts';
 import { scopeLabel } from '../../settings/administration/record-scope.ts';
 import type { GroupRecord, RecordScope } from '../../settings/administration/records.ts';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { ConnectorForm } from '../form/connector-form.tsx';
 import type { UnsavedConnector } from '../form/use-unsaved-connector.ts';
@@ -18,7 +17,6 @@ interface ConnectorSettingsProps {
   readonly grants: GrantsLoad;
   readonly busy: boolean;
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
-  readonly notice: string | null;
   /** False when it was refused. */
   readonly onSave: (patch: object) => Promise<boolean>;
   readonly onMove: (scope: RecordScope) => Promise<boolean>;
@@ -28,7 +26,7 @@ interface ConnectorSettingsProps {
 
 /** The form of a connector that there is already. Its move to others is asked about, and sent last. */
 export function ConnectorSettings(props: ConnectorSettingsProps) {
-  const { record, form, groups, grants, busy, progress, notice } = props;
+  const { record, form, groups, grants, busy, progress } = props;
   const [pending, setPending] = useState<{ readonly patch: object; readonly scope: RecordScope } | null>(null);
   const save = async (patch: object) => {
     const isSaved = await props.onSave(patch);
@@ -43,7 +41,6 @@ export function ConnectorSettings(props: ConnectorSettingsProps) {
   const isProbing = progress?.operation === 'connectorProbe';
   return (
     <div className="flex flex-col gap-5">
-      <AdminNotice message={notice} />
       <ConnectorForm
         draft={form.draft}
         changes={form.unsaved?.changes ?? {}}

@@ -91,7 +91,6 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
       {...{ ...page, groups, users, canManage, busy, selfId }}
       action={actionOf(page.row)}
       progress={progress?.id === page.row.id ? progress : null}
-      notice={null}
       onDirtyChange={reportDirty}
       onSave={(body, id) => changes.save('connectorUpdate', { params: { id }, body })}
       onMove={(scope, id) => changes.save('connectorMove', { params: { id }, body: { scope } })}
