@@ -38,6 +38,7 @@ export function createBridge(transport: PageTransport) {
         'adminRequest',
         record({ operation: text, params: unchanged, query: unchanged, body: unchanged, bytes: unchanged }),
       ),
+      savePreset: request('adminSavePreset', record({ name: text, text })),
     },
     chat: createChatBridge(methods),
     files: {

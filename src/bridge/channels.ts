@@ -168,6 +168,7 @@ export const IPC_CHANNELS = {
   apiRequest: request<BridgeOperation, BoxReply>('orvanta:api:request'),
 
   adminRequest: request<AdminRequest, BoxReply>('orvanta:admin:request'),
+  adminSavePreset: request<{ readonly name: string; readonly text: string }, SaveOutcome>('orvanta:admin:save-preset'),
 
   chatEnsureEngine: request<void, PublicEngineState>('orvanta:chat:ensure-engine'),
   chatEngineState: request<void, PublicEngineState>('orvanta:chat:engine-state'),

@@ -51,6 +51,7 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
       return reply;
     },
   },
+  adminSavePreset: { answer: ({ fileDialogs }, request) => fileDialogs.savePreset(request) },
 
   // Connections belong to the session, so they need no seated account.
   connectorConnect: {

@@ -60,6 +60,14 @@ test('an empty chat is saved too; a cancelled dialog writes nothing', async () =
   expect(await readFile(path, 'utf8')).toBe('');
 });
 
+test('a preset is saved under the name that the page has made of its title', async () => {
+  const path = join(folder, 'mine.json');
+  desktop.dialogAnswers.push(path);
+  expect(await fileDialogs.savePreset({ name: 'Отчёт  план.json', text: '{}\n' })).toEqual({ state: 'saved', path });
+  expect(await readFile(path, 'utf8')).toBe('{}\n');
+  expect(lastDialog().proposed).toBe(join(folder, 'Отчёт  план.json'));
+});
+
 test('a picture of any length arrives whole', async () => {
   const bytes = new Uint8Array(1_000_001).map((_, place) => place % 251);
   const path = join(folder, 'out.png');
@@ -79,13 +87,14 @@ test('a picture of any length arrives whole', async () => {
 });
 
 const png = picture(Uint8Array.of(1));
-test.each<[string, 'saveThreadMarkdown' | 'saveChatImage', unknown]>([
+test.each<[string, 'saveThreadMarkdown' | 'saveChatImage' | 'savePreset', unknown]>([
   ['text that is none', 'saveThreadMarkdown', { title: 'x', markdown: 7 }],
   ['too long a text', 'saveThreadMarkdown', { title: 'x', markdown: 'x'.repeat(50 * 1024 * 1024 + 1) }],
   ['a drawing with scripts', 'saveChatImage', { filename: 'x', dataUrl: picture(Uint8Array.of(1), 'image/svg+xml') }],
   ['an empty picture', 'saveChatImage', { filename: 'x', dataUrl: 'data:image/png;base64,' }],
   ['too long a picture', 'saveChatImage', { filename: 'x', dataUrl: png.padEnd(PICTURE_DATA_URL_LIMIT + 1) }],
   ['a broken picture', 'saveChatImage', { filename: 'x', dataUrl: `${png}${png.repeat(10_000)}` }],
+  ['a preset under a path', 'savePreset', { name: '../preset.json', text: '{}' }],
 ])('%s is refused without a question', async (_, operation, request) => {
   expect(await fileDialogs[operation](request)).toEqual({ state: 'failed' });
   expect(desktop.asked).toEqual([]);

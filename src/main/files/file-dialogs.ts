@@ -24,6 +24,7 @@ export interface FileDialogs {
   revealPath(path: string): Promise<Result<null>>;
   saveThreadMarkdown(request: unknown): Promise<SaveOutcome>;
   saveChatImage(request: unknown): Promise<SaveOutcome>;
+  savePreset(request: unknown): Promise<SaveOutcome>;
 }
 
 interface FileDialogsDeps {
@@ -34,10 +35,16 @@ interface FileDialogsDeps {
 }
 
 const MARKDOWN_EXPORT_LIMIT = 50 * 1024 * 1024;
+const PRESET_EXPORT_LIMIT = 10 * 1024 * 1024;
 const TITLE_LIMIT = 4096;
 
 const markdownRequest = z.object({ title: z.string(), markdown: z.string().max(MARKDOWN_EXPORT_LIMIT) });
 const imageRequest = z.object({ filename: z.string(), dataUrl: z.string().max(PICTURE_DATA_URL_LIMIT) });
+const presetRequest = z.object({
+  // It goes into a path.
+  name: z.string().regex(/^[^\\/]+\.json$/),
+  text: z.string().max(PRESET_EXPORT_LIMIT),
+});
 
 export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps): FileDialogs {
   const { application, dialogs, opener } = desktop;
@@ -100,6 +107,18 @@ export function createFileDialogs({ desktop, logger, window }: FileDialogsDeps):
       const filter = { name: 'Картинка', extensions: EXTENSIONS[picture.mime] };
       const failure = 'Saving an image failed';
       return save({ title: 'Сохранить картинку', name, filter, failure }, (write) => write(picture.bytes));
+    },
+
+    async savePreset(request) {
+      const read = presetRequest.safeParse(request);
+      if (!read.success) {
+        logger.error('Refused a malformed or oversized preset export');
+        return { state: 'failed' };
+      }
+      const { name, text } = read.data;
+      const filter = { name: 'JSON', extensions: ['json'] };
+      const failure = 'Saving a preset failed';
+      return save({ title: 'Сохранить пресет', name, filter, failure }, (write) => write(textPieces(text)));
     },
   };
 }

@@ -1,7 +1,7 @@
 import type { PresetDocument } from '../../contract/presets.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { PresetIcon } from './icons/preset-icon.tsx';
 import { PresetConnectionsTile } from './preset-connections-tile.tsx';
-import { PresetIcon } from './preset-icon.tsx';
 
 const PREVIEWS = [
   'from-tile-sky/25 to-tile-emerald/15',

@@ -128,7 +128,7 @@ export function Settings(props: SettingsProps) {
           <h2 className="flex h-15 shrink-0 items-center border-b border-border px-6 font-semibold">
             {TAB_TITLE[active]}
           </h2>
-          <div key={active} className="min-h-0 flex-1 overflow-y-auto px-6 py-5">
+          <div key={active} className="relative min-h-0 flex-1 overflow-y-auto px-6 py-5">
             {tabs[active]()}
           </div>
         </div>

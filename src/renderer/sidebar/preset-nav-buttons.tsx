@@ -1,5 +1,5 @@
 import { useAllChats } from '../cover/cover-store.ts';
-import { PresetIcon } from '../presets/preset-icon.tsx';
+import { PresetIcon } from '../presets/icons/preset-icon.tsx';
 import { usePresets } from '../presets/preset-list.ts';
 import { ColumnButton } from './column-buttons.tsx';
 

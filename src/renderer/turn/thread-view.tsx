@@ -11,7 +11,7 @@ import type { ConnectorView } from '../connectors/connector-list.ts';
 import { Button } from '../kit/button.tsx';
 import { keepBelowToasts } from '../kit/toast-store.ts';
 import { ImageViewer } from '../pictures/image-viewer.tsx';
-import { PresetIcon } from '../presets/preset-icon.tsx';
+import { PresetIcon } from '../presets/icons/preset-icon.tsx';
 import { PresetWelcome } from '../presets/preset-welcome.tsx';
 import { usePresetConnectionsSource } from '../presets/use-preset-connections.ts';
 import { type ContextColumn, ContextColumnLayout } from '../shell/layout/context-column.tsx';

@@ -1,7 +1,7 @@
 import ChevronRight from 'lucide-react/icons/chevron-right';
 import type { PresetDocument } from '../../../contract/presets.ts';
 import { Button } from '../../kit/button.tsx';
-import { PresetIcon } from '../preset-icon.tsx';
+import { PresetIcon } from '../icons/preset-icon.tsx';
 
 interface PresetCrumbProps {
   readonly preset: PresetDocument;

@@ -12,7 +12,7 @@ import { createVisibleOrder } from '../../sidebar/list/visible-order.ts';
 import { presetSection, useBornPresetChatIds } from '../../sidebar/queries/preset-chats.ts';
 import { DEFAULT_ORDER } from '../../sidebar/rows/merge-thread-rows.ts';
 import type { OpenTarget } from '../../sidebar/rows/sidebar-row.ts';
-import { PresetIcon } from '../preset-icon.tsx';
+import { PresetIcon } from '../icons/preset-icon.tsx';
 
 interface PresetScreenProps {
   readonly presetId: string;

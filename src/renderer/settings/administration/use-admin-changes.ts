@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { toast } from '../../kit/toast-store.ts';
+import { useShown } from '../../state/use-shown.ts';
 import { type AdminResult, callAdmin, mayBeDone } from './call-admin.ts';
 
 export interface AdminChanges {
@@ -18,28 +19,22 @@ export interface AdminChanges {
 export function useAdminChanges(reread: () => unknown): AdminChanges {
   const [busy, setBusy] = useState(false);
   const [notice, tell] = useState<string | null>(null);
-  const state = useRef({ busy: false, shown: false });
-  useEffect(() => {
-    const { current } = state;
-    current.shown = true;
-    return () => {
-      current.shown = false;
-    };
-  }, []);
+  const underWay = useRef(false);
+  const shown = useShown();
   return {
     busy,
     notice,
     tell,
     async run(operation, extra, done) {
-      if (state.current.busy) return false;
-      state.current.busy = true;
+      if (underWay.current) return false;
+      underWay.current = true;
       setBusy(true);
       const result = await callAdmin(operation, extra);
-      state.current.busy = false;
+      underWay.current = false;
       setBusy(false);
       tell(result.ok ? null : result.message);
       // Whoever has gone on elsewhere must not take the change for done.
-      if (!result.ok && !state.current.shown) toast({ variant: 'destructive', title: result.message });
+      if (!result.ok && !shown.current) toast({ variant: 'destructive', title: result.message });
       if (result.ok) done?.(result);
       if (mayBeDone(result)) reread();
       return result.ok;

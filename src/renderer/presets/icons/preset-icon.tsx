@@ -1,7 +1,8 @@
 import CircleDashed from 'lucide-react/icons/circle-dashed';
-import { createLater, useLater } from '../state/later.ts';
+import { createLater, useLater } from '../../state/later.ts';
 
-const allIcons = createLater(async () => (await import('./all-icons.ts')).ALL_ICONS);
+/** All of them weigh more than the rest of the page. */
+export const presetIcons = createLater(() => import('./all-icons.ts'));
 
 interface PresetIconProps {
   readonly name: string;
@@ -10,8 +11,8 @@ interface PresetIconProps {
 
 /** The icon of a preset or of a group of its prompts; its place is there before it is drawn. */
 export function PresetIcon({ name, className = 'size-4' }: PresetIconProps) {
-  const icons = useLater(allIcons);
-  const Icon = icons === null ? null : (icons.get(name) ?? CircleDashed);
+  const icons = useLater(presetIcons);
+  const Icon = icons === null ? null : (icons.presetIconOf(name) ?? CircleDashed);
   return (
     <span aria-hidden="true" className={`inline-block shrink-0 ${className}`}>
       {Icon && <Icon className="size-full" />}

@@ -1,0 +1,286 @@
+import ArrowLeft from 'lucide-react/icons/arrow-left';
+import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { normalizePresetSite, PRESET_LIMITS, type PresetDocument } from '../../../contract/presets.ts';
+import { Button } from '../../kit/button.tsx';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { takeFreeFocus } from '../../kit/focus-return.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { bridge } from '../../page-bridge.ts';
+import { keepDraft } from '../../settings/kept-drafts.ts';
+import { AdminSection } from '../../settings/kit/admin-list.tsx';
+import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { LEAVE_UNSAVED } from '../../settings/leave-guard.tsx';
+import { AddButton, FieldNote, FormReadOnly, RemoveButton, SectionNote, TextField } from './editor-fields.tsx';
+import { IconPicker } from './icon-picker.tsx';
+import type { PresetView } from './preset-answers.ts';
+import { SITE_EXAMPLE } from './preset-checks.ts';
+import { moveItem } from './preset-document.ts';
+import { exportFileName, exportPresetJson, importPresetJson } from './preset-file.ts';
+import { PresetGroups } from './preset-groups.tsx';
+import { type Catalog, PresetConnectors, PresetSkills } from './preset-references.tsx';
+import { ReorderList } from './reorder-list.tsx';
+import { type PresetForm, usePresetForm } from './use-preset-form.ts';
+
+/** What is kept for the person while they write, beside the texts themselves. */
+export interface UnsavedPreset {
+  readonly presetId: string | null;
+  readonly initial: PresetDocument;
+  readonly unsaved: PresetDocument | null;
+}
+
+interface PresetEditorProps extends UnsavedPreset {
+  readonly selfId: string | null;
+  readonly skills: Catalog;
+  readonly connectors: Catalog;
+  readonly onSaved: (view: PresetView) => void;
+  readonly onDeleted: () => void;
+  readonly onBack: () => void;
+  readonly onDirtyChange: (dirty: boolean) => void;
+}
+
+interface Question {
+  readonly title: string;
+  readonly body: string;
+  readonly confirmLabel: string;
+  readonly cancelLabel: string;
+  readonly onConfirm: () => unknown;
+}
+
+/** An administrator's form for one preset. */
+export function PresetEditor(props: PresetEditorProps) {
+  const { presetId, selfId, skills, connectors, onBack, onDirtyChange } = props;
+  const [question, ask] = useState<Question | null>(null);
+  const page = useRef<HTMLFormElement>(null);
+  const title = useRef<HTMLInputElement>(null);
+  const file = useRef<HTMLInputElement>(null);
+
+  const knownSkills = useMemo(() => skills.value && new Set(skills.value.map(({ value }) => value)), [skills.value]);
+  const { form, baseline, busy, notice, isDirty, isValid, save, remove, tell, takeImported } = usePresetForm({
+    ...props,
+    knownSkills,
+    onOvertaken: (overwrite) =>
+      ask({
+        title: 'Пресет уже изменил кто-то другой',
+        body: 'Пока вы правили, на сервере появилась другая версия. Если сохранить вашу, та пропадёт. Чтобы сравнить их, выгрузите свою кнопкой «Экспорт» и откройте пресет заново.',
+        confirmLabel: 'Сохранить мою',
+        cancelLabel: 'Отмена',
+        onConfirm: overwrite,
+      }),
+  });
+  const { draft, edit, errorOf } = form;
+
+  useEffect(() => takeFreeFocus(title.current), []);
+  useEffect(() => {
+    onDirtyChange(isDirty);
+    return () => onDirtyChange(false);
+  }, [isDirty, onDirtyChange]);
+  useEffect(() => {
+    const written: UnsavedPreset = { presetId, initial: baseline, unsaved: draft };
+    if (selfId !== null) keepDraft(selfId, 'preset', isDirty ? written : null);
+  }, [selfId, presetId, baseline, draft, isDirty]);
+
+  const giveUp = () => {
+    if (selfId !== null) keepDraft(selfId, 'preset', null);
+    onBack();
+  };
+  const leave = () => {
+    const body = 'Несохранённые правки пресета пропадут.';
+    if (isDirty) ask({ ...LEAVE_UNSAVED, body, onConfirm: giveUp });
+    else onBack();
+  };
+  const pressSave = () => {
+    flushSync(() => void save());
+    if (!isValid) showFirstMistake(page.current);
+  };
+  const askToDelete = () =>
+    ask({
+      title: 'Удалить пресет?',
+      body: 'Кнопка пресета пропадёт у всех. Чаты пользователей останутся и станут обычными.',
+      confirmLabel: 'Удалить',
+      cancelLabel: 'Отмена',
+      onConfirm: remove,
+    });
+  const importFile = async ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const chosen = target.files?.[0];
+    // The same file can be chosen again.
+    target.value = '';
+    if (!chosen) return;
+    const text = await chosen.text().catch(() => null);
+    const read = text === null ? null : importPresetJson(text);
+    if (!read) tell('Файл не открылся — проверьте, что он на месте');
+    else if (!read.ok) tell(read.reason);
+    else if (!isDirty) takeImported(read.value);
+    else {
+      ask({
+        title: 'Заменить правки пресетом из файла?',
+        body: 'Несохранённые правки пресета пропадут.',
+        confirmLabel: 'Заменить',
+        cancelLabel: 'Отмена',
+        onConfirm: () => takeImported(read.value),
+      });
+    }
+  };
+
+  return (
+    <FormReadOnly value={busy}>
+      <form ref={page} onSubmit={(event) => event.preventDefault()} className="flex flex-col gap-7">
+        <div className="sticky -top-5 z-10 -mx-6 -mt-5 flex flex-col gap-3 border-b border-border bg-card px-6 py-3">
+          <div className="flex flex-wrap items-center gap-2">
+            <Button size="small" off={busy} onClick={leave} className="mr-auto -ml-2.5">
+              <ArrowLeft aria-hidden="true" size={16} />
+              Все пресеты
+            </Button>
+            <Button size="small" look="outline" off={busy} onClick={() => file.current?.click()}>
+              Импорт
+            </Button>
+            <Button size="small" look="outline" onClick={() => exportPreset(draft)}>
+              Экспорт
+            </Button>
+            <Button size="small" look="primary" off={busy || (!isDirty && presetId !== null)} onClick={pressSave}>
+              Сохранить
+            </Button>
+            <input
+              ref={file}
+              type="file"
+              aria-label="Файл пресета"
+              accept="application/json,.json"
+              onChange={importFile}
+              hidden
+            />
+          </div>
+          {notice && <AdminNotice {...notice} />}
+        </div>
+
+        <AdminSection title="Основное">
+          <TextField
+            ref={title}
+            label="Название"
+            hint="Так кнопка пресета подписана в левой панели"
+            value={draft.title}
+            error={errorOf('title')}
+            onChange={(text) => edit({ title: text })}
+          />
+          <div className="mt-2 flex flex-col gap-1.5">
+            <span className="text-small font-medium text-muted-foreground">Иконка</span>
+            <IconPicker
+              label="Иконка пресета"
+              value={draft.icon}
+              error={errorOf('icon')}
+              onChange={(icon) => edit({ icon })}
+            />
+          </div>
+        </AdminSection>
+
+        <AdminSection title="Первый экран">
+          <TextField
+            label="Заголовок"
+            value={draft.hero.title}
+            error={errorOf('hero', 'title')}
+            onChange={(text) => edit({ hero: { ...draft.hero, title: text } })}
+          />
+          <div className="mt-2">
+            <TextField
+              label="Подзаголовок"
+              multiline
+              value={draft.hero.subtitle}
+              error={errorOf('hero', 'subtitle')}
+              onChange={(text) => edit({ hero: { ...draft.hero, subtitle: text } })}
+            />
+          </div>
+        </AdminSection>
+
+        <PresetSites form={form} readOnly={busy} />
+        <PresetSkills form={form} catalog={skills} />
+        <PresetConnectors form={form} catalog={connectors} />
+        <PresetGroups form={form} />
+
+        {presetId !== null && (
+          <Button look="outline" off={busy} onClick={askToDelete} className="self-start text-destructive">
+            Удалить пресет
+          </Button>
+        )}
+      </form>
+      {question && (
+        <ConfirmDialog
+          {...question}
+          destructive
+          busy={busy}
+          onConfirm={async () => {
+            await question.onConfirm();
+            ask(null);
+          }}
+          onCancel={() => ask(null)}
+        />
+      )}
+    </FormReadOnly>
+  );
+}
+
+function PresetSites({ form, readOnly }: { readonly form: PresetForm; readonly readOnly: boolean }) {
+  const { sites } = form.draft;
+  const write = (index: number, site: string) => {
+    if (site !== sites[index]) form.edit({ sites: sites.with(index, site) });
+  };
+  return (
+    <AdminSection title={`Сайты · ${sites.length} из ${PRESET_LIMITS.sites}`}>
+      <SectionNote>
+        Откроются вкладками встроенного браузера в новом чате пресета, в этом порядке. Правка сайтов действует только на
+        новые чаты.
+      </SectionNote>
+      <ReorderList
+        items={sites}
+        label="Сайты"
+        itemLabel={(site, index) => site || `Сайт ${index + 1}`}
+        disabled={readOnly}
+        onMove={(from, to) => form.edit({ sites: moveItem(sites, from, to) })}
+        renderItem={(site, index) => (
+          <div className="flex items-start gap-2">
+            <div className="min-w-0 flex-1">
+              <TextField
+                label={`Сайт ${index + 1}`}
+                hideLabel
+                placeholder={SITE_EXAMPLE}
+                value={site}
+                error={form.errorOf('sites', index)}
+                onChange={(text) => write(index, text)}
+                onBlur={() => !readOnly && write(index, normalizePresetSite(site))}
+              />
+            </div>
+            <RemoveButton
+              label={`Убрать сайт ${index + 1}`}
+              onClick={() => form.edit({ sites: sites.toSpliced(index, 1) })}
+            />
+          </div>
+        )}
+      >
+        <FieldNote error={form.errorOf('sites')} />
+        <AddButton
+          label="Сайт"
+          disabled={sites.length >= PRESET_LIMITS.sites}
+          onClick={() => form.edit({ sites: [...sites, ''] })}
+        />
+      </ReorderList>
+    </AdminSection>
+  );
+}
+
+function showFirstMistake(page: HTMLElement | null): void {
+  const mistake = page?.querySelector<HTMLElement>('[aria-invalid="true"], [data-slot="field-error"]');
+  mistake?.focus({ preventScroll: true });
+  mistake?.scrollIntoView({ block: 'center' });
+}
+
+async function exportPreset(draft: PresetDocument): Promise<void> {
+  const saved = await bridge()
+    .admin.savePreset({ name: exportFileName(draft), text: exportPresetJson(draft) })
+    .catch(() => ({ state: 'failed', reason: undefined }) as const);
+  if (saved.state === 'saved') toast({ title: 'Пресет выгружен', description: saved.path });
+  if (saved.state === 'failed') {
+    toast({
+      variant: 'destructive',
+      title: 'Не удалось выгрузить пресет',
+      description: saved.reason ?? 'Попробуйте ещё раз или выберите другую папку.',
+    });
+  }
+}

@@ -1,0 +1,74 @@
+import type { PresetDocument } from '../../../contract/presets.ts';
+import { type AdminResult, callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { type PresetView, readPresetView, readPresetViews, referenceErrors, serverWarnings } from './preset-answers.ts';
+import type { FieldMessages } from './preset-checks.ts';
+import { same } from './preset-document.ts';
+
+/** A document was sent, and nobody can tell what became of it. */
+export interface LostSave {
+  /** Null for a new preset that hasn't been found yet. */
+  readonly id: string | null;
+  readonly document: PresetDocument;
+  /** The presets that there were before. */
+  readonly known: ReadonlySet<string>;
+}
+
+interface PresetSave {
+  /** Null for a new preset. */
+  readonly presetId: string | null;
+  readonly document: PresetDocument;
+  /** What may be overwritten: the document as its author last saw it at the server. */
+  readonly began: PresetDocument;
+  readonly lost: LostSave | null;
+}
+
+type SaveOutcome =
+  | { readonly state: 'saved'; readonly view: PresetView; readonly warnings: FieldMessages }
+  /** Somebody else has saved another document meanwhile. */
+  | { readonly state: 'overtaken'; readonly stored: PresetDocument }
+  | {
+      readonly state: 'failed';
+      readonly message: string;
+      readonly errors: FieldMessages;
+      readonly lost: LostSave | null;
+    };
+
+export async function savePreset({ presetId, document, began, lost }: PresetSave): Promise<SaveOutcome> {
+  const listed = await callAdmin('presetsList');
+  if (!listed.ok) return { state: 'failed', message: listed.message, errors: {}, lost };
+  const presets = readPresetViews(listed.value);
+
+  // A new preset whose answer was lost must not be made a second time.
+  const id = presetId ?? lost?.id ?? (lost && arrived(lost, presets)?.id) ?? null;
+  const stored = presets.find((preset) => preset.id === id)?.document;
+  const expected = [began, document, lost?.document];
+  if (stored && !expected.some((known) => same(known, stored))) return { state: 'overtaken', stored };
+
+  const result = await (id === null
+    ? callAdmin('presetCreate', { body: { document } })
+    : callAdmin('presetUpdate', { params: { id }, body: { document } }));
+  const sent: LostSave = { id, document, known: new Set(presets.map((preset) => preset.id)) };
+  if (result.ok) {
+    const view = readPresetView(result.value);
+    if (view) return { state: 'saved', view, warnings: serverWarnings(result.value) };
+    return { state: 'failed', message: 'Сервер ответил непонятно — обновите список', errors: {}, lost: sent };
+  }
+  if (mayBeDone(result)) {
+    const again = await callAdmin('presetsList');
+    const view = again.ok && arrived(sent, readPresetViews(again.value));
+    if (view) return { state: 'saved', view, warnings: {} };
+    return { state: 'failed', message: result.message, errors: {}, lost: sent };
+  }
+  const errors = result.code === 'preset_references_unavailable' ? referenceErrors(document, result.body) : {};
+  return { state: 'failed', message: result.message, errors, lost: lost && { ...lost, id } };
+}
+
+export async function deletePreset(id: string): Promise<AdminResult> {
+  const result = await callAdmin('presetDelete', { params: { id } });
+  if (result.ok || !mayBeDone(result)) return result;
+  const listed = await callAdmin('presetsList');
+  return listed.ok && !readPresetViews(listed.value).some((preset) => preset.id === id) ? listed : result;
+}
+
+const arrived = ({ id, document, known }: LostSave, presets: readonly PresetView[]) =>
+  presets.find((preset) => (id === null ? !known.has(preset.id) : preset.id === id) && same(preset.document, document));
