@@ -71,6 +71,20 @@ test('a report waits on the disk for the connection, goes out once, and carries 
   ).toEqual(['Ещё один', 'Не открывается файл']);
 });
 
+test('what is written into the dialog by hand arrives whole, with its picture', async () => {
+  const { page } = app;
+  await page.getByRole('button', { name: 'Сообщить о проблеме' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Сообщить о проблеме' });
+  const text = 'я'.repeat(3900);
+  await dialog.getByRole('textbox').fill(text);
+  const picture = { name: 'снимок.png', mimeType: 'image/png', buffer: Buffer.from('RIFF\0\0\0\0WEBPVP8 ') };
+  await dialog.locator('input[type=file]').setInputFiles(picture);
+  await dialog.getByRole('img', { name: 'Картинка 1' }).waitFor();
+  await dialog.getByRole('button', { name: 'Отправить' }).click();
+  await page.getByText('Отчёт отправлен').waitFor();
+  expect(server.box.bugReports().at(-1)?.message).toBe(text);
+});
+
 test('a report that the server refuses keeps no other back', async () => {
   const cut = server.box.fail('POST /v1/bug-reports', 'break');
   for (const message of ['первый', 'второй', 'третий']) await submit(message);

@@ -12,6 +12,9 @@ export interface AgentSiteTarget {
   readonly outboundSite: string | null;
 }
 
+/** What people call an allowed site; one without encryption is named as such. */
+export const agentSiteLabel = (site: string) => site.replace(/^https:\/\//, '');
+
 /** The host under which a chat is allowed to type, or null when the address doesn't name it plainly. */
 export function siteOfAddress(address: string): string | null {
   const url = PLAIN_AUTHORITY.test(address) ? webAddress(address) : null;

@@ -2,7 +2,7 @@ import { pathSegment, resolveServerUrl } from '../../contract/box-requests.ts';
 import { BUG_REPORT_MAX_MESSAGE_CHARS } from '../../contract/bug-report-limits.ts';
 import { bugReportReceiptSchema, DEFAULT_BUG_REPORT_KIND } from '../../contract/bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
-import { type BoxAccess, boxFetch, readJson } from '../server/box-fetch.ts';
+import { type BoxAccess, boxFetch, isPassingRefusal, readJson } from '../server/box-fetch.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
 import type { QueuedReport } from './bug-report-queue.ts';
@@ -12,7 +12,10 @@ const REPORTS_PATH = '/v1/bug-reports';
 const BUNDLE_TIMEOUT_MS = 5 * 60 * 1000;
 const TOO_MANY_REQUESTS = 429;
 
-type Obstacle = 'no_session' | 'unreachable' | 'refused' | 'rate_limited';
+/** `failed`: the server may well take later what it has refused now. */
+type Obstacle = 'no_session' | 'unreachable' | 'refused' | 'failed' | 'rate_limited';
+/** Another report may get through all the same. */
+const OF_ONE_REPORT: readonly Obstacle[] = ['refused', 'failed'];
 
 export type PushOutcome =
   | { readonly state: 'queued'; readonly reason: Obstacle }
@@ -29,8 +32,8 @@ export interface BugReportSenderDeps {
 export interface BugReportSender {
   /** Sends one queued report: first the record, then its bundle. What has arrived leaves the queue. */
   push(owner: ReportOwner | null, report: QueuedReport): Promise<PushOutcome>;
-  /** Sends what waits, oldest first. */
-  drain(owner: ReportOwner | null): Promise<void>;
+  /** Sends what waits, oldest first. False when some of it is worth another try soon. */
+  drain(owner: ReportOwner | null): Promise<boolean>;
 }
 
 type KnownReport = QueuedReport & { readonly remoteId: string; readonly code: string };
@@ -47,7 +50,8 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
 
   const refusalOf = (what: string, status: number): Obstacle => {
     logger.warn(`box refused ${what}`, { status });
-    return status === TOO_MANY_REQUESTS ? 'rate_limited' : 'refused';
+    if (status === TOO_MANY_REQUESTS) return 'rate_limited';
+    return isPassingRefusal(status) ? 'failed' : 'refused';
   };
 
   const makeKnown = async (
@@ -102,6 +106,7 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
     push,
     async drain(owner) {
       const queue = route.queueOf(owner);
+      let isThrough = true;
       for (const { id } of queue.list()) {
         // Read again: it may have been sent while the ones before it were.
         const report = queue.read(id);
@@ -109,11 +114,14 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
         try {
           const outcome = await push(owner, { ...report, attempts: report.attempts + 1 });
           // Nothing else would get through either.
-          if (outcome.state !== 'sent' && outcome.reason !== 'refused') return;
+          if (outcome.state === 'sent') continue;
+          if (!OF_ONE_REPORT.includes(outcome.reason)) return false;
+          isThrough &&= outcome.reason === 'refused';
         } catch (error) {
           logger.error('Draining the bug report queue failed', { error });
         }
       }
+      return isThrough;
     },
   };
 }

@@ -11,7 +11,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { FolderPick } from '../../shared/file-dialog-outcomes.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { createLogger } from '../log/create-logger.ts';
@@ -149,6 +149,19 @@ test('a report without a session waits on the disk, readable by its person alone
   const log = execFileSync('tar', ['xzO', 'desktop.log'], { input: bundle?.body, encoding: 'utf8' });
   expect(log).toBe('{"message":"sent [redacted]"}\n');
   expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a report that found no server goes out by itself once there is one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { reports } = world;
+  refusals = [{}, { status: 503 }];
+  expect(await reports.submit({ message: 'первый' })).toEqual({ state: 'queued' });
+  const laterWaiting = () => {
+    vi.advanceTimersByTime(30_000);
+    return waiting();
+  };
+  await expect.poll(laterWaiting, { interval: 100 }).toEqual([]);
 });
 
 test('a refused report stands in nobody’s way, whether the server says so or answers nonsense', async () => {

@@ -12,6 +12,7 @@ import { writeFileAtomicAsync } from '../data-folder/private-files.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { LOGS_DIRECTORY_NAME } from '../log/log-files.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
+import { BackOff } from '../server/threads/back-off.ts';
 import { scrubDeep } from '../telemetry/scrub.ts';
 import type { QueuedReport } from './bug-report-queue.ts';
 import { type BugReportSenderDeps, createBugReportSender } from './bug-report-sender.ts';
@@ -58,9 +59,13 @@ export interface BugReportsDeps extends FactSources, Omit<BugReportSenderDeps, '
   pickFolder(): Promise<FolderPick>;
 }
 
+/** Nobody signs in anew only because the server is back. */
+const RETRY = { drainBaseMs: 30_000, drainMaxMs: 300_000 };
+
 export function createBugReports(deps: BugReportsDeps): BugReports & { readonly failures: FailureReports } {
   const { application, route, secrets, pickFolder, logger } = deps;
   const sender = createBugReportSender(deps);
+  const backOff = new BackOff(RETRY, () => void drain());
 
   const factsNow = (): Readonly<Record<string, unknown>> => {
     try {
@@ -108,6 +113,7 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
     await route.queueOf(owner).addLarge(report, archive);
     try {
       const outcome = await sender.push(owner, report);
+      if (outcome.state !== 'sent' && outcome.reason !== 'refused') backOff.schedule();
       return outcome.state === 'queued' ? { state: 'queued' } : { state: 'sent', code: outcome.code };
     } catch (error) {
       logger.error('Sending a bug report failed', { error });
@@ -148,11 +154,16 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
   };
 
   const drain = coalesced(async () => {
+    let isThrough = true;
     for (const owner of route.senders()) {
-      await sender
-        .drain(owner)
-        .catch((error: unknown) => logger.error('Draining the bug report queue failed', { error }));
+      const isSent = await sender.drain(owner).catch((error: unknown) => {
+        logger.error('Draining the bug report queue failed', { error });
+        return true;
+      });
+      isThrough &&= isSent;
     }
+    if (isThrough) backOff.succeeded();
+    else backOff.schedule();
   });
 
   return {

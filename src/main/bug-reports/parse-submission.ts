@@ -5,7 +5,7 @@ import {
 } from '../../contract/bug-report-limits.ts';
 import { bugReportKindSchema, DEFAULT_BUG_REPORT_KIND } from '../../contract/bug-reports.ts';
 import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
-import type { BugReportImage, BugReportSubmission } from '../../shared/bug-report-submission.ts';
+import { type BugReportImage, type BugReportSubmission, imageTypeOf } from '../../shared/bug-report-submission.ts';
 
 /** Reads what the report dialog sends; throws when it is no report. */
 export function parseSubmission(value: unknown): BugReportSubmission {
@@ -37,26 +37,6 @@ function parseImage(value: unknown): BugReportImage {
   if (bytes.length > BUG_REPORT_MAX_IMAGE_BYTES) {
     throw new Error(`Bug report image exceeds ${BUG_REPORT_MAX_IMAGE_BYTES} bytes`);
   }
-  if (sniffImage(bytes) !== mime) throw new Error('Bug report image content does not match its type');
+  if (imageTypeOf(bytes) !== mime) throw new Error('Bug report image content does not match its type');
   return { mime, bytes };
-}
-
-const SIGNATURES: readonly (readonly [BugReportImage['mime'], readonly (readonly [at: number, text: string])[]])[] = [
-  ['image/png', [[0, '\x89PNG\r\n\x1a\n']]],
-  ['image/jpeg', [[0, '\xff\xd8\xff']]],
-  ['image/gif', [[0, 'GIF87a']]],
-  ['image/gif', [[0, 'GIF89a']]],
-  [
-    'image/webp',
-    [
-      [0, 'RIFF'],
-      [8, 'WEBP'],
-    ],
-  ],
-];
-
-/** What kind of picture the bytes are, whatever they are called. */
-function sniffImage(bytes: Uint8Array): BugReportImage['mime'] | null {
-  const start = Buffer.from(bytes.subarray(0, 12)).toString('latin1');
-  return SIGNATURES.find(([, marks]) => marks.every(([at, text]) => start.startsWith(text, at)))?.[0] ?? null;
 }

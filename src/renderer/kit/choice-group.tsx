@@ -5,14 +5,25 @@ interface ChoiceGroupProps<Value extends string> {
   /** What can be chosen, with its name. */
   readonly choices: readonly (readonly [Value, string])[];
   readonly value: Value;
+  readonly disabled?: boolean;
   readonly onChange: (value: Value) => void;
 }
 
 /** A few choices side by side, of which one holds. */
-export function ChoiceGroup<Value extends string>({ label, choices, value, onChange }: ChoiceGroupProps<Value>) {
+export function ChoiceGroup<Value extends string>({
+  label,
+  choices,
+  value,
+  disabled = false,
+  onChange,
+}: ChoiceGroupProps<Value>) {
   const name = useId();
   return (
-    <fieldset aria-label={label} className="flex shrink-0 gap-0.5 rounded-control border border-border bg-card p-0.75">
+    <fieldset
+      aria-label={label}
+      disabled={disabled}
+      className="disabled:opacity-60 flex shrink-0 gap-0.5 rounded-control border border-border bg-card p-0.75"
+    >
       {choices.map(([choice, text]) => (
         <label
           key={choice}

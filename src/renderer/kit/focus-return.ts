@@ -16,5 +16,5 @@ export function focusTaken(): boolean {
 
 /** Gives the focus to what has just appeared, unless the person is somewhere else that can still be seen. */
 export function takeFreeFocus(element: HTMLElement | null): void {
-  if (!focusTaken() || !document.activeElement?.checkVisibility()) element?.focus();
+  if (!focusTaken() || !document.activeElement?.checkVisibility({ visibilityProperty: true })) element?.focus();
 }

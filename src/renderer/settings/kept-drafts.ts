@@ -1,9 +1,10 @@
 import { readStored, writeStored } from '../state/stored-text.ts';
 import { whenQuiet } from '../state/when-quiet.ts';
 
-/** The forms that take long to fill in. */
+/** The forms of the settings that take long to fill in. */
 const FORMS = ['preset', 'connector'] as const;
-export type DraftForm = (typeof FORMS)[number];
+/** A report of a problem is written outside of the settings. */
+export type DraftForm = (typeof FORMS)[number] | 'report';
 
 const WRITE_AFTER_MS = 300;
 
@@ -28,7 +29,7 @@ export function keepDraft(personId: string, form: DraftForm, draft: object | nul
   writeSoon();
 }
 
-/** The person has let go of all that wasn't saved. */
+/** The person has let go of all that wasn't saved in the settings. */
 export function forgetDrafts(personId: string): void {
   for (const form of FORMS) keepDraft(personId, form, null);
 }

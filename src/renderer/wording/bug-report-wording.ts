@@ -1,11 +1,11 @@
 import {
-  BUG_REPORT_IMAGE_MIMES,
   BUG_REPORT_MAX_IMAGE_BYTES,
   BUG_REPORT_MAX_IMAGES,
   BUG_REPORT_MAX_MESSAGE_CHARS,
 } from '../../contract/bug-report-limits.ts';
 import type { BugReportKind } from '../../contract/bug-reports.ts';
 import type { BugReportImage } from '../../shared/bug-report-submission.ts';
+import { cutText } from '../../shared/cut-text.ts';
 
 export const EMPTY_REPORT_HINT = 'Опишите, что случилось';
 export const LOGS_NOTICE = 'К отчёту приложатся логи за последний час — без паролей и ключей.';
@@ -30,15 +30,13 @@ const IMAGE_REFUSAL_MESSAGE = {
   not_image: 'Приложить можно только картинку: PNG, JPEG, GIF или WebP.',
 };
 
-export const imageRefusalMessage = (refusal: keyof typeof IMAGE_REFUSAL_MESSAGE) => IMAGE_REFUSAL_MESSAGE[refusal];
+export type ImageRefusal = keyof typeof IMAGE_REFUSAL_MESSAGE;
+export const imageRefusalMessage = (refusal: ImageRefusal) => IMAGE_REFUSAL_MESSAGE[refusal];
 
 export const imagesCaption = (count: number) =>
   `${count} из ${BUG_REPORT_MAX_IMAGES} картинок · перетащите или вставьте`;
 
-export const isReportImageMime = (type: string): type is BugReportImage['mime'] =>
-  BUG_REPORT_IMAGE_MIMES.some((mime) => mime === type);
-
-export const trimToLimit = (text: string) => text.slice(0, BUG_REPORT_MAX_MESSAGE_CHARS);
+export const trimToLimit = (text: string) => cutText(text, BUG_REPORT_MAX_MESSAGE_CHARS);
 
 interface ReportDraft {
   readonly text: string;

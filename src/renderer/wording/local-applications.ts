@@ -166,14 +166,22 @@ export interface LocalAppRow {
   /** Null until it is known. */
   readonly status: LocalAppStatus | null;
   readonly failure: string | null;
+  /** Something that the person asked for is being done. */
   readonly busy: boolean;
+  toggle(enabled: boolean): Promise<void>;
+  recheck(): Promise<void>;
+  chooseLocation(): Promise<void>;
 }
 
-export const INITIAL_ROW: Omit<LocalAppRow, 'app'> = { status: null, failure: null, busy: false };
+export const INITIAL_ROW: Pick<LocalAppRow, 'status' | 'failure' | 'busy'> = {
+  status: null,
+  failure: null,
+  busy: false,
+};
 
 /** The person may say where the program lies. */
 export function canChooseLocation({ app, status }: Pick<LocalAppRow, 'app' | 'status'>): boolean {
-  if (!app.chooseLocation || status === null) return false;
+  if (!app.chooseLocation || status === null || status.state === 'unavailable') return false;
   return status.state === 'not_found' || status.state === 'version_too_old' || status.verified === false;
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { FileUsage } from '../../contract/files.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { buildAboutInfo } from './about-wording.ts';
-import { carriesFiles, encodeImages, isEmptyReport, isReportImageMime, trimToLimit } from './bug-report-wording.ts';
+import { carriesFiles, encodeImages, isEmptyReport, trimToLimit } from './bug-report-wording.ts';
 import { deleteQuestion, expiryLabel, replaceLabel, sizeLabel } from './library-wording.ts';
 
 test.each([
@@ -48,7 +48,6 @@ test('a report is worth sending with a text, a picture or what a failing screen 
   expect(isEmptyReport({ text: '', errorContext: 'boom', images: 0 })).toBe(false);
   expect(isEmptyReport({ text: '', images: 1 })).toBe(false);
   expect(trimToLimit('я'.repeat(4001))).toHaveLength(4000);
-  expect(['image/webp', 'image/svg+xml'].map(isReportImageMime)).toEqual([true, false]);
   const picture = new Blob([Uint8Array.of(7)], { type: 'image/png' });
   expect(await encodeImages([picture])).toEqual([{ mime: 'image/png', bytes: Uint8Array.of(7) }]);
   const drag = (type: string) => carriesFiles({ dataTransfer: { types: [type] } as unknown as DataTransfer });

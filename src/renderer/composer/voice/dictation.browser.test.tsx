@@ -3,30 +3,11 @@ import { page, userEvent } from 'vitest/browser';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
+import { plugMicrophone } from '../../testing/plug-microphone.ts';
 import { session } from '../../testing/sample-chats.ts';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const area = () => messageField.element() as HTMLTextAreaElement;
-
-/** A microphone that hums. */
-function plugMicrophone(): { readonly track: () => MediaStreamTrack } {
-  const context = new AudioContext();
-  const sound = new OscillatorNode(context);
-  sound.start();
-  let track: MediaStreamTrack | undefined;
-  const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
-    // Chromium lets no page make a sound before somebody has pressed something.
-    await context.resume();
-    const { stream } = sound.connect(new MediaStreamAudioDestinationNode(context)) as MediaStreamAudioDestinationNode;
-    [track] = stream.getTracks();
-    return stream;
-  });
-  onTestFinished(() => {
-    spy.mockRestore();
-    return context.close();
-  });
-  return { track: () => track! };
-}
 
 async function speak(): Promise<void> {
   await userEvent.click(button('Записать голосом'));

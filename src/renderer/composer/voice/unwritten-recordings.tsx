@@ -5,17 +5,23 @@ import { focusComposer } from '../focus-composer.ts';
 import type { Dictation } from './dictation.ts';
 import { elapsedLabel } from './level-track.ts';
 
+interface UnwrittenRecordingsProps {
+  readonly voice: Dictation;
+  /** Puts the person back where they write when a recording goes. */
+  readonly focusField?: () => unknown;
+}
+
 /** What was said and couldn't be written down: it waits beside the field. */
-export function UnwrittenRecordings({ voice }: { readonly voice: Dictation }) {
+export function UnwrittenRecordings({ voice, focusField = focusComposer }: UnwrittenRecordingsProps) {
   const { phase, unwritten } = useSelected(voice, (state) => state);
   if (unwritten.length === 0) return null;
   const drop = (id: string) => {
     voice.drop(id);
-    focusComposer();
+    focusField();
   };
   const putOff = () => {
     voice.putOff();
-    focusComposer();
+    focusField();
   };
   return (
     <ul

@@ -1,4 +1,5 @@
 import Globe from 'lucide-react/icons/globe';
+import { agentSiteLabel } from '../../../shared/site-address.ts';
 import { type AgentSiteAsk, UNKNOWN_AGENT_SITE } from '../permission-request.ts';
 import { Address } from './outbound-request-card.tsx';
 import { RequestCard, type RequestCardProps } from './request-card.tsx';
@@ -38,6 +39,3 @@ function wish(agentSite: AgentSiteAsk): string {
 }
 
 const nameOf = ({ site, host }: AgentSiteAsk) => (site === null ? host : agentSiteLabel(site));
-
-/** One without encryption is named as such. */
-const agentSiteLabel = (site: string) => site.replace(/^https:\/\//, '');

@@ -22,16 +22,16 @@ interface AboutNews {
 export function useAboutNews(accountId: string | null): AboutNews {
   const [hasNews, setHasNews] = useState(false);
   const latest = useRef(0);
-  const refresh = useCallback(async () => {
+  const refresh = useCallback(() => {
     latest.current += 1;
     const mine = latest.current;
     const { app } = bridge();
-    const answers = await Promise.all([app.releaseHistory(), app.lastSeenRelease()]).catch(() => null);
-    if (answers === null || mine !== latest.current) return;
-    const [notes, seen] = answers;
-    setHasNews(seen.ok && hasUnseenNews(notes, seen.value));
+    Promise.all([app.releaseHistory(), app.lastSeenRelease()]).then(
+      ([notes, seen]) => mine === latest.current && setHasNews(seen.ok && hasUnseenNews(notes, seen.value)),
+      () => {},
+    );
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each account has seen something else
-  useEffect(() => void refresh(), [refresh, accountId]);
+  useEffect(refresh, [refresh, accountId]);
   return { hasNews, refresh };
 }
