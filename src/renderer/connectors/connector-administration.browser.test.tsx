@@ -38,6 +38,7 @@ const RECORD = {
     personalAccess: accessOf('bearer', schemeTemplate('bearer')),
   },
   ...{ config: { url: 'https://crm.example' }, scope: { kind: 'group', groupId: 'sales' }, probe: { status: 'ok' } },
+  secret: { present: true },
 };
 const GROUPS = [
   { id: 'sales', name: 'Продажи', members: 2 },
@@ -122,6 +123,9 @@ test('a changed connector keeps what is typed while others save it, tells whom i
   await expect.element(page.getByText(/^Подключённых людей: 3\./)).toBeVisible();
   expect(asked('connectorImpact')).toHaveLength(1);
 
+  await userEvent.click(button('Заменить: Ключ для общего доступа'));
+  await userEvent.keyboard('top-secret');
+
   await userEvent.click(button('Чьё это'));
   await userEvent.click(page.getByRole('option', { name: 'Отдел «Кадры»' }));
   const move = async () => {
@@ -134,7 +138,11 @@ test('a changed connector keeps what is typed while others save it, tells whom i
   isSaved = true;
   await move();
   await expect.poll(() => onMove.mock.calls).toEqual([[{ kind: 'group', groupId: 'hr' }, 'crm']]);
-  expect(onSave).toHaveBeenLastCalledWith({ description: 'Сделки', config: { url: 'https://crm.example/mcp' } }, 'crm');
+  expect(onSave).toHaveBeenLastCalledWith(
+    { description: 'Сделки', config: { url: 'https://crm.example/mcp' }, secret: 'top-secret' },
+    'crm',
+  );
+  await expect.element(page.getByText('Ключ задан')).toBeVisible();
   await screen.rerender(<PageHost {...{ onSave, onMove }} name="Сохранён" />);
   await expect.element(field('Название для сотрудников')).toHaveValue('Сохранён');
 });

@@ -4,7 +4,7 @@ import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { type PersonalAccess, personalFieldDestinationSchema } from '../../contract/personal-access.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { type RecordScope, readList, readScope } from '../settings/administration/records.ts';
-import { probeFailureOf } from '../wording/access-schemes.ts';
+import { probeFailureOf } from '../wording/connector-probe.ts';
 import { readGroup } from '../wording/tool-approval.ts';
 
 /** A connector as its administrators know it. Its secrets stay at the server. */

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { BoxReply } from '../../shared/box-reply.ts';
+import { Toaster } from '../kit/toaster.tsx';
 import { openSettings } from '../settings/settings-opening.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { openApp } from '../testing/open-app.tsx';
@@ -94,7 +95,7 @@ test('the person decides what the agent may do unasked, and a decision that isn�
       adminRequest: () => reply({ decisions: [{ connectorId: 'crm', tool: 'send', decision: 'block' }] }),
     },
   });
-  await render(
+  const screen = await render(
     <ToolPermissionsPanel
       connectorId="crm"
       tools={[tool('find', 'read'), tool('send', 'write'), tool('move', 'write', true)]}
@@ -117,4 +118,13 @@ test('the person decides what the agent may do unasked, and a decision that isn�
   await userEvent.type(page.getByRole('searchbox', { name: 'Найти инструмент' }), 'FIN');
   await expect.element(button('find: Спрашивать')).toBeVisible();
   await expect.element(button('send: Запретить')).not.toBeInTheDocument();
+
+  // Whoever has closed the settings meanwhile hears of it, too.
+  let refuse = () => {};
+  main.answers.adminRequest = () =>
+    new Promise((resolve) => (refuse = () => resolve({ outcome: 'response', status: 403, body: {} })));
+  await userEvent.click(button('find: Запретить'));
+  await screen.rerender(<Toaster />);
+  refuse();
+  await expect.element(page.getByText(/^Не удалось сохранить настройку/)).toBeVisible();
 });

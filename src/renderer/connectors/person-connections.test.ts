@@ -64,6 +64,9 @@ test('a connection that works is renewed only once there is a newer one', async 
   server.mail = connectedAt('new');
   await vi.advanceTimersByTimeAsync(4000);
   expect([awaited(), noteWords()]).toEqual([[], null]);
+  await signIn(server.mail);
+  await vi.advanceTimersByTimeAsync(10 * 60_000 + 3000);
+  expect([awaited(), noteWords()]).toEqual([[], CEILING_NOTE]);
 });
 
 test('what was begun before the sign-in ended leaves no trace', async () => {

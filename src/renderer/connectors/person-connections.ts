@@ -80,7 +80,10 @@ export function followSignIns(connectors: ConnectorList): () => void {
     const { waits } = connecting.state;
     const ids = expiredWaits(waits, Date.now());
     if (ids.length > 0) {
-      connecting.set({ waits: withoutWaits(waits, ids), note: { ids, words: CEILING_NOTE, fades: 'connected' } });
+      // A connection that was to be renewed has worked all the while: that alone must not take the note away.
+      const since = ids.flatMap((id) => waits.get(id)?.since ?? [])[0] ?? null;
+      const fades = since === null ? 'connected' : 'renewed';
+      connecting.set({ waits: withoutWaits(waits, ids), note: { ids, words: CEILING_NOTE, fades, since } });
     }
     void connectors.reread();
   };

@@ -12,7 +12,7 @@ test('a decision holds at once, and no list that was asked for before takes it b
   main.reset({ answers: { apiRequest: () => reply({ find: 'ask' }) } });
   const list = createToolDecisionList();
   const decisionOf = (tool: string) => list.state.decisions?.get(toolKey('crm', tool));
-  expect(await list.reread()).toBe(true);
+  await list.reread();
 
   let answer = (_reply: BoxReply) => {};
   main.answers.apiRequest = () => new Promise<BoxReply>((resolve) => (answer = resolve));

@@ -16,29 +16,30 @@ export const toolKey = (connectorId: string, tool: string) => `${connectorId}\0$
 interface KnownDecisions {
   /** Null until they could be read once. */
   readonly decisions: ToolDecisions | null;
+  /** The latest reading failed. What was known before it stays. */
+  readonly isStale: boolean;
 }
 
 /** What the person has decided about the tools of their connectors. */
 export interface ToolDecisionList extends Observable<KnownDecisions> {
-  /** False when they can't be read: what was known before stays. */
-  reread(): Promise<boolean>;
+  /** Never fails otherwise than by what is then known. */
+  reread(): Promise<void>;
   /** Has the server keep a decision about one tool, or about a whole group. */
   decide(connectorId: string, decision: ToolDecisionInput): Promise<AdminResult>;
 }
 
 export function createToolDecisionList(): ToolDecisionList {
-  const list = createObservable<KnownDecisions>({ decisions: null });
+  const list = createObservable<KnownDecisions>({ decisions: null, isStale: false });
   let changes = 0;
-  async function reread(): Promise<boolean> {
+  async function reread(): Promise<void> {
     changes += 1;
     const mine = changes;
     const reply = await bridge()
       .api.request('toolDecisions')
       .catch(() => null);
-    if (mine !== changes) return true;
+    if (mine !== changes) return;
     const decisions = reply?.outcome === 'response' && reply.status === 200 ? readToolDecisions(reply.body) : null;
-    if (decisions) list.set({ decisions });
-    return decisions !== null;
+    list.set(decisions ? { decisions, isStale: false } : { isStale: true });
   }
   return Object.assign(list, {
     reread,

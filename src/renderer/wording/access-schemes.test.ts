@@ -5,8 +5,6 @@ import {
   addedField,
   checkWords,
   field,
-  probeFailureOf,
-  probeWords,
   requestPreview,
   sameAccess,
   schemeFromAccess,
@@ -36,15 +34,6 @@ test('the fields of a scheme come back from the server as they were, whatever th
   expect(sameAccess(access, { fields: turned })).toBe(true);
   expect(sameAccess(access, { fields: turned.toReversed() })).toBe(false);
   expect(accessOf('oauth', fields)).toBeNull();
-});
-
-test.each([
-  [{}, null],
-  [{ probe: { status: 'pending' } }, null],
-  [{ probe: {} }, 'protocol_error'],
-  [{ probe: { status: 'failed', error: 'unauthorized' } }, 'unauthorized'],
-])('a trial that answers %j failed with %s', (body, failure) => {
-  expect(probeFailureOf(body)).toBe(failure);
 });
 
 test.each(['query', 'bearer', 'headers', 'basic', 'path', 'oauth'] as const)(
@@ -107,12 +96,4 @@ test.each([
   [{ result: 'constructor' }, 'bad', 'Сервер ответил не тем — итог проверки не разобрать'],
 ])('a live check that answers %j', (reply, tone, words) => {
   expect(checkWords(reply)).toEqual({ tone, words });
-});
-
-test.each([
-  ['timeout', 'Сервис не ответил за отведённое время'],
-  ['http_502', 'Сервис ответил ошибкой 502'],
-  ['http_5020', 'Сервис отказал: http_5020'],
-])('the trial’s failure %s is told in words', (code, words) => {
-  expect(probeWords(code)).toBe(words);
 });

@@ -6,7 +6,7 @@ import { Switch } from '../../kit/switch.tsx';
 import { BOX_SCOPE_OPTION, COMPANY_WIDE, PERSONAL_SCOPE_OPTION } from '../../settings/administration/record-scope.ts';
 import type { GroupRecord, RecordScope } from '../../settings/administration/records.ts';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
-import { probeWords } from '../../wording/access-schemes.ts';
+import { probeWords } from '../../wording/connector-probe.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { connectorCreateBody, connectorUpdateBody, scopeMoveOf } from './connector-bodies.ts';
 import { type ConnectorChanges, type ConnectorDraft, oauthOnScreen } from './connector-draft.ts';

@@ -24,6 +24,11 @@ export function keepChanges(selfId: string, id: string | null, changes: Connecto
   else if (keptConnectorId(selfId) === id) keepDraft(selfId, 'connector', null);
 }
 
-function withoutSecrets({ secret: _, oauthClientSecret: __, url, ...changes }: ConnectorChanges): ConnectorChanges {
+export function withoutSecrets({
+  secret: _,
+  oauthClientSecret: __,
+  url,
+  ...changes
+}: ConnectorChanges): ConnectorChanges {
   return url === undefined || hasCredentials(url) ? changes : { ...changes, url };
 }

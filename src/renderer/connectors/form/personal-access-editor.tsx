@@ -49,6 +49,11 @@ export function PersonalAccessEditor(props: PersonalAccessEditorProps) {
     setValues(new Map());
     onChange({ scheme: picked, schemeFields: schemeTemplate(picked) });
   };
+  const changeFields = (schemeFields: readonly SchemeField[]) => {
+    // The next field may get the id of one that is gone, but not its value.
+    setValues(new Map([...values].filter(([id]) => schemeFields.some((field) => field.id === id))));
+    onChange({ scheme, schemeFields });
+  };
   const tone = trial.outcome?.tone;
   return (
     <div className="flex flex-col gap-5">
@@ -63,7 +68,7 @@ export function PersonalAccessEditor(props: PersonalAccessEditorProps) {
         oauth
       ) : (
         <>
-          <SchemeRows {...{ scheme, fields, busy }} onChange={(schemeFields) => onChange({ scheme, schemeFields })}>
+          <SchemeRows {...{ scheme, fields, busy }} onChange={changeFields}>
             {tone === 'ok' || tone === 'warn' ? (
               <AdminBadge tone="ok">{CHECKED_WORDS}</AdminBadge>
             ) : (

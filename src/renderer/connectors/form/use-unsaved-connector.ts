@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { type ConnectorChanges, type ConnectorDraft, draftFromRecord, emptyConnectorDraft } from './connector-draft.ts';
-import { keepChanges, keptChanges } from './kept-connector.ts';
+import { keepChanges, keptChanges, withoutSecrets } from './kept-connector.ts';
 
 interface Unsaved {
   readonly changes: ConnectorChanges;
@@ -63,7 +63,10 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
       if (selfId !== null) keepChanges(selfId, id, null);
     },
     saved() {
-      setMade(unsaved && { ...unsaved, outdated: record });
+      // A key that the server has now is neither kept here nor sent again.
+      const sealed = { secretReplacing: false, oauthClientSecretReplacing: false };
+      const changes = { ...withoutSecrets(unsaved?.changes ?? {}), ...sealed };
+      setMade(unsaved && { ...unsaved, changes, outdated: record });
       if (selfId !== null) keepChanges(selfId, id, null);
     },
   };

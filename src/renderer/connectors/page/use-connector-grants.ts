@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { bridge } from '../../page-bridge.ts';
 import { callAdmin } from '../../settings/administration/call-admin.ts';
 import type { GrantsLoad } from '../../settings/administration/grants.ts';
 import { readGrants } from '../../settings/administration/records.ts';
@@ -27,5 +28,6 @@ export function useConnectorGrants(record: ConnectorRecord | null): {
     setKnown({ groupId, grants });
   }, [id, groupId]);
   useEffect(() => void reread(), [reread]);
+  useEffect(() => bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void reread()), [reread]);
   return { grants: known?.groupId === groupId ? known.grants : LOADING, reread };
 }

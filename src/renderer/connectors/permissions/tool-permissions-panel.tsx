@@ -3,9 +3,12 @@ import { useContext, useEffect, useId, useState } from 'react';
 import type { ConnectorToolGroup, ToolDecision, ToolDecisionInput } from '../../../contract/connectors.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
+import { toast } from '../../kit/toast-store.ts';
+import { bridge } from '../../page-bridge.ts';
 import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { useSelected } from '../../state/observable.ts';
+import { useShown } from '../../state/use-shown.ts';
 import { GROUP_WORDS, TOOL_GROUPS } from '../../wording/tool-approval.ts';
 import type { ConnectorTool } from '../connector-list.ts';
 import { type ToolDecisions, ToolDecisionsContext } from '../tool-decisions.ts';
@@ -78,21 +81,18 @@ export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged
 
 function useDecisions(connectorId: string, onChanged: (() => void) | undefined) {
   const list = useContext(ToolDecisionsContext);
-  const decisions = useSelected(list, (state) => state.decisions);
-  const [isUnread, setUnread] = useState(false);
+  const { decisions, isStale } = useSelected(list, (state) => state);
   const [failure, setFailure] = useState<string | null>(null);
   const [busy, setBusy] = useState(false);
+  const shown = useShown();
   useEffect(() => {
-    let isShown = true;
-    void list.reread().then((isRead) => isShown && setUnread(!isRead));
-    return () => {
-      isShown = false;
-    };
+    void list.reread();
+    return bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void list.reread());
   }, [list]);
   const unread = decisions ? 'показаны прежние' : 'показаны значения по умолчанию';
   return {
     decisions: decisions ?? NOTHING_DECIDED,
-    notice: failure ?? (isUnread ? `Настройки не загрузились — ${unread}` : null),
+    notice: failure ?? (isStale ? `Настройки не загрузились — ${unread}` : null),
     busy,
     async decide(decision: ToolDecisionInput) {
       if (busy) return;
@@ -100,8 +100,11 @@ function useDecisions(connectorId: string, onChanged: (() => void) | undefined) 
       setFailure(null);
       const result = await list.decide(connectorId, decision);
       setBusy(false);
-      if (result.ok) onChanged?.();
-      else setFailure(`${SAVE_FAILED}: ${result.message}`);
+      if (result.ok) return onChanged?.();
+      const words = `${SAVE_FAILED}: ${result.message}`;
+      setFailure(words);
+      // Whoever has gone on elsewhere must not take a tool for blocked.
+      if (!shown.current) toast({ variant: 'destructive', title: words });
     },
   };
 }
