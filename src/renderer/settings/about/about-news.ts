@@ -15,7 +15,7 @@ export function hasUnseenNews(notes: readonly ReleaseNote[], seen: string | null
 
 interface AboutNews {
   readonly hasNews: boolean;
-  readonly refresh: () => Promise<void>;
+  readonly refresh: () => void;
 }
 
 /** Whether a release came out that the person hasn't read of yet. */
