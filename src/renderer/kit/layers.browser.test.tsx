@@ -24,6 +24,7 @@ import {
   DropdownMenuTrigger,
 } from './dropdown-menu.tsx';
 import { mergeClasses } from './merge-classes.ts';
+import { SearchField } from './search-field.tsx';
 import { TextField } from './text-field.tsx';
 import { toast } from './toast-store.ts';
 import { Toaster } from './toaster.tsx';
@@ -119,6 +120,30 @@ test('Escape goes to the dialog, and a press to the toast that came up over it',
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Нет связи');
+});
+
+function SearchInDialog({ onClosed }: { onClosed: () => void }) {
+  const [query, setQuery] = useState('письма');
+  return (
+    <Dialog open onOpenChange={onClosed}>
+      <DialogContent>
+        <DialogTitle>Настройки</DialogTitle>
+        <SearchField label="Поиск" value={query} onChange={setQuery} />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+test('of a search in a dialog, Escape first empties the field', async () => {
+  const closed = vi.fn();
+  await render(<SearchInDialog onClosed={closed} />);
+  const field = page.getByRole('searchbox', { name: 'Поиск' });
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field).toHaveValue('');
+  expect(closed).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(closed).toHaveBeenCalledOnce();
 });
 
 test('of a menu in a dialog, Escape closes the menu alone', async () => {

@@ -27,13 +27,14 @@ test.each<[AdminRequest, string]>([
   expect(() => adminRequest(request)).toThrow(message);
 });
 
-test('bytes go alone and take their time; an operation that asks an outside service has a minute', () => {
+test('bytes go alone; skills may take their time, and an operation that asks an outside service has a minute', () => {
   const bytes = new Uint8Array([1]);
   expect(adminRequest({ operation: 'skillArchiveUpload', body: { a: 1 }, bytes })).toMatchObject({
     body: bytes,
     headers: { 'content-type': 'application/zip' },
     timeoutMs: 120_000,
   });
+  expect(adminRequest({ operation: 'skillUpload', body: { a: 1 } })).toMatchObject({ timeoutMs: 120_000 });
   expect(adminRequest({ operation: 'connectorCreate', body: { a: 1 } })).toMatchObject({
     json: { a: 1 },
     timeoutMs: 60_000,

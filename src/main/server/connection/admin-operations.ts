@@ -5,13 +5,17 @@ import type { BoxRequest } from '../box-fetch.ts';
 
 const UPLOAD_TIMEOUT_MS = 120_000;
 
-/** During these the server itself calls an outside service before it answers. */
-const PROBING_OPERATIONS: ReadonlySet<AdminOperation> = new Set([
-  'connectorCreate',
-  'connectorUpdate',
-  'connectorProbe',
-  'connectorPersonalCheck',
-]);
+/** What takes longer than other requests. */
+const LONG_TIMEOUT_MS: Partial<Record<AdminOperation, number>> = {
+  // Several megabytes, over whatever line the person has.
+  skillUpload: UPLOAD_TIMEOUT_MS,
+  skillArchiveUpload: UPLOAD_TIMEOUT_MS,
+  // The server itself calls an outside service before it answers.
+  connectorCreate: UPSTREAM_CALL_TIMEOUT_MS,
+  connectorUpdate: UPSTREAM_CALL_TIMEOUT_MS,
+  connectorProbe: UPSTREAM_CALL_TIMEOUT_MS,
+  connectorPersonalCheck: UPSTREAM_CALL_TIMEOUT_MS,
+};
 
 /** The request behind an operation; an unknown name or a missing identifier is a fault of the caller. */
 export function adminRequest({ operation, params = {}, query = {}, body, bytes }: AdminRequest): BoxRequest {
@@ -26,11 +30,7 @@ export function adminRequest({ operation, params = {}, query = {}, body, bytes }
     method,
     path: search.size > 0 ? `${path}?${search}` : path,
     ...(bytes ? { headers: { 'content-type': 'application/zip' }, body: bytes } : { json: body }),
-    timeoutMs: bytes
-      ? UPLOAD_TIMEOUT_MS
-      : PROBING_OPERATIONS.has(operation)
-        ? UPSTREAM_CALL_TIMEOUT_MS
-        : REQUEST_TIMEOUT_MS,
+    timeoutMs: LONG_TIMEOUT_MS[operation] ?? REQUEST_TIMEOUT_MS,
   };
 }
 

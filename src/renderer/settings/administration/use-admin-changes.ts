@@ -13,31 +13,41 @@ export interface AdminChanges {
   readonly run: (
     ...change: [...request: Parameters<typeof callAdmin>, done?: (result: AdminResult & { ok: true }) => void]
   ) => Promise<boolean>;
+  /** The same for a change that takes more than one request. `refused` names it to whoever has gone on elsewhere. */
+  readonly work: (
+    change: () => Promise<AdminResult>,
+    told?: { readonly done?: ((result: AdminResult & { ok: true }) => void) | undefined; readonly refused?: string },
+  ) => Promise<boolean>;
 }
 
 /** Lets a screen change what the server keeps, one thing after another, and has its lists read anew. */
 export function useAdminChanges(reread: () => unknown): AdminChanges {
   const [busy, setBusy] = useState(false);
   const [notice, tell] = useState<string | null>(null);
-  const underWay = useRef(false);
-  const shown = useShown();
+  const isShown = useShown();
+  const isBusy = useRef(false);
+  const work: AdminChanges['work'] = async (change, { done, refused } = {}) => {
+    if (isBusy.current) return false;
+    isBusy.current = true;
+    setBusy(true);
+    const result = await change();
+    isBusy.current = false;
+    setBusy(false);
+    tell(result.ok ? null : result.message);
+    // Whoever has gone on elsewhere must not take the change for done.
+    if (!result.ok && !isShown.current) {
+      const words = refused ? { title: refused, description: result.message } : { title: result.message };
+      toast({ variant: 'destructive', ...words });
+    }
+    if (result.ok) done?.(result);
+    if (mayBeDone(result)) reread();
+    return result.ok;
+  };
   return {
     busy,
     notice,
     tell,
-    async run(operation, extra, done) {
-      if (underWay.current) return false;
-      underWay.current = true;
-      setBusy(true);
-      const result = await callAdmin(operation, extra);
-      underWay.current = false;
-      setBusy(false);
-      tell(result.ok ? null : result.message);
-      // Whoever has gone on elsewhere must not take the change for done.
-      if (!result.ok && !shown.current) toast({ variant: 'destructive', title: result.message });
-      if (result.ok) done?.(result);
-      if (mayBeDone(result)) reread();
-      return result.ok;
-    },
+    work,
+    run: (operation, extra, done) => work(() => callAdmin(operation, extra), { done }),
   };
 }

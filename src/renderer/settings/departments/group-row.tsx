@@ -1,9 +1,8 @@
-import { type ReactNode, useRef, useState } from 'react';
-import { OWN_ESCAPE } from '../../kit/dialog.tsx';
-import { Input } from '../../kit/text-field.tsx';
+import { type ReactNode, useRef } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { GroupRecord } from '../administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { NewName } from '../kit/new-name.tsx';
 
 interface GroupRowProps {
   readonly group: GroupRecord;
@@ -27,7 +26,19 @@ export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }:
   return (
     <AdminRow
       ref={row}
-      title={isRenamed ? <NewName name={name} busy={busy} onSave={onNewName} onClose={() => onRename(false)} /> : name}
+      title={
+        isRenamed ? (
+          <NewName
+            label={`Название отдела «${name}»`}
+            name={name}
+            busy={busy}
+            onSave={onNewName}
+            onClose={() => onRename(false)}
+          />
+        ) : (
+          name
+        )
+      }
       badge={!isRenamed && <AdminBadge>{members} чел.</AdminBadge>}
       actions={
         !isRenamed && (
@@ -59,36 +70,5 @@ export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }:
     >
       {isOpen && <div id={panel}>{children}</div>}
     </AdminRow>
-  );
-}
-
-interface NewNameProps {
-  readonly name: string;
-  readonly busy: boolean;
-  readonly onSave: (name: string) => void;
-  readonly onClose: () => void;
-}
-
-function NewName({ name, busy, onSave, onClose }: NewNameProps) {
-  const [text, setText] = useState(name);
-  const cannotSave = busy || text.trim() === '';
-  const save = () => !cannotSave && onSave(text.trim());
-  return (
-    <span className="flex flex-1 items-center gap-2">
-      <Input
-        {...OWN_ESCAPE}
-        autoFocus
-        aria-label={`Название отдела «${name}»`}
-        readOnly={busy}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-        onKeyDown={({ key }) => {
-          if (key === 'Enter') save();
-          if (key === 'Escape' && !busy) onClose();
-        }}
-      />
-      <AdminAction label="Сохранить" disabled={cannotSave} onClick={save} />
-      <AdminAction label="Отмена" disabled={busy} onClick={onClose} />
-    </span>
   );
 }

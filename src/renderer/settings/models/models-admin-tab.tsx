@@ -7,12 +7,12 @@ import { scopeLabel, scopeRefOf } from '../administration/record-scope.ts';
 import { type ModelRecord, readGroups, readList, readModels, readUsers } from '../administration/records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
+import { useGrants } from '../administration/use-grants.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
 import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
-import { useModelGrants } from './use-model-grants.ts';
 
 const readProviders = (body: unknown) =>
   readList(body, 'providers', ({ id, name }): Provider | null =>
@@ -25,7 +25,7 @@ export function ModelsAdminTab() {
   const providers = useAdminList('providersList', readProviders);
   const people = useAdminList('usersList', readUsers);
   const departments = useAdminList('groupsList', readGroups);
-  const grantsOf = useModelGrants(models.value);
+  const grantsOf = useGrants('modelGrants', models.value);
   const { busy, notice, run } = useAdminChanges(models.reread);
   const [isAdding, setAdding] = useState(false);
   const [draft, setDraft] = useState(EMPTY_DRAFT);

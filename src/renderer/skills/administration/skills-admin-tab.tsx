@@ -1,5 +1,22 @@
+import { useRef, useState } from 'react';
+import { Chevron } from '../../kit/chevron.tsx';
+import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { SearchField } from '../../kit/search-field.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { OwnGroup } from '../../settings/account/person.ts';
 import type { Role } from '../../settings/administration/records.ts';
+import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
+import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { canManageCatalog } from '../../settings/settings-tabs.ts';
+import { readStored, writeStored } from '../../state/stored-text.ts';
+import { AddSkills } from './add-skills.tsx';
+import { AreaFilter } from './area-filter.tsx';
+import { areasOf, buildShelf, readSelection, restoreSelection } from './catalogue-shelf.ts';
+import { CatalogueSkill } from './catalogue-skill.tsx';
+import { SkillFoldersSection } from './skill-folders-section.tsx';
+import { useSkillAdministration } from './use-skill-administration.ts';
+
+const AREAS_KEY = 'orvanta.skills.areas';
 
 interface SkillsAdminTabProps {
   readonly role: Role | null;
@@ -8,6 +25,127 @@ interface SkillsAdminTabProps {
   readonly selfId: string | null;
 }
 
-export function SkillsAdminTab(_props: SkillsAdminTabProps) {
-  return null;
+/** The skills that the person manages, by whose they are and by folder. */
+export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps) {
+  const administration = useSkillAdministration(ownGroups);
+  const { isReady, skills, folders, departments, changes, question, ask } = administration;
+  const [query, setQuery] = useState('');
+  /** Null until the person changes it. */
+  const [picked, setPicked] = useState<readonly string[] | null>(null);
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [isAdding, setAdding] = useState(false);
+  const tab = useRef<HTMLDivElement>(null);
+  useKeptFocus(tab, 'input[type="search"]');
+
+  const list = isReady ? skills.value : null;
+  const areas = areasOf(list ?? [], departments);
+  const chosen = picked ?? restoreSelection(readSelection(readStored(AREAS_KEY)), areas);
+  const choose = (next: readonly string[]) => {
+    setPicked(next);
+    writeStored(AREAS_KEY, JSON.stringify(next));
+  };
+  const shelf = buildShelf({ skills: list ?? [], folders: folders.value ?? [], areas, chosen, query });
+  const isSearching = query.trim() !== '';
+  const fold = (key: string) =>
+    setFolded((known) =>
+      known.has(key) ? new Set([...known].filter((other) => other !== key)) : new Set([...known, key]),
+    );
+
+  return (
+    <div ref={tab} className="flex flex-col gap-7">
+      <SkillFoldersSection administration={administration} />
+      <AdminSection
+        title={list ? `Навыки · ${list.length}` : 'Навыки'}
+        action={<AdminAction label="Добавить" disabled={changes.busy} onClick={() => setAdding(true)} />}
+      >
+        <div className="flex items-center gap-2">
+          <SearchField
+            label="Поиск навыков"
+            placeholder="Поиск по названию и описанию"
+            value={query}
+            onChange={setQuery}
+          />
+          <AreaFilter areas={areas} chosen={chosen} onChange={choose} />
+        </div>
+        {list === null && skills.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
+        {list?.length === 0 && <AdminEmpty>Навыков пока нет</AdminEmpty>}
+        {list !== null && list.length > 0 && shelf.sections.length === 0 && (
+          <AdminEmpty>
+            {shelf.elsewhere > 0 ? (
+              <button
+                type="button"
+                onClick={() => choose(areas.map(({ id }) => id))}
+                className="underline underline-offset-4 hover:text-foreground"
+              >
+                Ещё {shelf.elsewhere} в других областях
+              </button>
+            ) : (
+              'Ничего не нашлось'
+            )}
+          </AdminEmpty>
+        )}
+        {shelf.sections.map(({ area, groups }) => (
+          <section key={area.id} aria-label={area.name} className="mt-3">
+            <h4 className="font-medium">
+              {area.name} <span className="font-normal text-muted-foreground tabular-nums">{area.count}</span>
+            </h4>
+            {groups.map(({ folder, skills: own }) => {
+              const key = `${area.id}:${folder?.id}`;
+              const isOpen = folder === null || isSearching || !folded.has(key);
+              return (
+                <div key={key}>
+                  {folder && (
+                    <button
+                      type="button"
+                      aria-expanded={isOpen}
+                      onClick={() => fold(key)}
+                      className="mt-2 flex h-8 items-center gap-1.5 rounded-control pr-2 text-small text-muted-foreground hover:text-foreground"
+                    >
+                      <Chevron open={isOpen} />
+                      {folder.name} · {own.length}
+                    </button>
+                  )}
+                  {isOpen && (
+                    <AdminList>
+                      {own.map((skill) => (
+                        <CatalogueSkill
+                          key={skill.id}
+                          skill={skill}
+                          administration={administration}
+                          selfId={selfId}
+                          isOpen={skill.id === openId}
+                          onOpen={(open) => setOpenId(open ? skill.id : null)}
+                        />
+                      ))}
+                    </AdminList>
+                  )}
+                </div>
+              );
+            })}
+          </section>
+        ))}
+      </AdminSection>
+      <AdminNotice message={changes.notice ?? skills.failure} />
+      <AddSkills
+        administration={administration}
+        ownGroups={ownGroups}
+        canWriteBox={canManageCatalog(role)}
+        isOpen={isAdding}
+        onClose={() => setAdding(false)}
+      />
+      {question && (
+        <ConfirmDialog
+          {...question}
+          cancelLabel="Отмена"
+          busy={changes.busy}
+          onConfirm={() => {
+            ask(null);
+            question.step();
+          }}
+          onCancel={() => ask(null)}
+        />
+      )}
+    </div>
+  );
 }

@@ -3,19 +3,21 @@ export interface ChosenFile {
   readonly name: string;
   /** From the folder on that was picked or dropped; the bare name of a file that came by itself. */
   readonly path: string;
-  /** Fails when the file is gone or closed to us. */
-  readonly read: () => Promise<Uint8Array<ArrayBuffer>>;
+  /** Its first bytes, or all of them. Fails when the file is gone or closed to us. */
+  readonly read: (limit?: number) => Promise<Uint8Array<ArrayBuffer>>;
+  /** In the place of a folder that couldn't be looked into. */
+  readonly isClosedFolder?: true;
 }
 
 /** What a file picker has given. */
 export const pickedFiles = (files: Iterable<File>): readonly ChosenFile[] =>
-  Array.from(files, (file) => chosenFile(file, file.webkitRelativePath || file.name));
+  Array.from(files, (file) => ({
+    name: file.name,
+    path: file.webkitRelativePath || file.name,
+    read: (limit) => bytesOf(file, limit),
+  }));
 
-const chosenFile = (file: File, path: string): ChosenFile => ({
-  name: file.name,
-  path,
-  read: async () => new Uint8Array(await file.arrayBuffer()),
-});
+const bytesOf = async (file: File, limit?: number) => new Uint8Array(await file.slice(0, limit).arrayBuffer());
 
 /**
  * All that was dropped, with the files of its folders. What can't be opened comes, too: whoever reads it learns which
@@ -29,25 +31,30 @@ export async function filesFromDrop({ items, files }: DataTransfer): Promise<rea
 }
 
 async function filesWithin(entry: FileSystemEntry): Promise<readonly ChosenFile[]> {
+  const { name } = entry;
   const path = entry.fullPath.replace(/^\//, '');
+  if (entry.isFile) {
+    // Opened anew each time: the person may have mended it since.
+    const open = () => new Promise<File>((resolve, reject) => (entry as FileSystemFileEntry).file(resolve, reject));
+    return [{ name, path, read: async (limit) => bytesOf(await open(), limit) }];
+  }
   try {
-    if (entry.isFile) return [chosenFile(await fileOf(entry as FileSystemFileEntry), path)];
     const inside = await entriesOf(entry as FileSystemDirectoryEntry);
     return (await Promise.all(inside.map(filesWithin))).flat();
   } catch (error) {
-    return [{ name: entry.name, path, read: () => Promise.reject(error) }];
+    return [{ name, path, read: () => Promise.reject(error), isClosedFolder: true }];
   }
 }
 
-const fileOf = (entry: FileSystemFileEntry) => new Promise<File>((resolve, reject) => entry.file(resolve, reject));
+const { compare } = new Intl.Collator('ru', { numeric: true });
 
-/** The browser lists a folder in pieces, until an empty one. */
+/** The browser lists a folder in pieces, until an empty one, and in no order. */
 async function entriesOf(folder: FileSystemDirectoryEntry): Promise<readonly FileSystemEntry[]> {
   const reader = folder.createReader();
   const next = () => new Promise<FileSystemEntry[]>((resolve, reject) => reader.readEntries(resolve, reject));
   const entries: FileSystemEntry[] = [];
   for (let piece = await next(); piece.length > 0; piece = await next()) entries.push(...piece);
-  return entries;
+  return entries.sort((one, other) => compare(one.name, other.name));
 }
 
 const SKILL_FILE = /(?:^|\/)skill\.md$/i;
@@ -56,14 +63,28 @@ export const isSkillFile = (path: string) => SKILL_FILE.test(path);
 
 export const isArchive = ({ name }: Pick<ChosenFile, 'name'>) => /\.(?:zip|skill)$/i.test(name);
 
-/** One group a skill, and one for each archive that is no part of a skill. */
+/** The folders of skills, the longest path first. */
+const rootsOf = (files: readonly ChosenFile[]) =>
+  files
+    .flatMap(({ path }) => (isSkillFile(path) ? path.replace(/[^/]*$/, '') : []))
+    .toSorted((one, other) => other.length - one.length);
+
+/** Whether there are skills side by side, not merely one within another. */
+export function holdsSeveralSkills(files: readonly ChosenFile[]): boolean {
+  const roots = rootsOf(files);
+  return roots.some((root) => !root.startsWith(roots.at(-1)!));
+}
+
+/** One group a skill, and one for each archive and each closed folder that is no part of a skill. */
 export function byBundle(files: readonly ChosenFile[]): readonly (readonly ChosenFile[])[] {
-  const roots = files.filter(({ path }) => isSkillFile(path)).map(({ path }) => path.replace(/[^/]*$/, ''));
-  const longestFirst = roots.toSorted((one, other) => other.length - one.length);
+  const longestFirst = rootsOf(files);
   const groups = new Map<ChosenFile | string, ChosenFile[]>();
   for (const file of files) {
+    // What the system's file manager leaves beside archives is no skill.
+    if (file.name.startsWith('.') && !file.isClosedFolder) continue;
     const root = longestFirst.find((known) => file.path.startsWith(known));
-    const group = isArchive(file) && !root ? file : (root ?? longestFirst.at(-1) ?? '');
+    const isAlone = isArchive(file) || file.isClosedFolder;
+    const group = isAlone && !root ? file : (root ?? longestFirst.at(-1) ?? '');
     groups.set(group, [...(groups.get(group) ?? []), file]);
   }
   return [...groups.values()];

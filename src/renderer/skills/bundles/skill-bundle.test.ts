@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { byBundle, folderNameFromArchive } from './chosen-files.ts';
+import { byBundle, filesFromDrop, folderNameFromArchive, holdsSeveralSkills } from './chosen-files.ts';
 import { renameSkillFrontMatter, splitSkillFrontMatter } from './front-matter.ts';
 import { buildBundle } from './skill-bundle.ts';
 
@@ -71,11 +71,52 @@ test.each([
     ['SKILL.md', 'more.zip'],
     [[0], [1]],
   ],
+  [['kit/one.zip', 'kit/.DS_Store'], [[0]]],
   [['a/x.md', 'a/y.md'], [[0, 1]]],
   [[], []],
 ])('%j are as many skills as a person sees in them', (paths, groups) => {
   const files = paths.map((path) => file(path));
   expect(byBundle(files)).toEqual(groups.map((group) => group.map((index) => files[index])));
+});
+
+test.each([
+  [['kit/a/SKILL.md', 'kit/b/SKILL.md'], true],
+  [['kit/SKILL.md', 'kit/b/SKILL.md'], false],
+  [['kit/a.md'], false],
+])('%j hold skills side by side: %s', (paths, several) => {
+  expect(holdsSeveralSkills(paths.map((path) => file(path)))).toBe(several);
+});
+
+interface Dropped {
+  readonly [name: string]: Dropped | string | Error;
+}
+
+/** As the browser tells of what was dropped: two entries of a folder at a time. */
+function drop(dropped: Dropped): DataTransfer {
+  const entry = (name: string, content: Dropped[string], parent = ''): object => {
+    const fullPath = `${parent}/${name}`;
+    if (typeof content === 'string') {
+      return { name, fullPath, isFile: true, file: (open: (file: File) => void) => open(new File([content], name)) };
+    }
+    const inside = content instanceof Error ? [] : Object.entries(content).map(([...one]) => entry(...one, fullPath));
+    const readEntries = (list: (entries: object[]) => void, fail: (error: Error) => void) =>
+      content instanceof Error ? fail(content) : list(inside.splice(0, 2));
+    return { name, fullPath, isFile: false, createReader: () => ({ readEntries }) };
+  };
+  const items = Object.entries(dropped).map(([...one]) => ({ kind: 'file', webkitGetAsEntry: () => entry(...one) }));
+  return { items, files: [] } as unknown as DataTransfer;
+}
+
+test('a dropped folder comes to its last file, and one that is closed fails by its name', async () => {
+  const mail = { '10.md': '', '9.md': '', 'SKILL.md': SKILL, more: { '1.md': '', '2.md': '', '3.md': '' } };
+  const groups = byBundle(await filesFromDrop(drop({ kit: { mail, letters: new Error('closed') } })));
+  expect(groups.map((group) => group.map(({ path }) => path))).toEqual([
+    ['kit/letters'],
+    ['9.md', '10.md', 'more/1.md', 'more/2.md', 'more/3.md', 'SKILL.md'].map((path) => `kit/mail/${path}`),
+  ]);
+  const [closed, whole] = await Promise.all(groups.map(buildBundle));
+  expect(closed).toEqual({ ok: false, reason: expect.stringContaining('прочитать папку kit/letters') });
+  expect(whole).toMatchObject({ ok: true, value: { skillMd: SKILL } });
 });
 
 test.each([

@@ -14,11 +14,16 @@ import { type ChosenFile, isSkillFile } from './chosen-files.ts';
 const depthOf = ({ path }: Pick<ChosenFile, 'path'>) => path.split('/').length;
 
 /** Makes what the server takes for a skill of the files of its folder; a refusal tells the person what to mend. */
-export async function buildBundle(
-  files: readonly Pick<ChosenFile, 'path' | 'read'>[],
-): Promise<Result<SkillBundleContent>> {
+export async function buildBundle(files: readonly Omit<ChosenFile, 'name'>[]): Promise<Result<SkillBundleContent>> {
   const [entry] = files.filter(({ path }) => isSkillFile(path)).toSorted((one, other) => depthOf(one) - depthOf(other));
-  if (!entry) return refusal('В выбранной папке нет SKILL.md — это не навык');
+  if (!entry) {
+    const closed = files.find(({ isClosedFolder }) => isClosedFolder);
+    return refusal(
+      closed
+        ? `Не удалось прочитать папку ${closed.path} — проверьте, что она доступна, и выберите её снова`
+        : 'В выбранной папке нет SKILL.md — это не навык',
+    );
+  }
   const bytes = await entry.read().catch(() => null);
   if (!bytes) return refusal('Не удалось прочитать SKILL.md — проверьте, что файл доступен, и выберите его снова');
   const skillMd = textOf(bytes);
@@ -29,7 +34,7 @@ export async function buildBundle(
   for (const file of files) {
     const path = file.path.slice(root.length);
     if (file === entry || !file.path.startsWith(root) || path === '' || isNoise(path)) continue;
-    const content = await file.read().catch(() => null);
+    const content = await file.read(MAX_SKILL_FILE_BYTES + 1).catch(() => null);
     if (!content) {
       return refusal(`Не удалось прочитать файл ${path} — проверьте, что он доступен, или уберите его из папки навыка`);
     }

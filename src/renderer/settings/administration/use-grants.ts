@@ -1,0 +1,31 @@
+import { useEffect, useState } from 'react';
+import { callAdmin } from './call-admin.ts';
+import { type GrantsLoad, loadGrants } from './grants.ts';
+import { type CatalogRecord, readGrants } from './records.ts';
+
+/** Tells the grants of a record. They are read as often as the records; what can't be read anew stays. */
+export function useGrants(
+  operation: 'modelGrants' | 'skillGrants',
+  records: readonly CatalogRecord[] | null,
+): (recordId: string) => GrantsLoad {
+  const [known, setKnown] = useState<ReadonlyMap<string, GrantsLoad>>(new Map());
+  useEffect(() => {
+    let isLatest = true;
+    const fetchGrants = async (id: string): Promise<GrantsLoad> => {
+      const result = await callAdmin(operation, { params: { id } });
+      return result.ok
+        ? { state: 'ready', list: readGrants(result.value) }
+        : { state: 'failed', reason: result.message };
+    };
+    void loadGrants(fetchGrants, records ?? []).then((read) => {
+      if (isLatest) setKnown((earlier) => new Map([...read].map(([id, load]) => [id, newest(load, earlier.get(id))])));
+    });
+    return () => {
+      isLatest = false;
+    };
+  }, [operation, records]);
+  return (recordId) => known.get(recordId) ?? { state: 'loading' };
+}
+
+const newest = (read: GrantsLoad, earlier: GrantsLoad | undefined) =>
+  read.state === 'failed' && earlier?.state === 'ready' ? earlier : read;

@@ -1,0 +1,154 @@
+import { useId } from 'react';
+import { OptionPicker } from '../../kit/option-picker.tsx';
+import { Switch } from '../../kit/switch.tsx';
+import type { callAdmin } from '../../settings/administration/call-admin.ts';
+import { grantsNote } from '../../settings/administration/grants.ts';
+import { GrantsEditor } from '../../settings/administration/grants-editor.tsx';
+import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
+import type { CatalogRecord } from '../../settings/administration/records.ts';
+import { AdminAction, AdminBadge, AdminRow } from '../../settings/kit/admin-list.tsx';
+import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { audienceLabel, audienceOf } from '../../settings/models/audience.ts';
+import type { SkillAdministration } from './use-skill-administration.ts';
+
+const ROOT = '';
+
+interface CatalogueSkillProps {
+  readonly skill: CatalogRecord;
+  readonly administration: SkillAdministration;
+  readonly selfId: string | null;
+  /** Whether it shows who has access. */
+  readonly isOpen: boolean;
+  readonly onOpen: (isOpen: boolean) => void;
+}
+
+export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }: CatalogueSkillProps) {
+  const { id, name, description, enabled, scope, folderId } = skill;
+  const { skills, folders, departments, changes, grantsOf, ask, scopeName, optionsFor, knowsMembers } = administration;
+  const { busy, run } = changes;
+  const panel = useId();
+  const load = grantsOf(id);
+  const granted = load.state === 'ready' ? load.list : [];
+  const isKnown = scope.kind !== 'group' || (knowsMembers && load.state === 'ready');
+  const audience = isKnown ? audienceOf({ enabled, scope, grants: granted }, departments) : null;
+  const isForeign = scope.kind === 'personal' && scope.ownerUserId !== selfId;
+  const params = { id };
+
+  const askMove = (option: string) => {
+    const target = scopeRefOf(option);
+    const to = optionsFor(skill).find(({ value }) => value === option)?.label;
+    ask({
+      title: `Перенести «${name}»?`,
+      body: `Навык переедет: ${scopeName(scope)} → ${to}. Кто видел его раньше и не попадает в новое место — перестанет видеть сразу; кто попадает в новое — начнёт видеть.${grantsNote(scope, load)}`,
+      confirmLabel: 'Перенести',
+      step: () => run('skillMove', { params, body: { scope: target } }),
+    });
+  };
+  const askDelete = () =>
+    ask({
+      title: `Удалить навык «${name}»?`,
+      body: `${isForeign ? 'Это личная запись сотрудника — она пропадёт у него насовсем. ' : ''}${
+        granted.length === 0
+          ? 'Навык пропадёт из каталога и перестанет приезжать в приложения сотрудников.'
+          : `Вместе с ним пропадут выданные доступы: ${granted.length}.`
+      }`,
+      confirmLabel: 'Удалить',
+      destructive: true,
+      step() {
+        onOpen(false);
+        void run('skillDelete', { params });
+      },
+    });
+  const changeGrants = async (...change: Parameters<typeof callAdmin>) => {
+    // Somebody else may have changed them.
+    if (!(await run(...change))) await skills.reread();
+  };
+
+  return (
+    <AdminRow
+      title={name}
+      subtitle={[scopeName(scope), description ?? (audience && audienceLabel(audience))].filter(Boolean).join(' · ')}
+      badge={audience?.kind === 'nobody' && <AdminBadge tone="warn">никому</AdminBadge>}
+      actions={
+        <>
+          <OptionPicker
+            label={`Чей навык ${name}`}
+            options={optionsFor(skill)}
+            value={scopeOptionOf(scope)}
+            disabled={busy || isForeign}
+            {...(isForeign && { title: 'Личную запись переносит её владелец' })}
+            onPick={askMove}
+            className="w-44"
+          />
+          <OptionPicker
+            label={`Папка навыка ${name}`}
+            options={[
+              { value: ROOT, label: 'В корне' },
+              ...(folders.value ?? []).map((folder) => ({
+                ...{ value: folder.id, label: folder.name, hint: scopeName(folder.scope) },
+              })),
+            ]}
+            value={folderId ?? ROOT}
+            disabled={busy}
+            onPick={(picked) => run('skillUpdate', { params, body: { folderId: picked || null } })}
+            className="w-32"
+          />
+          <Switch
+            aria-label={`Навык ${name} включён`}
+            checked={enabled}
+            disabled={busy}
+            onCheckedChange={(checked) => run('skillUpdate', { params, body: { enabled: checked } })}
+            className="mx-1.5"
+          />
+          {/* As wide as its longer label: nothing moves when it opens. */}
+          <span className="flex w-28 justify-end">
+            <AdminAction
+              label={isOpen ? 'Скрыть доступ' : 'Доступ'}
+              aria-label={`${isOpen ? 'Скрыть доступ' : 'Доступ'}: ${name}`}
+              disabled={busy}
+              expanded={isOpen}
+              {...(isOpen && { controls: panel })}
+              onClick={() => onOpen(!isOpen)}
+            />
+          </span>
+          <AdminAction
+            label="Удалить"
+            aria-label={`Удалить: ${name}`}
+            tone="warn"
+            disabled={busy}
+            onClick={askDelete}
+          />
+        </>
+      }
+    >
+      {isOpen && (
+        <div id={panel} className="rounded-control bg-muted/50 p-3">
+          {scope.kind !== 'group' ? (
+            <p className="text-small text-muted-foreground">{whyNoGrants(skill)}</p>
+          ) : load.state === 'ready' ? (
+            <GrantsEditor
+              grants={load.list}
+              users={administration.people}
+              groups={departments}
+              busy={busy}
+              ownGroupId={scope.groupId}
+              onAdd={(subject) => changeGrants('skillGrantCreate', { params, body: subject })}
+              onRemove={(grantId) => changeGrants('skillGrantDelete', { params: { id, grantId } })}
+            />
+          ) : load.state === 'loading' ? (
+            <p className="text-small text-muted-foreground">Загружаем…</p>
+          ) : (
+            <AdminNotice message={load.reason} />
+          )}
+        </div>
+      )}
+    </AdminRow>
+  );
+}
+
+function whyNoGrants({ scope, enabled }: CatalogRecord): string {
+  if (scope.kind === 'personal') return 'Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.';
+  return enabled
+    ? 'Навык видят все сотрудники — выдавать доступ поимённо не нужно.'
+    : 'Навык выключен — его не видит никто, и выдавать доступ не к чему.';
+}

@@ -1,0 +1,170 @@
+import { useRef, useState } from 'react';
+import { asJsonObject } from '../../../contract/json-object.ts';
+import { pluralRu } from '../../../shared/plural-ru.ts';
+import { Button } from '../../kit/button.tsx';
+import { OptionPicker } from '../../kit/option-picker.tsx';
+import { Input } from '../../kit/text-field.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { callAdmin } from '../../settings/administration/call-admin.ts';
+import { grantsWarning } from '../../settings/administration/grants.ts';
+import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
+import type { FolderRecord } from '../../settings/administration/records.ts';
+import { AdminAction, AdminEmpty, AdminList, AdminRow, AdminSection } from '../../settings/kit/admin-list.tsx';
+import { NewName } from '../../settings/kit/new-name.tsx';
+import type { SkillAdministration } from './use-skill-administration.ts';
+
+const skillWord = (count: number) => pluralRu(count, ['навык', 'навыка', 'навыков']);
+
+/** The folders that the catalogue's skills are sorted into. */
+export function SkillFoldersSection({ administration }: { readonly administration: SkillAdministration }) {
+  const { folders, changes } = administration;
+  const { busy, run } = changes;
+  const [name, setName] = useState('');
+  const [renamed, setRenamed] = useState<string | null>(null);
+  const isNameless = name.trim() === '';
+  const create = async () => {
+    if (busy || isNameless) return;
+    await run('skillFolderCreate', { body: { name: name.trim() } }, () => setName(''));
+  };
+
+  const list = folders.value;
+  return (
+    <AdminSection title={list ? `Папки · ${list.length}` : 'Папки'}>
+      <form
+        className="flex items-center gap-2"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void create();
+        }}
+      >
+        <Input
+          aria-label="Название новой папки"
+          placeholder="Название новой папки"
+          value={name}
+          readOnly={busy}
+          onChange={({ target }) => setName(target.value)}
+        />
+        <Button look="outline" off={busy || isNameless} onClick={create}>
+          Завести
+        </Button>
+      </form>
+      {list === null || list.length === 0 ? (
+        <AdminEmpty>{list ? 'Папок пока нет — навыки лежат в корне' : (folders.failure ?? 'Загружаем…')}</AdminEmpty>
+      ) : (
+        <AdminList>
+          {list.map((folder) => (
+            <FolderRow
+              key={folder.id}
+              folder={folder}
+              administration={administration}
+              isRenamed={folder.id === renamed}
+              onRename={(isRenamed) => setRenamed(isRenamed ? folder.id : null)}
+            />
+          ))}
+        </AdminList>
+      )}
+    </AdminSection>
+  );
+}
+
+interface FolderRowProps {
+  readonly folder: FolderRecord;
+  readonly administration: SkillAdministration;
+  readonly isRenamed: boolean;
+  readonly onRename: (isRenamed: boolean) => void;
+}
+
+function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowProps) {
+  const row = useRef<HTMLLIElement>(null);
+  useKeptFocus(row, '[aria-label^="Переименовать"]');
+  const { id, name, scope } = folder;
+  const { skills, folders, changes, ask, scopeName, optionsFor } = administration;
+  const { busy, tell } = changes;
+  const isPersonal = scope.kind === 'personal';
+  const params = { id };
+  const count = skills.value?.filter(({ folderId }) => folderId === id).length ?? 0;
+
+  const run = async (...change: Parameters<typeof changes.run>) => {
+    if (!(await changes.run(...change))) await folders.reread();
+  };
+  /** Others may have filled it since it was listed. */
+  const askAbout = async (question: (held: { skills: number; grants: number }) => Parameters<typeof ask>[0]) => {
+    const result = await callAdmin('skillFolderMoveRadius', { params });
+    if (!result.ok) return tell(result.message);
+    const held = asJsonObject(result.value);
+    ask(question({ skills: countIn(held.skills), grants: countIn(held.grants) }));
+  };
+  const askMove = (option: string) => {
+    const to = optionsFor(folder).find(({ value }) => value === option)?.label;
+    return askAbout((held) => ({
+      title: `Перенести папку «${name}»?`,
+      body: `${cargo(held.skills)}: ${scopeName(scope)} → ${to}.${grantsWarning(held.grants)}`,
+      confirmLabel: 'Перенести',
+      step: () => run('skillFolderMove', { params, body: { scope: scopeRefOf(option) } }),
+    }));
+  };
+  const askDelete = () =>
+    askAbout((held) => ({
+      title: `Удалить папку «${name}»?`,
+      body:
+        held.skills === 0
+          ? 'Папка пустая — пропадёт только она.'
+          : `В папке ${held.skills} ${skillWord(held.skills)}. Их можно удалить вместе с ней — или сначала разложить по другим папкам.`,
+      confirmLabel: held.skills === 0 ? 'Удалить' : `Удалить с навыками (${held.skills})`,
+      destructive: true,
+      step: () => run(held.skills === 0 ? 'skillFolderDelete' : 'skillFolderDeleteWithSkills', { params }),
+    }));
+
+  return (
+    <AdminRow
+      ref={row}
+      title={
+        isRenamed ? (
+          <NewName
+            label={`Название папки «${name}»`}
+            name={name}
+            busy={busy}
+            onSave={(written) => run('skillFolderUpdate', { params, body: { name: written } }, () => onRename(false))}
+            onClose={() => onRename(false)}
+          />
+        ) : (
+          name
+        )
+      }
+      subtitle={!isRenamed && [scopeName(scope), skills.value && `навыков: ${count}`].filter(Boolean).join(' · ')}
+      actions={
+        !isRenamed && (
+          <>
+            <OptionPicker
+              label={`Чья папка ${name}`}
+              options={optionsFor(folder)}
+              value={scopeOptionOf(scope)}
+              disabled={busy || isPersonal}
+              {...(isPersonal && { title: 'Личную папку переносит её владелец' })}
+              onPick={askMove}
+              className="w-44"
+            />
+            <AdminAction
+              label="Переименовать"
+              aria-label={`Переименовать: ${name}`}
+              disabled={busy}
+              onClick={() => onRename(true)}
+            />
+            <AdminAction
+              label="Удалить"
+              aria-label={`Удалить: ${name}`}
+              tone="warn"
+              disabled={busy}
+              onClick={askDelete}
+            />
+          </>
+        )
+      }
+    />
+  );
+}
+
+const countIn = (value: unknown) => (typeof value === 'number' ? value : 0);
+
+const cargo = (skills: number) =>
+  skills === 0 ? 'Папка пустая — переедет только она' : `Папка и ${skills} ${skillWord(skills)} в ней переедут`;
