@@ -59,6 +59,11 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
   const screen = useRef<HTMLDivElement>(null);
   useEffect(() => takeFreeFocus(chooseFiles.current), []);
   useKeptFocus(screen, '[data-adds-files]');
+  const outcome = useRef<HTMLUListElement>(null);
+  // In a small window it would come up below the edge.
+  useEffect(() => {
+    if (results.length > 0) outcome.current?.scrollIntoView({ block: 'nearest' });
+  }, [results]);
 
   const scope = choices.find((choice) => scopeKeyOf(choice) === place.scopeKey) ?? choices[0];
   const scopeKey = scopeKeyOf(scope);
@@ -168,7 +173,12 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
       )}
 
       {results.length > 0 && (
-        <ul aria-label="Что получилось" aria-live="polite" className="flex flex-col gap-1 text-small">
+        <ul
+          ref={outcome}
+          aria-label="Что получилось"
+          aria-live="polite"
+          className="flex scroll-mb-20 flex-col gap-1 text-small"
+        >
           {results.map(({ group, ok, message }) => (
             <li key={group.id} className={ok ? 'text-muted-foreground' : 'text-destructive'}>
               <span className="font-medium">{group.label}</span> — {message}

@@ -34,4 +34,4 @@ export async function sendArchive(archive: ChosenFile, { area, folder, replace }
 }
 
 /** Reads like an answer: there is no doubt that nothing was done. */
-const notSent = (message: string): AdminResult => ({ ok: false, message, code: null, body: null });
+export const notSent = (message: string): AdminResult => ({ ok: false, message, code: null, body: null });

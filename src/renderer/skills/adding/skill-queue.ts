@@ -85,12 +85,12 @@ let made = 0;
 function skillGroup(files: readonly ChosenFile[]): SkillGroup {
   made += 1;
   const segments = mainPath(files).split('/');
-  const isNamedItself = archiveIn(files) || files[0]?.isClosedFolder;
+  const isNamedItself = archiveIn(files) || mainFile(files)?.isClosedFolder;
   return { id: made, label: segments.at(isNamedItself ? -1 : -2) ?? segments.join(), files };
 }
 
-const mainPath = (files: readonly ChosenFile[]) =>
-  (files.find(({ path }) => isSkillFile(path)) ?? files[0])?.path ?? '';
+const mainFile = (files: readonly ChosenFile[]) => files.find(({ path }) => isSkillFile(path)) ?? files[0];
+const mainPath = (files: readonly ChosenFile[]) => mainFile(files)?.path ?? '';
 
 const archiveIn = ([first, ...others]: readonly ChosenFile[]) =>
   first && others.length === 0 && isArchive(first) ? first : null;

@@ -5,7 +5,6 @@ import { Button } from '../../kit/button.tsx';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { callAdmin } from '../../settings/administration/call-admin.ts';
 import { grantsWarning } from '../../settings/administration/grants.ts';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import type { FolderRecord } from '../../settings/administration/records.ts';
@@ -79,7 +78,7 @@ function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowPro
   useKeptFocus(row, '[aria-label^="Переименовать"]');
   const { id, name, scope } = folder;
   const { skills, folders, changes, ask, scopeName, optionsFor } = administration;
-  const { busy, tell } = changes;
+  const { busy } = changes;
   const isPersonal = scope.kind === 'personal';
   const params = { id };
   const count = skills.value?.filter(({ folderId }) => folderId === id).length ?? 0;
@@ -87,13 +86,12 @@ function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowPro
   const run = async (...change: Parameters<typeof changes.run>) => {
     if (!(await changes.run(...change))) await folders.reread();
   };
-  /** Others may have filled it since it was listed. */
-  const askAbout = async (question: (held: { skills: number; grants: number }) => Parameters<typeof ask>[0]) => {
-    const result = await callAdmin('skillFolderMoveRadius', { params });
-    if (!result.ok) return tell(result.message);
-    const held = asJsonObject(result.value);
-    ask(question({ skills: countIn(held.skills), grants: countIn(held.grants) }));
-  };
+  /** Others may have filled it since it was listed. Nothing else begins meanwhile: a late question would stand in its way. */
+  const askAbout = (question: (held: { skills: number; grants: number }) => Parameters<typeof ask>[0]) =>
+    changes.run('skillFolderMoveRadius', { params }, ({ value }) => {
+      const held = asJsonObject(value);
+      ask(question({ skills: countIn(held.skills), grants: countIn(held.grants) }));
+    });
   const askMove = (option: string) => {
     const to = optionsFor(folder).find(({ value }) => value === option)?.label;
     return askAbout((held) => ({

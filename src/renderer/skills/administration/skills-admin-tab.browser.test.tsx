@@ -46,7 +46,8 @@ test('a folder is deleted with as many skills as the server counts, not as the l
   await askedFor('В папке 5 навыков.');
   await press('Удалить с навыками (5)');
   await expect.poll(() => sent('skillFolderDeleteWithSkills')).toMatchObject([{ params: { id: 'mail' } }]);
-  await expect.poll(() => sent('skillFoldersList').length).toBe(2);
+  // As the screen opens, with the question and after its answer.
+  await expect.poll(() => sent('skillFoldersList').length).toBe(3);
 });
 
 test('a refused name stays in its field', async () => {

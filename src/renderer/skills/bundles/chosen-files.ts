@@ -1,3 +1,5 @@
+import { groupBy } from '../../../shared/group-by.ts';
+
 /** A file that the person has picked or dropped. */
 export interface ChosenFile {
   readonly name: string;
@@ -78,15 +80,13 @@ export function holdsSeveralSkills(files: readonly ChosenFile[]): boolean {
 /** One group a skill, and one for each archive and each closed folder that is no part of a skill. */
 export function byBundle(files: readonly ChosenFile[]): readonly (readonly ChosenFile[])[] {
   const longestFirst = rootsOf(files);
-  const groups = new Map<ChosenFile | string, ChosenFile[]>();
-  for (const file of files) {
-    // What the system's file manager leaves beside archives is no skill.
-    if (file.name.startsWith('.') && !file.isClosedFolder) continue;
+  // What the system's file manager leaves beside archives is no skill.
+  const wanted = files.filter(({ name, isClosedFolder }) => isClosedFolder || !name.startsWith('.'));
+  const groups = groupBy(wanted, (file): ChosenFile | string => {
     const root = longestFirst.find((known) => file.path.startsWith(known));
     const isAlone = isArchive(file) || file.isClosedFolder;
-    const group = isAlone && !root ? file : (root ?? longestFirst.at(-1) ?? '');
-    groups.set(group, [...(groups.get(group) ?? []), file]);
-  }
+    return isAlone && !root ? file : (root ?? longestFirst.at(-1) ?? '');
+  });
   return [...groups.values()];
 }
 

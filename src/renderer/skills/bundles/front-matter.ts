@@ -1,4 +1,4 @@
-import { FRONT_MATTER_FENCE, parseFrontMatter } from '../../../contract/skill-front-matter.ts';
+import { FRONT_MATTER_FENCE, locateFrontMatter, parseFrontMatter } from '../../../contract/skill-front-matter.ts';
 
 const isFence = (line: string | undefined) => line !== undefined && FRONT_MATTER_FENCE.test(line.replace(/\r$/, ''));
 
@@ -7,16 +7,12 @@ export function splitSkillFrontMatter(skillMd: string): {
   readonly fields: ReadonlyMap<string, string>;
   readonly body: string;
 } {
-  const fields = parseFrontMatter(skillMd);
-  if (fields === null) return { fields: new Map(), body: skillMd };
-  const lines = skillMd.split(/\r?\n/);
-  const closing = lines.findIndex((line, index) => index > 0 && isFence(line));
+  const located = locateFrontMatter(skillMd);
+  if (!located) return { fields: new Map(), body: skillMd };
+  const body = located.lines.slice(located.closing + 1).join('\n');
   return {
-    fields,
-    body: lines
-      .slice(closing + 1)
-      .join('\n')
-      .replace(/^\n+/, ''),
+    fields: parseFrontMatter(skillMd) ?? new Map(),
+    body: body.replaceAll('\r\n', '\n').replace(/^\n+/, ''),
   };
 }
 

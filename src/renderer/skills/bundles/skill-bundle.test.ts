@@ -43,6 +43,11 @@ test.each([
     'прочитать файл docs',
   ],
   ['a file that is too large', [file('a/SKILL.md'), file('a/big.txt', 'a'.repeat(1_048_577))], 'Файл big.txt больше'],
+  [
+    'more files than a skill may have',
+    ['SKILL.md', ...Array(65).keys()].map((name) => file(`a/${name}`)),
+    'больше 64 файлов',
+  ],
 ])('what is wrong with a folder is said by name: %s', async (_, files, words) => {
   expect(await buildBundle(files)).toEqual({ ok: false, reason: expect.stringContaining(words) });
 });

@@ -2,6 +2,7 @@ import { bytesToBase64 } from '../../../contract/base64.ts';
 import { describeStringDefect } from '../../../contract/canonical-json.ts';
 import {
   MAX_SKILL_FILE_BYTES,
+  MAX_SKILL_REFERENCE_COUNT,
   SKILL_REFERENCE_BASE64,
   type SkillBundleContent,
   type SkillReference,
@@ -30,11 +31,17 @@ export async function buildBundle(files: readonly Omit<ChosenFile, 'name'>[]): P
   if (skillMd === null) return refusal('SKILL.md сохранён не в UTF-8 — пересохраните его в кодировке UTF-8');
 
   const root = entry.path.replace(/[^/]*$/, '');
+  const beside = files
+    .filter((file) => file !== entry && file.path.startsWith(root))
+    .map(({ path, read }) => ({ path: path.slice(root.length), read }))
+    .filter(({ path }) => path !== '' && !isNoise(path));
+  // Somebody may have chosen a whole disk: nothing of it is read in vain.
+  if (beside.length > MAX_SKILL_REFERENCE_COUNT) {
+    return refusal(skillRejectionPhrase('too_many_references', { ...NO_DETAIL, limit: MAX_SKILL_REFERENCE_COUNT })!);
+  }
   const references: SkillReference[] = [];
-  for (const file of files) {
-    const path = file.path.slice(root.length);
-    if (file === entry || !file.path.startsWith(root) || path === '' || isNoise(path)) continue;
-    const content = await file.read(MAX_SKILL_FILE_BYTES + 1).catch(() => null);
+  for (const { path, read } of beside) {
+    const content = await read(MAX_SKILL_FILE_BYTES + 1).catch(() => null);
     if (!content) {
       return refusal(`Не удалось прочитать файл ${path} — проверьте, что он доступен, или уберите его из папки навыка`);
     }

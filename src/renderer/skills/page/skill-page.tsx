@@ -2,7 +2,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import ArrowRight from 'lucide-react/icons/arrow-right';
 import Ban from 'lucide-react/icons/ban';
 import ScrollText from 'lucide-react/icons/scroll-text';
-import { type ReactNode, useEffect, useId, useState } from 'react';
+import { Activity, type ReactNode, useEffect, useId, useState } from 'react';
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
@@ -63,7 +63,11 @@ export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
         ))}
       </div>
       <div role="tabpanel" id={`${id}-panel`} aria-labelledby={`${id}-${tab}`} className="flex min-h-0 flex-1 flex-col">
-        {tab === 'overview' ? <Overview row={row} onJump={onJump} /> : <SkillFiles contents={contents} />}
+        {tab === 'overview' && <Overview row={row} onJump={onJump} />}
+        {/* Whoever looks something up in the overview reads on where they were. */}
+        <Activity mode={tab === 'contents' ? 'visible' : 'hidden'}>
+          <SkillFiles contents={contents} />
+        </Activity>
       </div>
     </div>
   );

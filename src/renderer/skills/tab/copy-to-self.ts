@@ -1,6 +1,7 @@
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { type AdminResult, callAdmin } from '../../settings/administration/call-admin.ts';
+import { notSent } from '../adding/send-skill.ts';
 import { renameSkillFrontMatter, splitSkillFrontMatter } from '../bundles/front-matter.ts';
 import { isOwn } from '../row-state.ts';
 
@@ -44,8 +45,6 @@ export async function copyToSelf({ id, name }: SkillRow, { rows, reread }: Shelf
     await reread();
   }
 }
-
-const notSent = (message: string): AdminResult => ({ ok: false, message, code: null, body: null });
 
 /** The same name where the person has none of it: their copy then counts in place of the original. */
 export function freeCopyName(name: string, own: readonly string[], all: readonly string[]): string {

@@ -180,4 +180,10 @@ test('a skill’s text loads nothing from outside and leads nowhere', async () =
   ]);
   await userEvent.click(settings.getByText('сайт'));
   expect(main.received('browserOpenLinkOutside')).toEqual([]);
+
+  await userEvent.click(button('Показать исходник'));
+  await userEvent.click(settings.getByRole('tab', { name: 'Обзор' }));
+  await expect.element(button('Показать текстом')).not.toBeInTheDocument();
+  await userEvent.click(settings.getByRole('tab', { name: 'Содержимое · 1' }));
+  await expect.element(button('Показать текстом')).toBeVisible();
 });
