@@ -9,8 +9,11 @@ import { openTestChat } from './test-chat.ts';
 test('a suspended account asks the server nothing and nobody to sign in, and goes on where it was', async () => {
   const { block, box, prompts, paths } = await openTestAccount();
   const { threads, files, skills, artifacts, chat } = block;
-  // As it starts, it looks at the dashboards.
-  await vi.waitFor(() => expect(box.requests().at(-1)).toMatchObject({ path: '/v1/artifacts?limit=200', status: 200 }));
+  // As it starts, it looks at the dashboards and at what the person may use.
+  await vi.waitFor(() => {
+    const answered = box.requests().flatMap(({ path, status }) => (status === 200 ? path : []));
+    expect(answered).toEqual(expect.arrayContaining(['/v1/artifacts?limit=200', '/v1/skills']));
+  });
   block.suspend(false);
   const before = box.requests().length;
   expect(await threads.listThreads({})).toEqual({ ok: false, reason: 'no_session' });

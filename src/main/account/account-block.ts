@@ -223,6 +223,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       mirror.drainEdits();
     },
   });
+  // What changes from now on is news, even before the first message.
+  void stateWatch.look();
 
   const saveNow = () => {
     for (const store of [unsentTexts, tableChoices]) store.flush();

@@ -28,6 +28,8 @@ export function createAccountGate(session: ServerSession): AccountGate {
   const noteAnswer: BoxAccess['noteAnswer'] = ({ outcome, status = 0 }) => {
     const wasAway = isAway;
     isAway = outcome !== 'response' || isPassingRefusal(status);
+    // Only the session's own requests end it: whoever was blocked must be asked to sign in, not told of a lost server.
+    if (status === 401 && isOpen && session.getToken() !== null) void session.request('me');
     if (wasAway && !isAway) serverBack.tell();
   };
   const ifOpen =

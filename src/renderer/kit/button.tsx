@@ -27,9 +27,10 @@ export function Button({ look = 'plain', size = 'normal', off = false, className
     <button
       type="button"
       aria-disabled={off || undefined}
-      onClick={off ? undefined : onClick}
+      // Even then a press ends here: on what lies behind, the second one of a double click would take the focus away.
+      onClick={off ? (event) => event.preventDefault() : onClick}
       className={mergeClasses(
-        'inline-flex shrink-0 items-center justify-center gap-2 rounded-control font-medium transition-colors disabled:pointer-events-none disabled:opacity-60 aria-disabled:pointer-events-none aria-disabled:opacity-75',
+        'inline-flex shrink-0 items-center justify-center gap-2 rounded-control font-medium transition-colors disabled:pointer-events-none disabled:opacity-60 aria-disabled:cursor-default aria-disabled:opacity-75',
         LOOKS[look],
         SIZES[size],
         className,

@@ -1,10 +1,8 @@
 import { readStored, writeStored } from '../state/stored-text.ts';
 import { whenQuiet } from '../state/when-quiet.ts';
 
-/** The forms of the settings that take long to fill in. */
-const FORMS = ['preset', 'connector'] as const;
-/** A report of a problem is written outside of the settings. */
-export type DraftForm = (typeof FORMS)[number] | 'report';
+/** The forms that take long to fill in. */
+export type DraftForm = 'preset' | 'connector' | 'report';
 
 const WRITE_AFTER_MS = 300;
 
@@ -27,11 +25,6 @@ const writeSoon = whenQuiet(writeAll, WRITE_AFTER_MS);
 export function keepDraft(personId: string, form: DraftForm, draft: object | null): void {
   unwritten.set(keyOf(personId, form), draft && JSON.stringify(draft));
   writeSoon();
-}
-
-/** The person has let go of all that wasn't saved in the settings. */
-export function forgetDrafts(personId: string): void {
-  for (const form of FORMS) keepDraft(personId, form, null);
 }
 
 /** For its form to read: an older version of the program may have written it. */

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
 import { ConfirmDialog } from '../kit/confirm-dialog.tsx';
 
 export const LEAVE_UNSAVED = {
@@ -7,6 +7,20 @@ export const LEAVE_UNSAVED = {
   confirmLabel: 'Уйти',
   cancelLabel: 'Остаться',
 };
+
+/** Counts the places in the open settings where something is written that isn't saved. */
+export const UnsavedPlaces = createContext<(change: 1 | -1) => void>(() => {});
+
+/** Has the settings ask before they drop what is written here. */
+export function useUnsaved(isUnsaved: boolean): void {
+  const count = useContext(UnsavedPlaces);
+  // Later an Escape right after the first letter would still find nothing written.
+  useLayoutEffect(() => {
+    if (!isUnsaved) return;
+    count(1);
+    return () => count(-1);
+  }, [isUnsaved, count]);
+}
 
 interface LeaveGuard {
   /** Runs the step, once the person agrees to lose what they have written. */

@@ -1,5 +1,5 @@
 import '../read-without-eval.ts';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useReducer, useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
 import { type ConnectorList, staleAccess } from '../connectors/connector-list.ts';
 import { ConnectorsTab } from '../connectors/tab/connectors-tab.tsx';
@@ -20,8 +20,8 @@ import { useLocalApps } from './applications/use-local-apps.ts';
 import { BrowserSettingsTab } from './browser/browser-settings-tab.tsx';
 import { DataAdminTab } from './data/data-admin-tab.tsx';
 import { GroupsTab } from './departments/groups-tab.tsx';
-import { forgetDrafts } from './kept-drafts.ts';
-import { useLeaveGuard } from './leave-guard.tsx';
+import { type DraftForm, keepDraft } from './kept-drafts.ts';
+import { UnsavedPlaces, useLeaveGuard } from './leave-guard.tsx';
 import { ModelsAdminTab } from './models/models-admin-tab.tsx';
 import { UsersTab } from './people/users-tab.tsx';
 import { SETTINGS_DIALOG_MARK } from './settings-opening.ts';
@@ -33,6 +33,9 @@ import {
   settingsTabsFor,
   TAB_TITLE,
 } from './settings-tabs.ts';
+
+/** The tabs whose long forms are found again after a session's end. */
+const KEPT_FORM: Partial<Record<SettingsTabId, DraftForm>> = { connectors: 'connector', 'presets-admin': 'preset' };
 
 interface SettingsProps {
   readonly state: SessionState;
@@ -55,9 +58,11 @@ export function Settings(props: SettingsProps) {
   const { state, role, ownGroups, selfId, defaultTab = DEFAULT_SETTINGS_TAB, defaultConnectorId = null } = props;
   const [active, setActive] = useState(() => resolveActiveTab(defaultTab, settingsTabsFor(role, ownGroups)));
   const [isDirty, setDirty] = useState(false);
-  const { leave, question } = useLeaveGuard(isDirty, () => {
+  const [unsavedPlaces, countUnsaved] = useReducer((sum: number, change: 1 | -1) => sum + change, 0);
+  const { leave, question } = useLeaveGuard(isDirty || unsavedPlaces > 0, () => {
     setDirty(false);
-    if (selfId !== null) forgetDrafts(selfId);
+    const form = KEPT_FORM[active];
+    if (selfId !== null && form) keepDraft(selfId, form, null);
   });
   const apps = useLocalApps(undefined, active);
   const hasStaleAccess = useSelected(props.connectors, ({ views }) => staleAccess(views));
@@ -129,7 +134,7 @@ export function Settings(props: SettingsProps) {
             {TAB_TITLE[active]}
           </h2>
           <div key={active} className="relative min-h-0 flex-1 overflow-y-auto px-6 py-5">
-            {tabs[active]()}
+            <UnsavedPlaces value={countUnsaved}>{tabs[active]()}</UnsavedPlaces>
           </div>
         </div>
         {question}

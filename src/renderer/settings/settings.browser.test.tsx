@@ -43,3 +43,23 @@ test('whoever has been made an administrator finds the administration without a 
   main.push('chatStateNotice', { kind: 'groups-left', title: 'Вас убрали из группы «Продажи»', body: '' });
   await expect.element(tab('Сотрудники')).not.toBeInTheDocument();
 });
+
+test('whoever is writing in a tab is asked before it is dropped', async () => {
+  const adminRequest = (): BoxReply => ({ outcome: 'response', status: 200, body: { groups: [], users: [] } });
+  await openApp({ signedIn: true, answers: { apiRequest: () => told('admin'), adminRequest } });
+  await expect.element(messageField).toHaveFocus();
+  await userEvent.keyboard('{Control>},{/Control}');
+  await userEvent.click(tab('Отделы'));
+  const name = settings.getByRole('textbox', { name: 'Название нового отдела' });
+  await userEvent.fill(name, 'Продажи');
+  await userEvent.keyboard('{Escape}');
+  const question = page.getByRole('dialog', { name: 'Уйти без сохранения?' });
+  await userEvent.click(question.getByRole('button', { name: 'Остаться' }));
+  await expect.element(name).toHaveFocus();
+  await expect.element(name).toHaveValue('Продажи');
+  await userEvent.click(tab('Аккаунт'));
+  await userEvent.click(question.getByRole('button', { name: 'Уйти' }));
+  await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(settings).not.toBeInTheDocument();
+});

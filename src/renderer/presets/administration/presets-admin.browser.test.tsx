@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { PresetDocument } from '../../../contract/presets.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
-import { forgetDrafts } from '../../settings/kept-drafts.ts';
+import { keepDraft } from '../../settings/kept-drafts.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 
@@ -85,7 +85,7 @@ async function openPresets(): Promise<void> {
 const ANNA = { id: 'anna', email: 'anna@example.org', name: 'Анна', role: 'admin' };
 
 beforeEach(async () => {
-  forgetDrafts(ANNA.id);
+  keepDraft(ANNA.id, 'preset', null);
   stored = ['Договоры', 'Встречи', 'Отчёты'].map((title, index) => ({
     id: `p${index}`,
     enabled: true,

@@ -94,6 +94,15 @@ test('a person is created once the password is long enough; what was typed stays
   });
 });
 
+test('a second press on what is under way leaves the focus there', async () => {
+  await open(<UsersTab role={OLGA.role} selfId="olga" />, { userBan: () => new Promise(() => {}) });
+  const block = button('Заблокировать: Анна');
+  await userEvent.dblClick(block, { force: true });
+  await expect.element(block).toHaveAttribute('aria-disabled', 'true');
+  await expect.element(block).toHaveFocus();
+  expect(sent('userBan')).toHaveLength(1);
+});
+
 test('a list that can’t be read isn’t empty, and is read when the server is back', async () => {
   let answer: ServerAnswer = 503;
   await open(<UsersTab role={ADMIN} selfId="olga" />, { usersList: () => answer });

@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Select } from '../../kit/select.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { AdminAction } from '../kit/admin-list.tsx';
 import { subjectLabel } from './grants.ts';
 import type { AdminGrant, GroupRecord, UserRecord } from './records.ts';
@@ -20,13 +21,15 @@ interface GrantsEditorProps {
 /** Who else may use a department's record. */
 export function GrantsEditor({ grants, users, groups, busy, ownGroupId = null, onAdd, onRemove }: GrantsEditorProps) {
   const [subject, setSubject] = useState('');
+  const editor = useRef<HTMLDivElement>(null);
+  useKeptFocus(editor, 'select');
   const add = () => {
     const colon = subject.indexOf(':');
     const id = subject.slice(colon + 1);
     if (id !== '') onAdd(subject.startsWith('group:') ? { subjectGroupId: id } : { subjectUserId: id });
   };
   return (
-    <div className="flex flex-col gap-2 text-small">
+    <div ref={editor} className="flex flex-col gap-2 text-small">
       {grants.length === 0 && <p className="text-muted-foreground">Доступ пока никому не выдан.</p>}
       <ul>
         {grants.map((grant) => {

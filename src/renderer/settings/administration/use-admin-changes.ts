@@ -20,13 +20,15 @@ export interface AdminChanges {
   ) => Promise<boolean>;
 }
 
+const UNCONFIRMED = 'Изменение в настройках не подтверждено';
+
 /** Lets a screen change what the server keeps, one thing after another, and has its lists read anew. */
 export function useAdminChanges(reread: () => unknown): AdminChanges {
   const [busy, setBusy] = useState(false);
   const [notice, tell] = useState<string | null>(null);
   const isShown = useShown();
   const isBusy = useRef(false);
-  const work: AdminChanges['work'] = async (change, { done, refused } = {}) => {
+  const work: AdminChanges['work'] = async (change, { done, refused = UNCONFIRMED } = {}) => {
     if (isBusy.current) return false;
     isBusy.current = true;
     setBusy(true);
@@ -36,8 +38,7 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
     tell(result.ok ? null : result.message);
     // Whoever has gone on elsewhere must not take the change for done.
     if (!result.ok && !isShown.current) {
-      const words = refused ? { title: refused, description: result.message } : { title: result.message };
-      toast({ variant: 'destructive', ...words });
+      toast({ variant: 'destructive', title: refused, description: result.message });
     }
     if (result.ok) done?.(result);
     if (mayBeDone(result)) reread();

@@ -14,6 +14,8 @@ export interface AdminList<Value> {
   readonly show: (body: unknown) => boolean;
 }
 
+const ASK_AGAIN_MS = 5_000;
+
 interface ListOptions extends Pick<AdminRequest, 'params' | 'query'> {
   /** What to say when the reader has given null. */
   readonly unreadable?: string;
@@ -22,8 +24,9 @@ interface ListOptions extends Pick<AdminRequest, 'params' | 'query'> {
 const UNREADABLE = 'Сервер ответил непонятно — возможно, он старше приложения';
 
 /**
- * Something that the server lists, read as soon as a screen shows it and when the server is back. Of several readings
- * the one begun last holds. What is asked stays as it was at first. Without an operation nothing is read: not everybody may.
+ * Something that the server lists, read as soon as a screen shows it, until that works, and when the server is back.
+ * Of several readings the one begun last holds. What is asked stays as it was at first. Without an operation
+ * nothing is read: not everybody may.
  */
 export function useAdminList<Value>(
   operation: AdminOperation | null,
@@ -57,6 +60,11 @@ export function useAdminList<Value>(
   }, [operation, take]);
 
   useEffect(() => void reread(), [reread]);
+  useEffect(() => {
+    if (known.failure === null) return;
+    const timer = setTimeout(() => void reread(), ASK_AGAIN_MS);
+    return () => clearTimeout(timer);
+  }, [known, reread]);
   useEffect(() => bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void reread()), [reread]);
   return { ...known, reread, show: (body) => take(++tickets.current.issued, body) };
 }

@@ -9,6 +9,7 @@ import { useAdminList } from '../administration/use-admin-list.ts';
 import { AdminEmpty, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
 import { SettingRow } from '../kit/setting-fields.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { checkDraft, defaultOf, draftOf, FIELD_NAMES, FIELDS, type PolicyDraft } from './data-policy-draft.ts';
 import { ExportJournal } from './export-journal.tsx';
 
@@ -48,6 +49,9 @@ export function DataAdminTab() {
   const [held, setHeld] = useState<DataPolicyPatch | null>(null);
 
   const view = policy.value;
+  const saved = view && draftOf(view);
+  const isChanged = saved !== null && FIELD_NAMES.some((name) => (typed[name] ?? saved[name]).trim() !== saved[name]);
+  useUnsaved(isChanged);
   const message = notice ?? policy.failure;
   if (!view) {
     return message === null ? <AdminEmpty>Загружаю настройки…</AdminEmpty> : <AdminNotice message={message} />;
@@ -64,7 +68,6 @@ export function DataAdminTab() {
   const saveNumbers = (update: DataPolicyPatch) => save(update, 'Сроки и квоты сохранены');
   const draft = { ...draftOf(view), ...typed };
   const check = checkDraft(view, draft);
-  const isUnchanged = check.ok && Object.keys(check.update).length === 0;
 
   return (
     <div className="flex flex-col gap-6">
@@ -104,7 +107,7 @@ export function DataAdminTab() {
           <Button
             look="primary"
             size="small"
-            off={busy || !check.ok || isUnchanged}
+            off={busy || !check.ok || !isChanged}
             onClick={() => check.ok && (check.shortened ? setHeld(check.update) : saveNumbers(check.update))}
           >
             Сохранить

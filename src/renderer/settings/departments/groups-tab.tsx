@@ -7,6 +7,7 @@ import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { GroupRow } from './group-row.tsx';
 import { MembersPanel } from './members-panel.tsx';
 
@@ -21,6 +22,7 @@ export function GroupsTab() {
   const [renamedId, setRenamedId] = useState<string | null>(null);
   const [leaving, setLeaving] = useState<GroupRecord | null>(null);
   const tab = useRef<HTMLDivElement>(null);
+  useUnsaved(name.trim() !== '');
   useKeptFocus(tab, 'input');
 
   const remove = ({ id }: GroupRecord) => {

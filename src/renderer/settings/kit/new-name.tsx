@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
 import { Input } from '../../kit/text-field.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { AdminAction } from './admin-list.tsx';
 
 interface NewNameProps {
@@ -15,6 +16,7 @@ interface NewNameProps {
 /** Takes the place of a row's title while it is written anew. */
 export function NewName({ label, name, busy, onSave, onClose }: NewNameProps) {
   const [text, setText] = useState(name);
+  useUnsaved(text !== name);
   const cannotSave = busy || text.trim() === '';
   const save = () => !cannotSave && onSave(text.trim());
   const pressKey = (event: KeyboardEvent) => {

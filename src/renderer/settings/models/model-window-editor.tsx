@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Input } from '../../kit/text-field.tsx';
 import type { ModelRecord } from '../administration/records.ts';
 import { AdminAction } from '../kit/admin-list.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { parseTokenCount } from './token-count.ts';
 
 type ModelWindow = Pick<ModelRecord, 'contextWindow' | 'maxOutputTokens'>;
@@ -12,14 +13,22 @@ interface ModelWindowEditorProps {
   readonly onSave: (saved: ModelWindow) => void;
 }
 
-/** How much a model reads and writes at once. Begins at what is saved. */
+/** How much a model reads and writes at once. What is typed stays until it is what the server keeps. */
 export function ModelWindowEditor({ model, busy, onSave }: ModelWindowEditorProps) {
-  const [windowText, setWindowText] = useState(String(model.contextWindow ?? ''));
-  const [outputText, setOutputText] = useState(String(model.maxOutputTokens ?? ''));
+  const [typed, setTyped] = useState<{ readonly window?: string; readonly output?: string }>({});
+  const {
+    window: windowText = String(model.contextWindow ?? ''),
+    output: outputText = String(model.maxOutputTokens ?? ''),
+  } = typed;
   const contextWindow = parseTokenCount(windowText);
   const maxOutputTokens = parseTokenCount(outputText);
   const values = contextWindow !== 'invalid' && maxOutputTokens !== 'invalid' && { contextWindow, maxOutputTokens };
   const isChanged = values && (contextWindow !== model.contextWindow || maxOutputTokens !== model.maxOutputTokens);
+  const isSaved = values !== false && !isChanged;
+  useUnsaved(!isSaved);
+  useEffect(() => {
+    if (isSaved) setTyped({});
+  }, [isSaved]);
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-center gap-2">
@@ -30,7 +39,7 @@ export function ModelWindowEditor({ model, busy, onSave }: ModelWindowEditorProp
           aria-invalid={contextWindow === 'invalid'}
           readOnly={busy}
           value={windowText}
-          onChange={({ target }) => setWindowText(target.value)}
+          onChange={({ target }) => setTyped({ ...typed, window: target.value })}
         />
         <Input
           aria-label={`Максимум ответа модели ${model.name}, токенов`}
@@ -39,7 +48,7 @@ export function ModelWindowEditor({ model, busy, onSave }: ModelWindowEditorProp
           aria-invalid={maxOutputTokens === 'invalid'}
           readOnly={busy}
           value={outputText}
-          onChange={({ target }) => setOutputText(target.value)}
+          onChange={({ target }) => setTyped({ ...typed, output: target.value })}
         />
         <AdminAction label="Сохранить" disabled={busy || !isChanged} onClick={() => values && onSave(values)} />
       </div>

@@ -10,6 +10,7 @@ import { useAdminList } from '../administration/use-admin-list.ts';
 import { useGrants } from '../administration/use-grants.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
@@ -34,6 +35,7 @@ export function ModelsAdminTab() {
   const [moving, setMoving] = useState<{ readonly model: ModelRecord; readonly option: string } | null>(null);
   const tab = useRef<HTMLDivElement>(null);
   useKeptFocus(tab, 'button');
+  useUnsaved(isAdding && draft !== EMPTY_DRAFT);
 
   const [users, groups] = [people.value ?? [], departments.value ?? []];
   // Without the departments every model of theirs would seem to be nobody's for a moment.
@@ -109,12 +111,7 @@ export function ModelsAdminTab() {
               onDelete={() => setLeaving(model)}
             >
               {model.kind === 'chat' && (
-                <ModelWindowEditor
-                  key={`${model.contextWindow} ${model.maxOutputTokens}`}
-                  model={model}
-                  busy={busy}
-                  onSave={(saved) => update(model, saved)}
-                />
+                <ModelWindowEditor model={model} busy={busy} onSave={(saved) => update(model, saved)} />
               )}
               {accessOf(model)}
             </ModelRow>

@@ -4,6 +4,7 @@ import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { AdminChanges } from '../administration/use-admin-changes.ts';
 import { AdminAction, AdminSection } from '../kit/admin-list.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { MIN_PASSWORD, shortPassword } from './temporary-password.ts';
 
 const EMPTY_DRAFT = { email: '', name: '', password: '' };
@@ -20,6 +21,7 @@ export function NewPerson({ changes: { busy, tell, run } }: { readonly changes: 
   const [draft, setDraft] = useState(EMPTY_DRAFT);
   const area = useRef<HTMLDivElement>(null);
   useKeptFocus(area, 'button');
+  useUnsaved(isOpen && Object.values(draft).some((text) => text !== ''));
 
   const [email, name] = [draft.email.trim(), draft.name.trim()];
   const create = () => {

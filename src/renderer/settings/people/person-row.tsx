@@ -5,6 +5,7 @@ import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { personName, type Role, readRoleValue, type UserRecord } from '../administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { useUnsaved } from '../leave-guard.tsx';
 import { ROLE_LABEL } from './role-label.ts';
 import { MIN_PASSWORD } from './temporary-password.ts';
 import { UserAccessPanel } from './user-access-panel.tsx';
@@ -113,6 +114,7 @@ interface NewPasswordProps {
 
 function NewPassword({ name, busy, onSave, onClose }: NewPasswordProps) {
   const [password, setPassword] = useState('');
+  useUnsaved(password !== '');
   const label = `Новый временный пароль (от ${MIN_PASSWORD} символов)`;
   return (
     <div className="flex items-center gap-2">

@@ -88,8 +88,7 @@ function ModeButton({
           // Whoever writes goes on writing.
           onMouseDown={(press) => press.preventDefault()}
           onClick={onClick}
-          // One that is off still says why.
-          className="relative text-muted-foreground hover:text-foreground aria-disabled:pointer-events-auto aria-disabled:cursor-default aria-disabled:hover:bg-transparent aria-disabled:hover:text-muted-foreground aria-pressed:bg-primary/10 aria-pressed:text-primary"
+          className="relative text-muted-foreground hover:text-foreground aria-pressed:bg-primary/10 aria-pressed:text-primary"
         >
           {icon}
           {fresh && <span aria-hidden="true" className="absolute top-1 right-1 size-2 rounded-full bg-primary" />}
