@@ -51,6 +51,11 @@ export function forgetConnecting(): void {
   connecting.set({ ...NOTHING, epoch: connecting.state.epoch + 1 });
 }
 
+/** Whoever was told to open the list again finds there what has come of it. */
+export function forgetReadNote(): void {
+  if (connecting.state.note?.fades === 'connected') connecting.set({ note: null });
+}
+
 export function startedWait(
   waits: ConnectWaits,
   id: string,

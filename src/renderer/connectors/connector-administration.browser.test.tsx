@@ -66,6 +66,7 @@ function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () =
           onProbe={() => {}}
           onApplied={() => {}}
           onBack={() => setOpen(false)}
+          onGiveUp={() => {}}
         />
       )}
       <Toaster />
@@ -76,7 +77,7 @@ function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () =
 test('a half-written connector is given up only when asked, survives a refusal, and waits for its person without its key', async () => {
   administration({});
   const onCreate = vi.fn(async (_body: object) => false);
-  const props = { groups: GROUPS, busy: false, progress: null, onDirtyChange: () => {}, onCreate };
+  const props = { groups: GROUPS, busy: false, progress: null, onDirtyChange: () => {}, onGiveUp: () => {}, onCreate };
   const screen = await render(<NewConnector {...props} selfId="anna" />);
   await userEvent.click(button('Добавить'));
   await expect.element(field('Название для сотрудников')).toHaveFocus();

@@ -109,8 +109,13 @@ test('the person decides what the agent may do unasked, and a decision that isn�
   expect(main.received('adminRequest')).toEqual([
     { operation: 'connectorToolDecisionPut', params: { id: 'crm' }, body: { tool: 'send', decision: 'block' } },
   ]);
-  main.answers.adminRequest = () => ({ outcome: 'response', status: 403, body: {} });
+  main.answers.adminRequest = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return { outcome: 'response', status: 403, body: {} };
+  };
+  await userEvent.click(button('move: Запретить'));
   await userEvent.click(button('Группа «Чтение»: Запретить'));
+  await expect.poll(() => main.received('adminRequest').length).toBe(3);
   await expect.element(page.getByRole('alert')).toHaveTextContent('Не удалось сохранить настройку: Недостаточно прав');
   await pressed('Группа «Чтение»: Разрешать всегда');
   await expect.element(button('move: Разрешать всегда')).toBeDisabled();

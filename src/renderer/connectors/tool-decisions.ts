@@ -5,9 +5,13 @@ import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
 import { type AdminResult, callAdmin, mayBeDone } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
+import { SESSION_GONE } from '../wording/catalogue-refusals.ts';
+import { connecting } from './connect-waits.ts';
 
 /** By connector and tool. */
 export type ToolDecisions = ReadonlyMap<string, ToolDecision>;
+
+const UNSENT: AdminResult = { ok: false, message: SESSION_GONE, code: null };
 
 const DECISIONS = ['allow', 'ask', 'block'] as const satisfies readonly ToolDecision[];
 
@@ -24,7 +28,7 @@ interface KnownDecisions {
 export interface ToolDecisionList extends Observable<KnownDecisions> {
   /** Never fails otherwise than by what is then known. */
   reread(): Promise<void>;
-  /** Has the server keep a decision about one tool, or about a whole group. */
+  /** Has the server keep a decision about one tool, or about a whole group: one after another, so that the last holds. */
   decide(connectorId: string, decision: ToolDecisionInput): Promise<AdminResult>;
 }
 
@@ -41,20 +45,28 @@ export function createToolDecisionList(): ToolDecisionList {
     const decisions = reply?.outcome === 'response' && reply.status === 200 ? readToolDecisions(reply.body) : null;
     list.set(decisions ? { decisions, isStale: false } : { isStale: true });
   }
+  async function keep(connectorId: string, decision: ToolDecisionInput): Promise<AdminResult> {
+    const result = await callAdmin('connectorToolDecisionPut', { params: { id: connectorId }, body: decision });
+    const known = list.state.decisions;
+    const changed = result.ok ? readToolDecisions(result.value) : null;
+    if (known && changed) {
+      // A list that was asked for before doesn't know of it.
+      changes += 1;
+      list.set({ decisions: new Map([...known, ...changed]) });
+    } else if (mayBeDone(result)) {
+      await reread();
+    }
+    return result;
+  }
+  let latest: Promise<unknown> = Promise.resolve();
   return Object.assign(list, {
     reread,
-    async decide(connectorId: string, decision: ToolDecisionInput) {
-      const result = await callAdmin('connectorToolDecisionPut', { params: { id: connectorId }, body: decision });
-      const known = list.state.decisions;
-      const changed = result.ok ? readToolDecisions(result.value) : null;
-      if (known && changed) {
-        // A list that was asked for before doesn't know of it.
-        changes += 1;
-        list.set({ decisions: new Map([...known, ...changed]) });
-      } else if (mayBeDone(result)) {
-        await reread();
-      }
-      return result;
+    decide(connectorId: string, decision: ToolDecisionInput) {
+      const { epoch } = connecting.state;
+      // Whoever signs in next must not go on with it.
+      const kept = latest.then(() => (connecting.state.epoch === epoch ? keep(connectorId, decision) : UNSENT));
+      latest = kept;
+      return kept;
     },
   });
 }

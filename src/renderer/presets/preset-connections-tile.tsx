@@ -1,7 +1,10 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import Plug from 'lucide-react/icons/plug';
+import { useEffect } from 'react';
+import { focusComposer } from '../composer/focus-composer.ts';
 import { ConnectorAvatar } from '../connectors/connector-avatar.tsx';
 import { Button } from '../kit/button.tsx';
+import { focusTaken } from '../kit/focus-return.ts';
 import type { PresetConnectionRow } from './preset-connections.ts';
 import { usePresetConnectionsSource } from './use-preset-connections.ts';
 
@@ -30,11 +33,17 @@ export function PresetConnectionsTile() {
   );
 }
 
+/** Its button goes, with the focus, once the connector works. */
+function goOnWriting(): void {
+  if (!focusTaken()) focusComposer();
+}
+
 function TileRow({ connection: { id, slug, name, label, action } }: { readonly connection: PresetConnectionRow }) {
   const { waiting, starting, noteFor, connect } = usePresetConnectionsSource();
   const isAwaited = waiting.has(id);
   const isBusy = isAwaited || starting.has(id);
   const note = noteFor(id);
+  useEffect(() => goOnWriting, []);
   return (
     <li data-preset-connection={slug}>
       <div className="flex items-center gap-3">

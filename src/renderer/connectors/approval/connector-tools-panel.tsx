@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { AdminAction, AdminEmpty } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
@@ -23,6 +24,8 @@ import { type ApprovalPlan, useToolChanges } from './use-tool-changes.ts';
 
 interface ConnectorToolsPanelProps {
   readonly connectorId: string;
+  /** When the service was last asked what it offers. */
+  readonly checkedAt: string | null;
   /** In the place of the tools where there are none. */
   readonly emptyWords: string;
   /** The chats have other tools now. */
@@ -39,11 +42,18 @@ function readToolList(body: unknown) {
 const NO_TOOLS: readonly ConnectorToolRecord[] = [];
 
 /** Which of a connector's tools the agent may have at all. */
-export function ConnectorToolsPanel({ connectorId, emptyWords, onApplied }: ConnectorToolsPanelProps) {
+export function ConnectorToolsPanel({ connectorId, checkedAt, emptyWords, onApplied }: ConnectorToolsPanelProps) {
   const { value, failure, reread } = useAdminList('connectorTools', readToolList, {
     params: { id: connectorId },
     unreadable: UNREADABLE,
   });
+  const known = useRef(checkedAt);
+  useEffect(() => {
+    if (known.current !== checkedAt) void reread();
+    known.current = checkedAt;
+  }, [checkedAt, reread]);
+  const panel = useRef<HTMLDivElement>(null);
+  useKeptFocus(panel, 'button');
   const [picks] = useState(() => createObservable<PickedTools>({ ids: new Set() }));
   const picked = useSelected(picks, ({ ids }) => ids);
   const [plan, setPlan] = useState<ApprovalPlan | null>(null);
@@ -64,11 +74,17 @@ export function ConnectorToolsPanel({ connectorId, emptyWords, onApplied }: Conn
 
   const toggle = useCallback((id: string) => picks.set({ ids: togglePick(picks.state.ids, id) }), [picks]);
 
-  if (value === null && failure === null) return <AdminEmpty>Читаем список инструментов…</AdminEmpty>;
+  if (value === null && failure === null) {
+    return (
+      <div ref={panel}>
+        <AdminEmpty>Читаем список инструментов…</AdminEmpty>
+      </div>
+    );
+  }
   const [toApprove, toWithdraw] = [wouldChange(tools, picked, true), wouldChange(tools, picked, false)];
   const isAllPicked = allPicked(tools, picked);
   return (
-    <div className="flex flex-col gap-3">
+    <div ref={panel} className="flex flex-col gap-3">
       {failure !== null && (
         <div className="flex flex-col items-start gap-2">
           <AdminNotice message={failure} />

@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import type { ConnectorToolGroup } from '../../../contract/connectors.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { callAdmin, lateFailure, mayBeDone } from '../../settings/administration/call-admin.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { applyWords, failuresInShort, GROUPS_CONFIRMED, progressWords } from '../../wording/tool-approval.ts';
 import type { ConnectorToolRecord } from '../connector-records.ts';
@@ -63,8 +63,9 @@ export function useToolChanges(connectorId: string, reread: () => Promise<void>,
     (done: string | null, ...call: Parameters<typeof callAdmin>) =>
       perform(async () => {
         const result = await callAdmin(...call);
-        const failure = result.ok ? null : result.message;
-        return { tone: result.ok ? 'ok' : 'error', words: failure ?? done, failure, applied: mayBeDone(result) };
+        const applied = mayBeDone(result);
+        if (result.ok) return { tone: 'ok', words: done, failure: null, applied };
+        return { tone: 'error', words: result.message, failure: lateFailure(result), applied };
       }),
     [perform],
   );

@@ -52,6 +52,13 @@ test.each<[string, typeof SHARED, ConnectorChanges, object]>([
   expect(connectorUpdateSchema.safeParse(body).success).toBe(true);
 });
 
+test('a new timeout doesn’t take back the address that somebody else has changed meanwhile', () => {
+  const latest = recordOf({ config: { url: 'https://new.example', headerNames: ['A', 'B'], timeoutMs: 1000 } });
+  expect(connectorUpdateBody({ ...draftFromRecord(SHARED), timeoutMs: '9000' }, SHARED, latest)).toEqual({
+    config: { url: 'https://new.example', headerNames: ['A', 'B'], timeoutMs: 9000 },
+  });
+});
+
 test('a change of scope is a request of its own', () => {
   const draft = draftFromRecord(SHARED);
   expect(scopeMoveOf(draft, SHARED)).toBeNull();

@@ -7,7 +7,13 @@ import type {
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import { sameAccess } from '../../wording/access-schemes.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
-import { type ConnectorDraft, oauthOnScreen, personalAccessOfDraft, splitHeaders } from './connector-draft.ts';
+import {
+  type ConnectorDraft,
+  draftFromRecord,
+  oauthOnScreen,
+  personalAccessOfDraft,
+  splitHeaders,
+} from './connector-draft.ts';
 
 const filled = (text: string) => text.trim() || null;
 
@@ -49,29 +55,35 @@ const oauthTexts = (draft: ConnectorDraft) => ({
   tokenEndpoint: filled(draft.oauthTokenEndpoint),
 });
 
-/** Only what differs from the record; `secretSaved`: the server keeps a key that all share. */
+/** Only what differs from the record that the editing began from; `latest`: what others have made of it since. */
 export function connectorUpdateBody(
   draft: ConnectorDraft,
   record: ConnectorRecord,
-  secretSaved = record.secretPresent,
+  latest: ConnectorRecord = record,
 ): ConnectorUpdate {
   const [name, slug, description] = [draft.name.trim(), draft.slug.trim(), filled(draft.description)];
   const { authMode, enabled, secret, secretCleared } = draft;
-  const config = configBody(draft);
-  const keyTyped = (authMode === 'shared' || secretSaved) && secret.trim() !== '';
+  const keyTyped = (authMode === 'shared' || latest.secretPresent) && secret.trim() !== '';
   const oauth = oauthUpdate(draft, record);
   const personalAccess = personalAccessOfDraft(draft);
   return {
     ...(name !== record.name && { name }),
     ...(slug !== record.slug && { slug }),
     ...(description !== record.description && { description }),
-    ...(!sameConfig(config, record) && { config }),
+    ...(!sameConfig(configBody(draft), record) && { config: configBody(withOthersConfig(draft, record, latest)) }),
     ...(authMode !== record.authMode && { authMode }),
     ...(enabled !== record.enabled && { enabled }),
     ...(secretCleared ? { secret: null } : keyTyped && { secret }),
     ...(oauth !== undefined && { oauth }),
     ...(!sameAccess(personalAccess, record.personalAccess) && { personalAccess }),
   };
+}
+
+/** The server takes the three only together: those that the person hasn't touched stay as others have left them. */
+function withOthersConfig(draft: ConnectorDraft, record: ConnectorRecord, latest: ConnectorRecord): ConnectorDraft {
+  const [before, now] = [draftFromRecord(record), draftFromRecord(latest)];
+  const pick = (key: 'url' | 'headerNames' | 'timeoutMs') => (draft[key] === before[key] ? now : draft)[key];
+  return { ...draft, url: pick('url'), headerNames: pick('headerNames'), timeoutMs: pick('timeoutMs') };
 }
 
 const sameConfig = ({ url, headerNames = [], timeoutMs }: ConnectorConfig, record: ConnectorRecord) =>

@@ -50,7 +50,7 @@ export function ConnectorForm(props: ConnectorFormProps) {
   const base = props.base ?? record;
   const secretSaved = record?.secretPresent === true;
   const problems = draftProblems(draft, secretSaved);
-  const patch = base && connectorUpdateBody(draft, base, secretSaved);
+  const patch = base && connectorUpdateBody(draft, base, record ?? base);
   const move = base && scopeMoveOf(draft, base);
   const affected = useAffectedPeople(record, patch);
   const isUnchanged = patch !== null && move === null && Object.keys(patch).length === 0;

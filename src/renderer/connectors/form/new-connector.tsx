@@ -16,10 +16,13 @@ interface NewConnectorProps {
   readonly onDirtyChange: (dirty: boolean) => void;
   /** False when it was refused: the form stays as it is. */
   readonly onCreate: (body: object) => Promise<boolean>;
+  /** What was said of the latest attempt is of no more use. */
+  readonly onGiveUp: () => void;
 }
 
 /** The section in which an administrator adds a connector. */
-export function NewConnector({ groups, busy, progress, selfId, onDirtyChange, onCreate }: NewConnectorProps) {
+export function NewConnector(props: NewConnectorProps) {
+  const { groups, busy, progress, selfId, onDirtyChange, onCreate, onGiveUp } = props;
   const box = useRef<HTMLDivElement>(null);
   useKeptFocus(box, 'button');
   const { draft, unsaved, isDirty, change, drop } = useUnsavedConnector({
@@ -27,6 +30,10 @@ export function NewConnector({ groups, busy, progress, selfId, onDirtyChange, on
   });
   const { leave, question } = useLeaveGuard(isDirty, drop);
   const isOpen = unsaved !== null;
+  const giveUp = () => {
+    drop();
+    onGiveUp();
+  };
   return (
     <div ref={box}>
       <AdminSection
@@ -36,7 +43,7 @@ export function NewConnector({ groups, busy, progress, selfId, onDirtyChange, on
             label={isOpen ? 'Свернуть' : 'Добавить'}
             expanded={isOpen}
             disabled={busy}
-            onClick={() => (isOpen ? leave(drop) : change({}))}
+            onClick={() => (isOpen ? leave(giveUp) : change({}))}
           />
         }
       >
@@ -50,7 +57,7 @@ export function NewConnector({ groups, busy, progress, selfId, onDirtyChange, on
             onSubmit={async (body) => {
               if (await onCreate(body)) drop();
             }}
-            onCancel={() => leave(drop)}
+            onCancel={() => leave(giveUp)}
           />
         )}
       </AdminSection>

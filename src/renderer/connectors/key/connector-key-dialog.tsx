@@ -200,9 +200,10 @@ interface ConnectedProps {
 }
 
 function Connected({ name, warning, onClose }: ConnectedProps) {
+  const outcomeId = useId();
   return (
     <>
-      <p className="flex items-center gap-2.5">
+      <p id={outcomeId} className="flex items-center gap-2.5">
         <CircleCheck aria-hidden="true" size={20} className="shrink-0 text-positive" />
         {`${name} подключён`}
       </p>
@@ -212,7 +213,7 @@ function Connected({ name, warning, onClose }: ConnectedProps) {
         </p>
       )}
       <DialogFooter>
-        <Button ref={takeFreeFocus} look="primary" onClick={onClose}>
+        <Button ref={takeFreeFocus} look="primary" aria-describedby={outcomeId} onClick={onClose}>
           Готово
         </Button>
       </DialogFooter>

@@ -39,6 +39,8 @@ interface ConnectorPageProps {
   readonly onApplied: () => void;
   /** Has asked already where something would be lost. */
   readonly onBack: () => void;
+  /** Changes were given up: what was said of the latest attempt to save them is of no more use. */
+  readonly onGiveUp: () => void;
 }
 
 const PAGE_TABS = { tools: 'Инструменты', settings: 'Настройки', access: 'Доступ' } as const;
@@ -85,7 +87,12 @@ export function ConnectorPage(props: ConnectorPageProps) {
           )}
           {canManage && (
             <AdminSection title="Одобрение администратором">
-              <ConnectorToolsPanel connectorId={row.id} emptyWords={emptyWords} onApplied={props.onApplied} />
+              <ConnectorToolsPanel
+                connectorId={row.id}
+                checkedAt={record?.probeCheckedAt ?? null}
+                emptyWords={emptyWords}
+                onApplied={props.onApplied}
+              />
             </AdminSection>
           )}
         </Tabs.Content>
@@ -96,7 +103,12 @@ export function ConnectorPage(props: ConnectorPageProps) {
               onSave={(patch) => props.onSave(patch, row.id)}
               onMove={(scope) => props.onMove(scope, row.id)}
               onProbe={() => props.onProbe(row.id)}
-              onCancel={() => leave(form.drop)}
+              onCancel={() =>
+                leave(() => {
+                  form.drop();
+                  props.onGiveUp();
+                })
+              }
             />
           ) : (
             <AdminEmpty>{NO_RECORD}</AdminEmpty>

@@ -1,6 +1,7 @@
 import Ban from 'lucide-react/icons/ban';
 import CircleCheck from 'lucide-react/icons/circle-check';
 import Hand from 'lucide-react/icons/hand';
+import { useState } from 'react';
 import type { ToolDecision } from '../../../contract/connectors.ts';
 
 const DECISIONS = [
@@ -15,30 +16,35 @@ interface ChoiceProps {
   readonly label: string;
   /** The administrator wants each call asked about. */
   readonly locked: boolean;
-  /** Takes no press for now. */
-  readonly disabled: boolean;
-  readonly onPick: (decision: ToolDecision) => void;
+  /** Settles once it is kept, or isn't. */
+  readonly onPick: (decision: ToolDecision) => Promise<void>;
 }
 
 /** What the agent may do by itself. */
-export function Choice({ current, label, locked, disabled, onPick }: ChoiceProps) {
+export function Choice({ current, label, locked, onPick }: ChoiceProps) {
+  const [saving, setSaving] = useState<ToolDecision | null>(null);
+  const pick = async (decision: ToolDecision) => {
+    setSaving(decision);
+    await onPick(decision);
+    setSaving((latest) => (latest === decision ? null : latest));
+  };
   return (
     <div
       className={`flex shrink-0 gap-0.5 rounded-control border p-0.5 ${current === 'mixed' ? 'border-dashed border-field-border' : 'border-border'}`}
     >
       {DECISIONS.map(([decision, words, Icon, look]) => {
         const isLocked = locked && decision === 'allow';
-        const isOff = disabled || isLocked;
         return (
           <button
             key={decision}
             type="button"
             aria-pressed={decision === current}
-            aria-disabled={isOff || undefined}
+            aria-disabled={isLocked || undefined}
+            aria-busy={decision === saving || undefined}
             aria-label={`${label}: ${words}`}
             title={isLocked ? `${words} — недоступно: администратор велел спрашивать` : words}
-            onClick={() => !isOff && onPick(decision)}
-            className={`flex size-7 items-center justify-center rounded-[0.4rem] text-muted-foreground transition-colors hover:text-foreground aria-pressed:bg-muted ${look} ${isLocked ? 'cursor-not-allowed opacity-40' : ''}`}
+            onClick={() => !isLocked && void pick(decision)}
+            className={`flex size-7 items-center justify-center rounded-[0.4rem] text-muted-foreground transition-colors hover:text-foreground aria-busy:animate-pulse aria-busy:bg-muted aria-pressed:bg-muted ${look} ${isLocked ? 'cursor-not-allowed opacity-40' : ''}`}
           >
             <Icon aria-hidden="true" size={16} />
           </button>

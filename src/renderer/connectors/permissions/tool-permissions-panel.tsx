@@ -4,7 +4,6 @@ import type { ConnectorToolGroup, ToolDecision, ToolDecisionInput } from '../../
 import { Chevron } from '../../kit/chevron.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
 import { toast } from '../../kit/toast-store.ts';
-import { bridge } from '../../page-bridge.ts';
 import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { useSelected } from '../../state/observable.ts';
@@ -16,6 +15,7 @@ import { Choice } from './decision-choice.tsx';
 import { decisionOfTool, GROUP_HINTS, groupDecision, matchesQuery, toolsOfGroup } from './tool-choices.ts';
 
 const SAVE_FAILED = 'Не удалось сохранить настройку';
+const TRY_AGAIN_MS = 5000;
 
 const NOTHING_DECIDED: ToolDecisions = new Map();
 
@@ -31,7 +31,7 @@ interface ToolPermissionsPanelProps {
 
 /** Lets the person decide what the agent may do at a service without asking. */
 export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged }: ToolPermissionsPanelProps) {
-  const { decisions, notice, busy, decide } = useDecisions(connectorId, onChanged);
+  const { decisions, notice, decide } = useDecisions(connectorId, onChanged);
   const [query, setQuery] = useState('');
   const [open, setOpen] = useState<ReadonlySet<ConnectorToolGroup>>(new Set(['write', 'destructive']));
   if (tools.length === 0) return <AdminEmpty>{emptyWords}</AdminEmpty>;
@@ -65,7 +65,7 @@ export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged
       {groups.map(({ group, all, matching }) => (
         <ToolGroup
           key={group}
-          {...{ group, connectorId, decisions, busy }}
+          {...{ group, connectorId, decisions }}
           all={all}
           shown={isSearching || open.has(group) ? matching : null}
           onToggle={() => toggle(group)}
@@ -83,23 +83,20 @@ function useDecisions(connectorId: string, onChanged: (() => void) | undefined) 
   const list = useContext(ToolDecisionsContext);
   const { decisions, isStale } = useSelected(list, (state) => state);
   const [failure, setFailure] = useState<string | null>(null);
-  const [busy, setBusy] = useState(false);
   const shown = useShown();
+  useEffect(() => void list.reread(), [list]);
   useEffect(() => {
-    void list.reread();
-    return bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void list.reread());
-  }, [list]);
+    if (!isStale) return;
+    const timer = setInterval(() => void list.reread(), TRY_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [list, isStale]);
   const unread = decisions ? 'показаны прежние' : 'показаны значения по умолчанию';
   return {
     decisions: decisions ?? NOTHING_DECIDED,
     notice: failure ?? (isStale ? `Настройки не загрузились — ${unread}` : null),
-    busy,
     async decide(decision: ToolDecisionInput) {
-      if (busy) return;
-      setBusy(true);
       setFailure(null);
       const result = await list.decide(connectorId, decision);
-      setBusy(false);
       if (result.ok) return onChanged?.();
       const words = `${SAVE_FAILED}: ${result.message}`;
       setFailure(words);
@@ -113,15 +110,14 @@ interface ToolGroupProps {
   readonly group: ConnectorToolGroup;
   readonly connectorId: string;
   readonly decisions: ToolDecisions;
-  readonly busy: boolean;
   readonly all: readonly ConnectorTool[];
   /** Null while the group is folded. */
   readonly shown: readonly ConnectorTool[] | null;
   readonly onToggle: () => void;
-  readonly onDecide: (decision: ToolDecisionInput) => void;
+  readonly onDecide: (decision: ToolDecisionInput) => Promise<void>;
 }
 
-function ToolGroup({ group, connectorId, decisions, busy, all, shown, onToggle, onDecide }: ToolGroupProps) {
+function ToolGroup({ group, connectorId, decisions, all, shown, onToggle, onDecide }: ToolGroupProps) {
   const listId = useId();
   const title = GROUP_WORDS[group];
   const pickOf = (about: { readonly tool: string } | { readonly group: ConnectorToolGroup }) => {
@@ -147,7 +143,6 @@ function ToolGroup({ group, connectorId, decisions, busy, all, shown, onToggle, 
           current={groupDecision(connectorId, all, decisions)}
           label={`Группа «${title}»`}
           locked={false}
-          disabled={busy}
           onPick={pickOf({ group })}
         />
       </div>
@@ -170,7 +165,6 @@ function ToolGroup({ group, connectorId, decisions, busy, all, shown, onToggle, 
               current={decisionOfTool(connectorId, tool, decisions)}
               label={tool.name}
               locked={tool.alwaysAsk}
-              disabled={busy}
               onPick={pickOf({ tool: tool.name })}
             />
           </li>

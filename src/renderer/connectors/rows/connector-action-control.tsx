@@ -49,7 +49,8 @@ export function ConnectorActionControl({ row, starting, busy, onIntent }: Connec
           look={only.intent === 'cancel' ? 'plain' : 'outline'}
           size="small"
           off={starting && only.intent !== 'cancel'}
-          onClick={() => onIntent(only.intent, row)}
+          // The second press of a double click finds another button in the place of the first.
+          onClick={({ detail }) => detail < 2 && onIntent(only.intent, row)}
         >
           {starting && only.intent !== 'cancel' ? 'Открываем браузер…' : only.label}
         </Button>

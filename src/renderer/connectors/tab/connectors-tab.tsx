@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { Role } from '../../settings/administration/records.ts';
 import { keepDraft } from '../../settings/kept-drafts.ts';
@@ -9,7 +9,7 @@ import { canManageCatalog } from '../../settings/settings-tabs.ts';
 import { useSelected } from '../../state/observable.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { probeFailureOf, probeWords } from '../../wording/connector-probe.ts';
-import { connecting } from '../connect-waits.ts';
+import { connecting, forgetReadNote } from '../connect-waits.ts';
 import type { ConnectorList } from '../connector-list.ts';
 import { keptConnectorId } from '../form/kept-connector.ts';
 import { NewConnector } from '../form/new-connector.tsx';
@@ -41,6 +41,7 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
   const canManage = canManageCatalog(role);
   const { known, records, groups, users, reread, isReady } = useConnectorLists(connectors, canManage);
   const { waits, starting, note } = useSelected(connecting, (state) => state);
+  useEffect(() => forgetReadNote, []);
   const rows = useMemo(
     () => connectorRows(known.views, records.value, new Set(waits.keys())),
     [known.views, records.value, waits],
@@ -63,7 +64,10 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
   const area = useRef<HTMLDivElement>(null);
   const [focusPlace, setFocusPlace] = useState('button');
   useKeptFocus(area, focusPlace);
-  const returnFocus = () => area.current?.querySelector<HTMLElement>(focusPlace)?.focus();
+  const returnFocus = () => {
+    const place = area.current?.querySelector<HTMLElement>(focusPlace) ?? area.current?.querySelector('button');
+    place?.focus();
+  };
 
   const { connect, keyDialog } = useConnect(connectors, returnFocus);
   const [leaving, askToLeave] = useState<ConnectorRow | null>(null);
@@ -97,6 +101,7 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
       onProbe={(id) => void changes.save('connectorProbe', { params: { id } })}
       onApplied={reread}
       onBack={() => goTo(null)}
+      onGiveUp={() => changes.tell(null)}
     />
   );
   const create = (body: object) =>
@@ -112,6 +117,7 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
           progress={progress?.operation === 'connectorCreate' ? progress.words : null}
           onDirtyChange={reportDirty}
           onCreate={create}
+          onGiveUp={() => changes.tell(null)}
         />
       )}
       {rows.length === 0 && <NoConnectors canManage={canManage} />}

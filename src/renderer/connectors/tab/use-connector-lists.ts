@@ -1,8 +1,8 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../settings/administration/records.ts';
 import { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { useSelected } from '../../state/observable.ts';
-import type { ConnectorList } from '../connector-list.ts';
+import type { ConnectorList, ConnectorView } from '../connector-list.ts';
 import { type ConnectorRecord, readConnectorRecords } from '../connector-records.ts';
 
 const TRY_AGAIN_MS = 5000;
@@ -30,6 +30,14 @@ export function useConnectorLists(connectors: ConnectorList, canManage: boolean)
   };
 
   useEffect(() => void connectors.reread(), [connectors]);
+  // The server asks a service anew when the person has connected it.
+  const connections = known.views.map(connectionOf).join();
+  const latest = useRef(connections);
+  const rereadRecords = records.reread;
+  useEffect(() => {
+    if (latest.current !== connections) void rereadRecords();
+    latest.current = connections;
+  }, [connections, rereadRecords]);
   const isFailing = [known, records, groups, users].some(({ failure }) => failure !== null);
   const tryAgain = useEffectEvent(reread);
   useEffect(() => {
@@ -45,3 +53,5 @@ export function useConnectorLists(connectors: ConnectorList, canManage: boolean)
     isReady: known.isRead && (!canManage || records.value !== null || records.failure !== null),
   };
 }
+
+const connectionOf = ({ id, connection: { status, connectedAt } }: ConnectorView) => `${id} ${status} ${connectedAt}`;

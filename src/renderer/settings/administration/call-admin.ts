@@ -63,3 +63,7 @@ export function sessionGone(reply: BoxReply): boolean {
 
 /** Nobody has answered: what was asked for may have been done all the same, and only a new reading can tell. */
 export const mayBeDone = (result: AdminResult) => result.ok || !('body' in result);
+
+/** For whoever has gone on elsewhere, and no longer sees what was to be changed. */
+export const lateFailure = (result: AdminResult & { readonly ok: false }) =>
+  `${mayBeDone(result) ? 'Изменение могло не сохраниться' : 'Изменение не сохранено'}: ${result.message}`;

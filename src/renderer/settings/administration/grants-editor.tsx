@@ -20,9 +20,9 @@ interface GrantsEditorProps {
 
 /** Who else may use a department's record. */
 export function GrantsEditor({ grants, users, groups, busy, ownGroupId = null, onAdd, onRemove }: GrantsEditorProps) {
-  const [subject, setSubject] = useState('');
   const editor = useRef<HTMLDivElement>(null);
   useKeptFocus(editor, 'select');
+  const [subject, setSubject] = useState('');
   const add = () => {
     const colon = subject.indexOf(':');
     const id = subject.slice(colon + 1);

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { toast } from '../../kit/toast-store.ts';
 import { useShown } from '../../state/use-shown.ts';
-import { type AdminResult, callAdmin, mayBeDone } from './call-admin.ts';
+import { type AdminResult, callAdmin, lateFailure, mayBeDone } from './call-admin.ts';
 
 export interface AdminChanges {
   /** A change is on its way: no other can begin. */
@@ -20,15 +20,13 @@ export interface AdminChanges {
   ) => Promise<boolean>;
 }
 
-const UNCONFIRMED = 'Изменение в настройках не подтверждено';
-
 /** Lets a screen change what the server keeps, one thing after another, and has its lists read anew. */
 export function useAdminChanges(reread: () => unknown): AdminChanges {
   const [busy, setBusy] = useState(false);
   const [notice, tell] = useState<string | null>(null);
   const isShown = useShown();
   const isBusy = useRef(false);
-  const work: AdminChanges['work'] = async (change, { done, refused = UNCONFIRMED } = {}) => {
+  const work: AdminChanges['work'] = async (change, { done, refused } = {}) => {
     if (isBusy.current) return false;
     isBusy.current = true;
     setBusy(true);
@@ -38,10 +36,11 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
     tell(result.ok ? null : result.message);
     // Whoever has gone on elsewhere must not take the change for done.
     if (!result.ok && !isShown.current) {
-      toast({ variant: 'destructive', title: refused, description: result.message });
+      const words = refused ? { title: refused, description: result.message } : { title: lateFailure(result) };
+      toast({ variant: 'destructive', ...words });
     }
     if (result.ok) done?.(result);
-    if (mayBeDone(result)) reread();
+    if (mayBeDone(result) || isOutdated(result)) reread();
     return result.ok;
   };
   return {
@@ -52,3 +51,6 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
     run: (operation, extra, done) => work(() => callAdmin(operation, extra), { done }),
   };
 }
+
+/** Somebody else was quicker: the screen shows what is no longer so. */
+const isOutdated = (result: AdminResult) => !result.ok && ['conflict', 'not_found'].includes(result.code ?? '');
