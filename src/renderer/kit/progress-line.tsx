@@ -2,7 +2,7 @@ import LoaderCircle from 'lucide-react/icons/loader-circle';
 import { useEffect, useRef } from 'react';
 
 /** Says what is going on, where the person sees it. */
-export function ProgressLine({ message }: { readonly message: string }) {
+function ProgressLine({ message }: { readonly message: string }) {
   const line = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
     line.current?.scrollIntoView({ block: 'nearest' });

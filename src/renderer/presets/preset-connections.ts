@@ -6,20 +6,8 @@ import {
   connectedState,
   workingForModel,
 } from '../connectors/connector-list.ts';
+import { CONNECT_LABELS, stateBadge } from '../connectors/rows/connector-rows.ts';
 import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
-
-const CONNECTED = { label: 'Подключён', action: null };
-
-const WORDS: Readonly<Record<ConnectedState, { readonly label: string; readonly action: string | null }>> = {
-  shared: CONNECTED,
-  active: CONNECTED,
-  // biome-ignore-start lint/style/useNamingConvention: as the server calls them
-  not_connected: { label: 'Не подключён', action: 'Подключить' },
-  expired: { label: 'Доступ истёк', action: 'Подключить заново' },
-  key_rejected: { label: 'Ключ не принят', action: 'Подключить заново' },
-  needs_update: { label: 'Нужно обновить данные', action: 'Обновить данные' },
-  // biome-ignore-end lint/style/useNamingConvention: as above
-};
 
 /** How one of the connectors stands that a preset needs. */
 export interface PresetConnectionRow extends PresetConnection {
@@ -42,7 +30,9 @@ export function presetConnections(
     const view = views.find((known) => known.slug === slug);
     if (!view) return [];
     const state = connectedState(view);
-    return [{ id: view.id, slug, name: view.name, state, ...WORDS[state] }];
+    // To a preset it is all the same whose access works.
+    const { label } = stateBadge(state === 'shared' ? 'active' : state);
+    return [{ id: view.id, slug, name: view.name, state, label, action: CONNECT_LABELS[state] ?? null }];
   });
   return preset === null || rows.length === 0 ? null : { title: preset.title, rows };
 }

@@ -56,10 +56,14 @@ interface SettingsProps {
 /** Everything that can be set, for the person and for their organisation. Lives as long as it is open. */
 export function Settings(props: SettingsProps) {
   const { state, role, ownGroups, selfId, defaultTab = DEFAULT_SETTINGS_TAB, defaultConnectorId = null } = props;
-  const [active, setActive] = useState(() => resolveActiveTab(defaultTab, settingsTabsFor(role, ownGroups)));
+  const own = settingsTabsFor(role, ownGroups);
+  const [chosen, choose] = useState(() => resolveActiveTab(defaultTab, own));
   const [isDirty, setDirty] = useState(false);
   const [unsavedPlaces, countUnsaved] = useReducer((sum: number, change: 1 | -1) => sum + change, 0);
-  const { leave, question } = useLeaveGuard(isDirty || unsavedPlaces > 0, () => {
+  const isUnsaved = isDirty || unsavedPlaces > 0;
+  // A tab goes with the right to it, but nobody's writing goes with the tab.
+  const active = isUnsaved ? chosen : resolveActiveTab(chosen, own);
+  const { leave, question } = useLeaveGuard(isUnsaved, () => {
     setDirty(false);
     const form = KEPT_FORM[active];
     if (selfId !== null && form) keepDraft(selfId, form, null);
@@ -117,7 +121,7 @@ export function Settings(props: SettingsProps) {
                   type="button"
                   disabled={disabled}
                   aria-current={id === active ? 'page' : undefined}
-                  onClick={() => id !== active && leave(() => setActive(id))}
+                  onClick={() => id !== active && leave(() => choose(id))}
                   className="flex h-9 w-full items-center gap-2.5 rounded-control px-2.5 text-left text-small -outline-offset-2 transition-colors hover:bg-border/50 disabled:text-muted-foreground disabled:opacity-60 aria-[current=page]:bg-border aria-[current=page]:font-medium"
                 >
                   <Icon aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />

@@ -47,7 +47,7 @@ interface SettingsGroup {
 
 const tab = (id: SettingsTabId, icon: SettingsTab['icon'], label: string = TAB_TITLE[id]) => ({ id, label, icon });
 
-export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
+const SETTINGS_GROUPS: readonly SettingsGroup[] = [
   {
     heading: 'Общее',
     tabs: [
@@ -81,7 +81,7 @@ const MANAGER_GROUP: SettingsGroup = {
 export const DEFAULT_SETTINGS_TAB: SettingsTabId = 'account';
 
 export const canManageCatalog = (role: Role | null) => role === 'admin' || role === 'owner';
-export const managesSomething = (ownGroups: readonly OwnGroup[]) => ownGroups.some(({ manages }) => manages);
+const managesSomething = (ownGroups: readonly OwnGroup[]) => ownGroups.some(({ manages }) => manages);
 export const canSetRole = (role: Role | null) => role === 'owner';
 
 export function settingsGroupsFor(role: Role | null, ownGroups: readonly OwnGroup[]): readonly SettingsGroup[] {

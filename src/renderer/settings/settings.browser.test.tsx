@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { messageField, openApp } from '../testing/open-app.tsx';
+import { keepDraft, keptDraft } from './kept-drafts.ts';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const tabs = settings.getByRole('navigation', { name: 'Разделы настроек' });
@@ -15,6 +16,8 @@ const told = (role: string): BoxReply => ({
   status: 200,
   body: { user: { ...ANNA, role }, groups: [] },
 });
+
+const NOTHING: BoxReply = { outcome: 'response', status: 200, body: { connectors: [] } };
 
 test('the settings open by their key, know who is signed in, and give the focus back', async () => {
   await openApp({ signedIn: true, answers: { apiRequest: () => told('member') } });
@@ -33,15 +36,37 @@ test('the settings open by their key, know who is signed in, and give the focus 
 
 test('whoever has been made an administrator finds the administration without a restart', async () => {
   let role = 'member';
-  await openApp({ signedIn: true, answers: { apiRequest: () => told(role) } });
+  await openApp({ signedIn: true, answers: { apiRequest: () => told(role), adminRequest: () => NOTHING } });
   await userEvent.click(page.getByRole('button', { name: 'Анна Петрова' }));
   role = 'admin';
   await userEvent.click(page.getByRole('menuitem', { name: 'О программе' }));
   await expect.element(tab('Сотрудники')).toBeVisible();
   await expect.element(settings.getByRole('heading', { name: 'О программе' })).toBeVisible();
+  await userEvent.click(tab('Сотрудники'));
   role = 'member';
   main.push('chatStateNotice', { kind: 'groups-left', title: 'Вас убрали из группы «Продажи»', body: '' });
   await expect.element(tab('Сотрудники')).not.toBeInTheDocument();
+  await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
+});
+
+test('whoever lets go of a connector finds the preset that they were writing before', async () => {
+  keepDraft(ANNA.id, 'preset', { initial: {}, unsaved: {} });
+  await openApp({
+    signedIn: true,
+    answers: {
+      apiRequest: (kind) => (kind === 'me' ? told('admin') : NOTHING),
+      adminRequest: () => NOTHING,
+    },
+  });
+  await userEvent.click(page.getByRole('button', { name: 'Анна Петрова' }));
+  await userEvent.click(page.getByRole('menuitem', { name: 'Настройки' }));
+  await userEvent.click(tab('Коннекторы'));
+  await userEvent.click(settings.getByRole('button', { name: 'Добавить' }));
+  await userEvent.keyboard('Почта{Escape}');
+  await userEvent.click(page.getByRole('button', { name: 'Уйти' }));
+  await expect.element(settings).not.toBeInTheDocument();
+  expect([keptDraft(ANNA.id, 'connector'), keptDraft(ANNA.id, 'preset')]).toEqual([null, { initial: {}, unsaved: {} }]);
+  keepDraft(ANNA.id, 'preset', null);
 });
 
 test('whoever is writing in a tab is asked before it is dropped', async () => {

@@ -58,12 +58,6 @@ export const GROUPS_CONFIRMED = 'Группы подтверждены. В ча�
 
 type Picked = ReadonlySet<string>;
 
-export function togglePick(picked: Picked, id: string): Picked {
-  const next = new Set(picked);
-  if (!next.delete(id)) next.add(id);
-  return next;
-}
-
 export const everyPick = (tools: readonly Pick<ApprovableTool, 'id'>[]): Picked => new Set(tools.map(({ id }) => id));
 
 export const allPicked = (tools: readonly Pick<ApprovableTool, 'id'>[], picked: Picked) =>

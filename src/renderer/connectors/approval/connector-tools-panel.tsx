@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { toggled } from '../../../shared/toggled.ts';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
@@ -14,7 +15,6 @@ import {
   everyPick,
   readBudget,
   tallyWords,
-  togglePick,
   unconfirmedGroups,
   wouldChange,
 } from '../../wording/tool-approval.ts';
@@ -72,7 +72,7 @@ export function ConnectorToolsPanel({ connectorId, checkedAt, emptyWords, onAppl
     if (kept.length < ids.size) picks.set({ ids: new Set(kept) });
   }, [listed, picks]);
 
-  const toggle = useCallback((id: string) => picks.set({ ids: togglePick(picks.state.ids, id) }), [picks]);
+  const toggle = useCallback((id: string) => picks.set({ ids: toggled(picks.state.ids, id) }), [picks]);
 
   if (value === null && failure === null) {
     return (

@@ -3,15 +3,21 @@ import type { ConnectorCreate, ConnectorUpdate } from '../../../contract/connect
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { Switch } from '../../kit/switch.tsx';
-import { BOX_SCOPE_OPTION, COMPANY_WIDE, PERSONAL_SCOPE_OPTION } from '../../settings/administration/record-scope.ts';
+import {
+  PERSONAL_SCOPE_OPTION,
+  scopeLabel,
+  scopeOptions,
+  scopeRefOf,
+} from '../../settings/administration/record-scope.ts';
 import type { GroupRecord, RecordScope } from '../../settings/administration/records.ts';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { Labeled } from '../../settings/kit/setting-fields.tsx';
 import { probeWords } from '../../wording/connector-probe.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
+import { ChoiceField } from './choice-field.tsx';
 import { connectorCreateBody, connectorUpdateBody, scopeMoveOf } from './connector-bodies.ts';
 import { type ConnectorChanges, type ConnectorDraft, oauthOnScreen } from './connector-draft.ts';
 import { draftProblems, draftReady, type ProblemField } from './draft-problems.ts';
-import { ChoiceField, Field } from './field.tsx';
 import { PersonalAccessEditor } from './personal-access-editor.tsx';
 import { SealedSecret } from './sealed-secret.tsx';
 import { useAffectedPeople } from './use-affected-people.ts';
@@ -61,7 +67,7 @@ export function ConnectorForm(props: ConnectorFormProps) {
     return isTold && key in problems ? problems[key as ProblemField] : null;
   };
   const textField = (key: TextKey, label: string, hint = '', autoFocus = false): ReactNode => (
-    <Field
+    <Labeled
       label={label}
       hint={hint}
       autoFocus={autoFocus}
@@ -152,7 +158,7 @@ export function ConnectorForm(props: ConnectorFormProps) {
       <ChoiceField
         label="Чьё это"
         hint="Личной полки у коннекторов нет: список один на всех, подключается каждый сам"
-        options={scopeOptions(draft.scopeOption, groups)}
+        options={scopesWith(draft.scopeOption, groups)}
         value={draft.scopeOption}
         disabled={busy}
         onPick={(scopeOption) => onChange({ scopeOption })}
@@ -182,13 +188,10 @@ export function ConnectorForm(props: ConnectorFormProps) {
 }
 
 /** The current scope is always among them, also where its department isn't known. */
-function scopeOptions(current: string, groups: readonly GroupRecord[]) {
-  const options = [
-    { value: BOX_SCOPE_OPTION, label: COMPANY_WIDE },
-    ...groups.map(({ id, name }) => ({ value: id, label: `Отдел «${name}»` })),
-  ];
+function scopesWith(current: string, groups: readonly GroupRecord[]) {
+  const options = scopeOptions(groups);
   const isKnown = current === PERSONAL_SCOPE_OPTION || options.some(({ value }) => value === current);
-  return isKnown ? options : [...options, { value: current, label: 'Отдел не из списка' }];
+  return isKnown ? options : [...options, { value: current, label: scopeLabel(scopeRefOf(current), groups) }];
 }
 
 interface EnabledSwitchProps {

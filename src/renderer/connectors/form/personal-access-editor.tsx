@@ -6,6 +6,7 @@ import { AdminProgress } from '../../kit/progress-line.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { AdminAction, AdminBadge } from '../../settings/kit/admin-list.tsx';
+import { Labeled } from '../../settings/kit/setting-fields.tsx';
 import {
   type AccessScheme,
   addedField,
@@ -18,8 +19,8 @@ import {
   schemeTemplate,
   UNCHECKED_WORDS,
 } from '../../wording/access-schemes.ts';
+import { Captioned, ChoiceField } from './choice-field.tsx';
 import type { ConnectorChanges } from './connector-draft.ts';
-import { Captioned, ChoiceField, Field } from './field.tsx';
 import { useAccessTrial } from './use-access-trial.ts';
 
 const MAX_FIELDS = 8;
@@ -201,9 +202,9 @@ function SchemeRow({ field, number, busy, onChange, onRemove }: SchemeRowProps) 
       aria-label={`Поле ${number}`}
       className="grid min-w-0 grid-cols-2 gap-x-4 gap-y-3 rounded-card border border-border p-4"
     >
-      <Field
+      <Labeled
         label="Подпись для человека"
-        aria-label={`Подпись · поле ${number}`}
+        name={`Подпись · поле ${number}`}
         value={label}
         maxLength={MAX_LABEL_CHARS}
         readOnly={busy}
@@ -214,9 +215,9 @@ function SchemeRow({ field, number, busy, onChange, onRemove }: SchemeRowProps) 
           <p className="flex h-10 items-center font-mono text-small">{place.fixed}</p>
         </Captioned>
       ) : (
-        <Field
+        <Labeled
           label={place.caption}
-          aria-label={`${place.caption} · поле ${number}`}
+          name={`${place.caption} · поле ${number}`}
           value={name}
           maxLength={MAX_NAME_CHARS}
           readOnly={busy}
@@ -224,9 +225,9 @@ function SchemeRow({ field, number, busy, onChange, onRemove }: SchemeRowProps) 
           onChange={(text) => onChange({ name: text })}
         />
       )}
-      <Field
+      <Labeled
         label="Подсказка, где взять"
-        aria-label={`Подсказка · поле ${number}`}
+        name={`Подсказка · поле ${number}`}
         value={hint}
         maxLength={MAX_HINT_CHARS}
         readOnly={busy}
@@ -267,7 +268,7 @@ interface PreviewFieldProps {
 /** As the person will find it when they connect. */
 function PreviewField({ field: { label, secret, hint }, value, disabled, onChange }: PreviewFieldProps) {
   return (
-    <Field
+    <Labeled
       label={label.trim() === '' ? 'Без подписи' : label}
       type={secret ? 'password' : 'text'}
       placeholder={secret ? 'Вставьте значение' : undefined}

@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { AdminAction, AdminBadge } from '../../settings/kit/admin-list.tsx';
-import { Captioned } from './field.tsx';
+import { Captioned } from './choice-field.tsx';
 
 const SECRET_WARNING = 'Ключ виден администраторам сервера и уезжает к стороннему сервису';
 
@@ -44,14 +44,8 @@ export function SealedSecret({ label, text, hint, busy, saved, replacing, cleare
         ) : saved && !replacing ? (
           <div className="flex min-h-10 flex-wrap items-center gap-2">
             <AdminBadge tone="ok">{secretWords(hint)}</AdminBadge>
-            <AdminAction label="Заменить" aria-label={`Заменить: ${label}`} disabled={busy} onClick={on.onReplace} />
-            <AdminAction
-              label="Снять"
-              aria-label={`Снять: ${label}`}
-              tone="warn"
-              disabled={busy}
-              onClick={on.onClear}
-            />
+            <AdminAction label="Заменить" about={label} disabled={busy} onClick={on.onReplace} />
+            <AdminAction label="Снять" about={label} tone="warn" disabled={busy} onClick={on.onClear} />
           </div>
         ) : (
           <Input

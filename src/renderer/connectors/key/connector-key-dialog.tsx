@@ -17,7 +17,7 @@ import { focusOrigin, takeFreeFocus } from '../../kit/focus-return.ts';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import type { ConnectedState, KeyField } from '../connector-list.ts';
-import { fromLink, KEY_DIALOG_TITLES, type KeyError, type KeyValues, keyFailure, missingField } from './key-values.ts';
+import { fromLink, type KeyError, type KeyValues, keyDialogTitle, keyFailure, missingField } from './key-values.ts';
 
 const NEEDS_UPDATE_WORDS = 'Администратор изменил настройки. Введите данные заново.';
 const LIMITED_ACCESS_WORDS = 'Принято, но прав у ключа мало.';
@@ -79,7 +79,7 @@ export function ConnectorKeyDialog({ name, fields, state, onSubmit, onClose, ret
         }}
       >
         <DialogHeader>
-          <DialogTitle>{`${KEY_DIALOG_TITLES[state]} · ${name}`}</DialogTitle>
+          <DialogTitle>{`${keyDialogTitle(state)} · ${name}`}</DialogTitle>
           {step.name !== 'done' && (
             <DialogDescription className={state === 'needs_update' ? '' : 'sr-only'}>
               {state === 'needs_update' ? NEEDS_UPDATE_WORDS : `Данные для подключения ${name}`}

@@ -1,6 +1,7 @@
 import { ownEntry } from '../../../contract/json-object.ts';
 import { connectWords } from '../connect-waits.ts';
 import type { ConnectedState, KeyField } from '../connector-list.ts';
+import { CONNECT_LABELS, REPLACE_KEY } from '../rows/connector-rows.ts';
 
 /** What the person has typed in, by the fields' ids. */
 export type KeyValues = Readonly<Record<string, string>>;
@@ -11,17 +12,9 @@ export interface KeyError {
   readonly fieldId: string | null;
 }
 
-/** What the values are wanted for, by how the person stands with the connector. */
-export const KEY_DIALOG_TITLES = {
-  shared: 'Подключить',
-  // biome-ignore-start lint/style/useNamingConvention: states of the server
-  not_connected: 'Подключить',
-  expired: 'Подключить заново',
-  key_rejected: 'Подключить заново',
-  needs_update: 'Обновить данные',
-  // biome-ignore-end lint/style/useNamingConvention: as above
-  active: 'Заменить ключ',
-} satisfies Record<ConnectedState, string>;
+/** What the values are wanted for. */
+export const keyDialogTitle = (state: ConnectedState) =>
+  state === 'active' ? REPLACE_KEY : (CONNECT_LABELS[state] ?? 'Подключить');
 
 const KEY_WORDS: Readonly<Record<string, string>> = {
   // biome-ignore-start lint/style/useNamingConvention: codes of the server

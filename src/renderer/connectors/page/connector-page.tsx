@@ -1,8 +1,8 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
-import { Tabs } from 'radix-ui';
 import { type ReactNode, useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { Button } from '../../kit/button.tsx';
+import { Tab, TabList, TabPanel, Tabs } from '../../kit/tabs.tsx';
 import type { GroupRecord, RecordScope, UserRecord } from '../../settings/administration/records.ts';
 import { AdminBadge, AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { useLeaveGuard } from '../../settings/leave-guard.tsx';
@@ -60,25 +60,21 @@ export function ConnectorPage(props: ConnectorPageProps) {
   return (
     <div className="flex flex-col gap-5">
       <ConnectorHead row={row} action={props.action} onBack={() => leave(props.onBack)} />
-      <Tabs.Root
+      <Tabs
         value={canManage ? tab : 'tools'}
         onValueChange={(value) => setTab(value as PageTab)}
         className="flex flex-col gap-5"
       >
-        <Tabs.List aria-label="О коннекторе" className="flex gap-5 border-b border-border">
+        <TabList aria-label="О коннекторе">
           {Object.entries(PAGE_TABS)
             .slice(0, canManage ? undefined : 1)
             .map(([value, title]) => (
-              <Tabs.Trigger
-                key={value}
-                value={value}
-                className="-mb-px border-b-2 border-transparent pb-2 font-medium text-muted-foreground transition-colors hover:text-foreground data-[state=active]:border-primary data-[state=active]:text-foreground"
-              >
+              <Tab key={value} value={value}>
                 {title}
-              </Tabs.Trigger>
+              </Tab>
             ))}
-        </Tabs.List>
-        <Tabs.Content value="tools" className="flex flex-col gap-6">
+        </TabList>
+        <TabPanel value="tools" className="flex flex-col gap-6">
           {!canManage && <ToolPermissionsPanel connectorId={row.id} tools={row.tools} emptyWords={emptyWords} />}
           {canManage && row.tools.length > 0 && (
             <AdminSection title="Мои разрешения">
@@ -95,8 +91,8 @@ export function ConnectorPage(props: ConnectorPageProps) {
               />
             </AdminSection>
           )}
-        </Tabs.Content>
-        <Tabs.Content value="settings">
+        </TabPanel>
+        <TabPanel value="settings">
           {record ? (
             <ConnectorSettings
               {...{ record, form, groups, grants, busy, progress }}
@@ -113,15 +109,15 @@ export function ConnectorPage(props: ConnectorPageProps) {
           ) : (
             <AdminEmpty>{NO_RECORD}</AdminEmpty>
           )}
-        </Tabs.Content>
-        <Tabs.Content value="access">
+        </TabPanel>
+        <TabPanel value="access">
           {record ? (
             <ConnectorAccess {...{ record, grants, groups, users, busy }} onChanged={reread} />
           ) : (
             <AdminEmpty>{NO_RECORD}</AdminEmpty>
           )}
-        </Tabs.Content>
-      </Tabs.Root>
+        </TabPanel>
+      </Tabs>
       {question}
     </div>
   );

@@ -1,6 +1,7 @@
 import Lock from 'lucide-react/icons/lock';
 import { useContext, useEffect, useId, useState } from 'react';
 import type { ConnectorToolGroup, ToolDecision, ToolDecisionInput } from '../../../contract/connectors.ts';
+import { toggled } from '../../../shared/toggled.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
 import { toast } from '../../kit/toast-store.ts';
@@ -41,11 +42,6 @@ export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged
     const ofGroup = toolsOfGroup(tools, group);
     return { group, all: ofGroup, matching: ofGroup.filter((tool) => matchesQuery(tool, query)) };
   }).filter(({ matching }) => matching.length > 0);
-  const toggle = (group: ConnectorToolGroup) => {
-    const next = new Set(open);
-    if (!next.delete(group)) next.add(group);
-    setOpen(next);
-  };
   return (
     <div className="flex flex-col gap-4">
       <p className="text-small text-muted-foreground">
@@ -68,7 +64,7 @@ export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged
           {...{ group, connectorId, decisions }}
           all={all}
           shown={isSearching || open.has(group) ? matching : null}
-          onToggle={() => toggle(group)}
+          onToggle={() => setOpen(toggled(open, group))}
           onDecide={decide}
         />
       ))}

@@ -138,24 +138,27 @@ interface RowActionItem {
   readonly intent: RowIntent;
 }
 
-const connect = (label: string): RowActionItem => ({ label, intent: 'connect' });
-
-const ACTIONS: Partial<Record<RowState, RowActionItem>> = {
-  waiting: { label: 'Отменить', intent: 'cancel' },
+/** What a press does for one that doesn't work. */
+export const CONNECT_LABELS: Partial<Record<RowState, string>> = {
   // biome-ignore-start lint/style/useNamingConvention: states of the server
-  expired: connect('Подключить заново'),
-  key_rejected: connect('Подключить заново'),
-  needs_update: connect('Обновить данные'),
-  not_connected: connect('Подключить'),
+  not_connected: 'Подключить',
+  expired: 'Подключить заново',
+  key_rejected: 'Подключить заново',
+  needs_update: 'Обновить данные',
   // biome-ignore-end lint/style/useNamingConvention: as above
 };
 
+export const REPLACE_KEY = 'Заменить ключ';
+
 /** One button, several things in a menu, or nothing. */
 export function rowAction({ state, access }: Pick<ConnectorRow, 'state' | 'access'>): readonly RowActionItem[] {
-  if (state !== 'active') return [ACTIONS[state] ?? []].flat();
-  const renewal = access === 'key' ? 'Заменить ключ' : 'Подключить заново';
-  return [
-    { label: renewal, intent: 'renew' },
-    { label: 'Отключить', intent: 'disconnect' },
-  ];
+  if (state === 'waiting') return [{ label: 'Отменить', intent: 'cancel' }];
+  if (state === 'active') {
+    return [
+      { label: access === 'key' ? REPLACE_KEY : 'Подключить заново', intent: 'renew' },
+      { label: 'Отключить', intent: 'disconnect' },
+    ];
+  }
+  const label = CONNECT_LABELS[state];
+  return label === undefined ? [] : [{ label, intent: 'connect' }];
 }

@@ -58,10 +58,8 @@ export function PresetsAdminTab({ selfId, onDirtyChange }: PresetsAdminTabProps)
     const moved = moveItem(presets, from, to);
     show(moved);
     const body = { ids: moved.map(({ id }) => id) };
-    if (await run('presetsOrder', { body }, ({ value }) => show(readPresetViews(value)))) return;
-    setAhead(null);
-    // Another administrator may have added one, or removed it.
-    void list.reread();
+    const isMoved = await run('presetsOrder', { body }, ({ value }) => show(readPresetViews(value)));
+    if (!isMoved) setAhead(null);
   }
 
   if (opening) {

@@ -1,9 +1,10 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
-import { type ChangeEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { normalizePresetSite, PRESET_LIMITS, type PresetDocument } from '../../../contract/presets.ts';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { FilePicker } from '../../kit/file-picker.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
@@ -101,13 +102,9 @@ export function PresetEditor(props: PresetEditorProps) {
       cancelLabel: 'Отмена',
       onConfirm: remove,
     });
-  const importFile = async ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const chosen = target.files?.[0];
-    // The same file can be chosen again.
-    target.value = '';
-    if (!chosen) return;
-    const text = await chosen.text().catch(() => null);
-    const read = text === null ? null : importPresetJson(text);
+  const importFile = async ([chosen]: readonly File[]) => {
+    const text = await chosen?.text().catch(() => null);
+    const read = typeof text === 'string' ? importPresetJson(text) : null;
     if (!read) tell('Файл не открылся — проверьте, что он на месте');
     else if (!read.ok) tell(read.reason);
     else if (!isDirty) takeImported(read.value);
@@ -140,14 +137,7 @@ export function PresetEditor(props: PresetEditorProps) {
             <Button size="small" look="primary" off={busy || (!isDirty && presetId !== null)} onClick={pressSave}>
               Сохранить
             </Button>
-            <input
-              ref={file}
-              type="file"
-              aria-label="Файл пресета"
-              accept="application/json,.json"
-              onChange={importFile}
-              hidden
-            />
+            <FilePicker ref={file} aria-label="Файл пресета" accept="application/json,.json" onPick={importFile} />
           </div>
           {notice && <AdminNotice {...notice} />}
         </div>

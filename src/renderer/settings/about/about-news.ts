@@ -9,7 +9,7 @@ export function isUnseen({ version }: Pick<ReleaseNote, 'version'>, seen: string
 }
 
 /** What only mends something is no news. */
-export function hasUnseenNews(notes: readonly ReleaseNote[], seen: string | null): boolean {
+function hasUnseenNews(notes: readonly ReleaseNote[], seen: string | null): boolean {
   return notes.some((note) => isUnseen(note, seen) && note.groups.some(({ kind }) => kind !== 'fixed'));
 }
 

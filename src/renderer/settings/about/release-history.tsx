@@ -105,23 +105,8 @@ function ReleaseNoteGroups({ note }: { readonly note: ReleaseNote }) {
   ));
 }
 
-const MONTHS = [
-  'января',
-  'февраля',
-  'марта',
-  'апреля',
-  'мая',
-  'июня',
-  'июля',
-  'августа',
-  'сентября',
-  'октября',
-  'ноября',
-  'декабря',
-];
-
 /** As in "5 марта 2025". */
 function formatReleaseDate(isoDate: string): string {
-  const [year, month, day] = isoDate.split('-').map(Number);
-  return `${day} ${MONTHS[(month ?? 1) - 1]} ${year}`;
+  const day = new Date(`${isoDate}T00:00`);
+  return `${day.toLocaleDateString('ru-RU', { day: 'numeric', month: 'long' })} ${day.getFullYear()}`;
 }

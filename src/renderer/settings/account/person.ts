@@ -3,7 +3,7 @@ import { asJsonObject } from '../../../contract/json-object.ts';
 import { bridge } from '../../page-bridge.ts';
 import { hostOf } from '../../shell/host-of.ts';
 import { reread } from '../../state/query-client.ts';
-import { type Role, readList, readRoleValue } from '../administration/records.ts';
+import { type Role, readList, readNamed, readRoleValue, textOrNull } from '../administration/records.ts';
 
 /** A department that the person belongs to. */
 export interface OwnGroup {
@@ -25,13 +25,12 @@ export function readPerson(body: unknown): Person {
   const { id, name, email, role } = asJsonObject(asJsonObject(body).user);
   return {
     ...{ id: textOrNull(id), name: textOrNull(name), email: textOrNull(email), role: readRoleValue(role) },
-    ownGroups: readList(body, 'groups', ({ id, name, level }) =>
-      typeof id === 'string' && typeof name === 'string' ? { id, name, manages: level === 'manager' } : null,
-    ),
+    ownGroups: readList(body, 'groups', (entry) => {
+      const named = readNamed(entry);
+      return named && { ...named, manages: entry.level === 'manager' };
+    }),
   };
 }
-
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
 const PERSON_KEY = ['person'];
 const ASK_AGAIN_MS = 30_000;

@@ -224,3 +224,32 @@ test('things are kept for a shorter time only after a question, and typed number
   await expect.element(page.getByText('Сроки и квоты сохранены')).toBeVisible();
   expect(sent('dataPolicyUpdate').at(-1)?.body).toEqual({ trashDays: 14 });
 });
+
+test('whoever saves a model’s window, or deletes one, stays at their place in the list', async () => {
+  let models = Array.from({ length: 30 }, (_, index) => ({
+    id: `${index}`,
+    name: `Модель ${index}`,
+    contextWindow: 8,
+  }));
+  await open(<ModelsAdminTab />, {
+    modelsList: () => ({ models }),
+    modelUpdate: ({ body, params }) => {
+      models = models.map((model) => (model.id === params?.id ? { ...model, ...(body as object) } : model));
+      return {};
+    },
+    modelDelete: ({ params }) => {
+      models = models.filter(({ id }) => id !== params?.id);
+      return {};
+    },
+  });
+  await userEvent.click(button('Окно и доступ: Модель 28'));
+  await userEvent.fill(page.getByRole('textbox', { name: 'Окно модели Модель 28, токенов' }), '16');
+  await userEvent.click(button('Сохранить'));
+  await expect.element(page.getByText(/окно.16/)).toBeVisible();
+  await expect.element(button('Скрыть: Модель 28')).toHaveFocus();
+  await userEvent.click(button('Удалить: Модель 28'));
+  await userEvent.click(button('Удалить'));
+  await expect.element(page.getByText('Каталог · 29')).toBeInTheDocument();
+  await expect.element(page.getByRole('combobox', { name: 'Чья модель Модель 29' })).toHaveFocus();
+  await expect.element(page.getByText('Модель 29', { exact: true })).toBeInViewport();
+});

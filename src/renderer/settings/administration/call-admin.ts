@@ -57,9 +57,8 @@ export function readAdminResult(reply: BoxReply): AdminResult {
   return { ok: false, message: reason(status, body), code: typeof error === 'string' ? error : null, body };
 }
 
-export function sessionGone(reply: BoxReply): boolean {
-  return reply.outcome === 'no_session' || (reply.outcome === 'response' && reply.status === 401);
-}
+/** Reads like an answer: there is no doubt that nothing was done. */
+export const notSent = (message: string): AdminResult => ({ ok: false, message, code: null, body: null });
 
 /** Nobody has answered: what was asked for may have been done all the same, and only a new reading can tell. */
 export const mayBeDone = (result: AdminResult) => result.ok || !('body' in result);

@@ -39,7 +39,7 @@ export function GrantsEditor({ grants, users, groups, busy, ownGroupId = null, o
               <span className="truncate">{label}</span>
               <AdminAction
                 label="Отозвать"
-                aria-label={`Отозвать: ${label}`}
+                about={label}
                 tone="warn"
                 disabled={busy}
                 onClick={() => onRemove(grant.id)}

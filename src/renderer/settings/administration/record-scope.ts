@@ -27,6 +27,12 @@ export function scopeLabel(
   }
 }
 
+/** The whole company and each department. */
+export const scopeOptions = (groups: readonly GroupRecord[]) => [
+  { value: BOX_SCOPE_OPTION, label: COMPANY_WIDE },
+  ...groups.map(({ id, name }) => ({ value: id, label: `Отдел «${name}»` })),
+];
+
 export function scopeOptionOf(scope: RecordScope | undefined): string {
   if (scope?.kind === 'group') return scope.groupId;
   return scope?.kind === 'personal' ? PERSONAL_SCOPE_OPTION : BOX_SCOPE_OPTION;

@@ -63,7 +63,7 @@ export interface UserRecord {
 
 export const readRoleValue = (value: unknown): Role | null => ROLES.find((role) => role === value) ?? null;
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
+export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 
 /** The entries of a list in the server's answer that can be read. */
 export function readList<Entry>(
@@ -84,12 +84,19 @@ export function readScope(value: unknown): RecordScope {
   return { kind: 'box' };
 }
 
-export function readCatalogBase({ id, name, description, enabled, scope, folderId }: JsonObject): CatalogRecord | null {
-  if (typeof id !== 'string' || typeof name !== 'string') return null;
-  return {
-    ...{ id, name, description: textOrNull(description), enabled: enabled !== false },
-    ...{ scope: readScope(scope), folderId: textOrNull(folderId) },
-  };
+/** Null without an id or a name: nobody could do anything with such an entry. */
+export const readNamed = ({ id, name }: JsonObject) =>
+  typeof id === 'string' && typeof name === 'string' ? { id, name } : null;
+
+function readCatalogBase(entry: JsonObject): CatalogRecord | null {
+  const { description, enabled, scope, folderId } = entry;
+  const named = readNamed(entry);
+  return (
+    named && {
+      ...{ ...named, description: textOrNull(description), enabled: enabled !== false },
+      ...{ scope: readScope(scope), folderId: textOrNull(folderId) },
+    }
+  );
 }
 
 export const readCatalog = (body: unknown, collection: string) => readList(body, collection, readCatalogBase);
@@ -113,9 +120,10 @@ function readModel(entry: JsonObject): ModelRecord | null {
 const tokenCount = (value: unknown) => (Number.isSafeInteger(value) && Number(value) > 0 ? Number(value) : null);
 
 export const readFolders = (body: unknown) =>
-  readList(body, 'folders', ({ id, name, scope }): FolderRecord | null =>
-    typeof id === 'string' && typeof name === 'string' ? { id, name, scope: readScope(scope) } : null,
-  );
+  readList(body, 'folders', (entry): FolderRecord | null => {
+    const named = readNamed(entry);
+    return named && { ...named, scope: readScope(entry.scope) };
+  });
 
 export const readGrants = (body: unknown) =>
   readList(body, 'grants', ({ id, subjectUserId, subjectGroupId }): AdminGrant | null =>
@@ -125,11 +133,10 @@ export const readGrants = (body: unknown) =>
   );
 
 export const readGroups = (body: unknown) =>
-  readList(body, 'groups', ({ id, name, members }): GroupRecord | null =>
-    typeof id === 'string' && typeof name === 'string'
-      ? { id, name, members: typeof members === 'number' ? members : 0 }
-      : null,
-  );
+  readList(body, 'groups', (entry): GroupRecord | null => {
+    const named = readNamed(entry);
+    return named && { ...named, members: typeof entry.members === 'number' ? entry.members : 0 };
+  });
 
 export const readUsers = (body: unknown) =>
   readList(body, 'users', ({ id, email, name, role, banned, createdAt }): UserRecord | null =>

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { toast } from '../../kit/toast-store.ts';
 import { useShown } from '../../state/use-shown.ts';
-import { type AdminResult, callAdmin, lateFailure, mayBeDone } from './call-admin.ts';
+import { type AdminResult, callAdmin, lateFailure } from './call-admin.ts';
 
 export interface AdminChanges {
   /** A change is on its way: no other can begin. */
@@ -40,7 +40,8 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
       toast({ variant: 'destructive', ...words });
     }
     if (result.ok) done?.(result);
-    if (mayBeDone(result) || isOutdated(result)) reread();
+    // A refusal may mean that somebody else was quicker; without an answer it may have been done all the same.
+    reread();
     return result.ok;
   };
   return {
@@ -51,6 +52,3 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
     run: (operation, extra, done) => work(() => callAdmin(operation, extra), { done }),
   };
 }
-
-/** Somebody else was quicker: the screen shows what is no longer so. */
-const isOutdated = (result: AdminResult) => !result.ok && ['conflict', 'not_found'].includes(result.code ?? '');

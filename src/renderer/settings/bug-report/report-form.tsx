@@ -10,6 +10,7 @@ import { VoiceAction } from '../../composer/voice/voice-action.tsx';
 import { Button } from '../../kit/button.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
 import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
+import { FilePicker } from '../../kit/file-picker.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { TextArea } from '../../kit/text-field.tsx';
 import { toast } from '../../kit/toast-store.ts';
@@ -175,7 +176,7 @@ function Description({ draft, voice, canTranscribe, label }: DescriptionProps) {
 
 interface AttachButtonProps {
   readonly off: boolean;
-  readonly onFiles: (files: FileList) => void;
+  readonly onFiles: (files: readonly File[]) => void;
 }
 
 const ATTACH_LABEL = 'Приложить картинку';
@@ -195,18 +196,7 @@ function AttachButton({ off, onFiles }: AttachButtonProps) {
           <Paperclip aria-hidden="true" size={18} />
         </Button>
       </Hint>
-      <input
-        ref={chooser}
-        type="file"
-        hidden
-        multiple
-        accept={BUG_REPORT_IMAGE_MIMES.join()}
-        onChange={({ target }) => {
-          if (target.files) onFiles(target.files);
-          // The same file can be chosen again.
-          target.value = '';
-        }}
-      />
+      <FilePicker ref={chooser} multiple accept={BUG_REPORT_IMAGE_MIMES.join()} onPick={onFiles} />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import type { GROUP_LEVELS } from '../../../contract/groups.ts';
 import { grantedOn } from '../administration/grants.ts';
-import { readList } from '../administration/records.ts';
+import { readList, textOrNull } from '../administration/records.ts';
 
 export type GroupLevel = (typeof GROUP_LEVELS)[number];
 
@@ -17,19 +17,17 @@ export interface GroupMember {
   /** Whoever has added them. */
   readonly grantedBy: string | null;
   readonly grantedByLabel: string | null;
-  readonly grantedAt: string;
+  readonly grantedAt: string | null;
 }
-
-const textOr = <Else>(value: unknown, otherwise: Else) => (typeof value === 'string' ? value : otherwise);
 
 export const readGroupMembers = (body: unknown) =>
   readList(body, 'members', ({ userId, email, name, level, ...granted }): GroupMember | null =>
     typeof userId === 'string'
       ? {
-          ...{ userId, email: textOr(email, ''), name: textOr(name, ''), level: readLevel(level) },
-          grantedBy: textOr(granted.grantedBy, null),
-          grantedByLabel: textOr(granted.grantedByLabel, null),
-          grantedAt: textOr(granted.grantedAt, ''),
+          ...{ userId, email: textOrNull(email) ?? '', name: textOrNull(name) ?? '', level: readLevel(level) },
+          grantedBy: textOrNull(granted.grantedBy),
+          grantedByLabel: textOrNull(granted.grantedByLabel),
+          grantedAt: textOrNull(granted.grantedAt),
         }
       : null,
   );

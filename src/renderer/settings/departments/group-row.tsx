@@ -1,5 +1,4 @@
-import { type ReactNode, useRef } from 'react';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import type { ReactNode } from 'react';
 import type { GroupRecord } from '../administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
 import { NewName } from '../kit/new-name.tsx';
@@ -21,11 +20,9 @@ export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }:
   const { onOpen, onRename, onNewName, onDelete } = props;
   const { id, name, members } = group;
   const panel = `members-${id}`;
-  const row = useRef<HTMLLIElement>(null);
-  useKeptFocus(row, '[aria-label^="Переименовать"]');
   return (
     <AdminRow
-      ref={row}
+      staying='[aria-label^="Переименовать"]'
       title={
         isRenamed ? (
           <NewName
@@ -45,25 +42,14 @@ export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }:
           <>
             <AdminAction
               label={isOpen ? 'Скрыть состав' : 'Состав'}
-              aria-label={`${isOpen ? 'Скрыть состав' : 'Состав'}: ${name}`}
+              about={name}
               expanded={isOpen}
               controls={panel}
               disabled={busy}
               onClick={() => onOpen(!isOpen)}
             />
-            <AdminAction
-              label="Переименовать"
-              aria-label={`Переименовать: ${name}`}
-              disabled={busy}
-              onClick={() => onRename(true)}
-            />
-            <AdminAction
-              label="Удалить"
-              aria-label={`Удалить: ${name}`}
-              tone="warn"
-              disabled={busy}
-              onClick={onDelete}
-            />
+            <AdminAction label="Переименовать" about={name} disabled={busy} onClick={() => onRename(true)} />
+            <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={onDelete} />
           </>
         )
       }

@@ -23,7 +23,7 @@ export function GroupsTab() {
   const [leaving, setLeaving] = useState<GroupRecord | null>(null);
   const tab = useRef<HTMLDivElement>(null);
   useUnsaved(name.trim() !== '');
-  useKeptFocus(tab, 'input');
+  useKeptFocus(tab, 'input', 'li');
 
   const remove = ({ id }: GroupRecord) => {
     setLeaving(null);

@@ -19,7 +19,7 @@ export function MembersPanel({ groupId: id, people, changes: { busy, notice, run
   const { value: members, failure, reread, show } = useAdminList('groupMembers', readGroupMembers, { params: { id } });
   const { list: users = [], total = null } = people.value ?? {};
   const panel = useRef<HTMLDivElement>(null);
-  useKeptFocus(panel, 'select');
+  useKeptFocus(panel, 'select', 'li');
 
   const nameOf = (userId: string) => {
     const user = users.find((known) => known.id === userId);
@@ -54,17 +54,11 @@ export function MembersPanel({ groupId: id, people, changes: { busy, notice, run
                 <>
                   <AdminAction
                     label={other}
-                    aria-label={`${other}: ${name}`}
+                    about={name}
                     disabled={busy}
                     onClick={() => setLevel(userId, level === 'manager' ? 'member' : 'manager')}
                   />
-                  <AdminAction
-                    label="Убрать"
-                    aria-label={`Убрать: ${name}`}
-                    tone="warn"
-                    disabled={busy}
-                    onClick={() => remove(userId)}
-                  />
+                  <AdminAction label="Убрать" about={name} tone="warn" disabled={busy} onClick={() => remove(userId)} />
                 </>
               }
             />

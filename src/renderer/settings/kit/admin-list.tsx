@@ -1,7 +1,8 @@
-import { type ComponentProps, type ReactNode, type Ref, useId } from 'react';
+import { type ComponentProps, type ReactNode, useId, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { createPiece } from '../../kit/create-piece.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 
 interface AdminSectionProps {
   readonly title: string;
@@ -34,12 +35,15 @@ interface AdminRowProps {
   readonly actions?: ReactNode;
   /** What is open under the row. */
   readonly children?: ReactNode;
-  readonly ref?: Ref<HTMLLIElement>;
+  /** Takes the focus when what had it goes from the row. */
+  readonly staying?: string;
 }
 
-export function AdminRow({ title, subtitle, badge, actions, children, ref }: AdminRowProps) {
+export function AdminRow({ title, subtitle, badge, actions, children, staying = '[aria-expanded]' }: AdminRowProps) {
+  const row = useRef<HTMLLIElement>(null);
+  useKeptFocus(row, staying);
   return (
-    <li ref={ref} className="flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
+    <li ref={row} className="flex flex-col gap-3 border-b border-border py-2.5 last:border-b-0">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
         <div className={badge ? 'min-w-64 flex-1' : 'min-w-30 flex-1'}>
           <div className="flex items-center gap-2">
@@ -89,6 +93,8 @@ export function AdminBadge({ tone = 'muted', children }: AdminBadgeProps) {
 
 interface AdminActionProps extends Pick<ComponentProps<'button'>, 'onClick' | 'aria-label'> {
   readonly label: string;
+  /** Whose action it is: a screen reader tells the rows of a list apart by it. */
+  readonly about?: string;
   readonly disabled?: boolean;
   readonly tone?: 'muted' | 'warn';
   /** Whether what it opens is open, and the id of that. */
@@ -99,6 +105,7 @@ interface AdminActionProps extends Pick<ComponentProps<'button'>, 'onClick' | 'a
 /** While disabled it keeps the focus. */
 export function AdminAction({
   label,
+  about,
   disabled = false,
   tone = 'muted',
   expanded,
@@ -109,6 +116,7 @@ export function AdminAction({
     <Button
       size="small"
       off={disabled}
+      aria-label={about && `${label}: ${about}`}
       aria-expanded={expanded}
       aria-controls={controls}
       className={mergeClasses(

@@ -1,35 +1,43 @@
-import { type ReactNode, useId } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Input } from '../../kit/text-field.tsx';
 
-interface LabeledProps {
+interface LabeledProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   readonly label: string;
-  /** For a screen reader; it may say more than the label. */
-  readonly name: string;
+  /** For a screen reader, where it should hear more than the label says. */
+  readonly name?: string;
   readonly hint?: string;
-  readonly value: string;
-  readonly disabled?: boolean;
-  readonly maxLength?: number;
+  /** Why it can't be saved like that. */
+  readonly problem?: string | null;
   readonly onChange: (text: string) => void;
 }
 
-export function Labeled({ label, name, hint, onChange, ...field }: LabeledProps) {
+/** A text with what there is to say of it. */
+export function Labeled({ label, name, hint = '', problem = null, onChange, ...field }: LabeledProps) {
   const id = useId();
-  const hintId = useId();
+  const described = [hint !== '' && `${id}-hint`, problem !== null && `${id}-problem`].filter(Boolean).join(' ');
   return (
-    <div className="flex flex-col gap-1.5">
+    <div className="flex min-w-0 flex-col gap-1.5">
       <label htmlFor={id} className="text-small font-medium text-muted-foreground">
         {label}
       </label>
       <Input
         id={id}
         aria-label={name}
-        aria-describedby={hint && hintId}
+        autoComplete="off"
+        spellCheck={false}
+        aria-invalid={problem !== null || undefined}
+        aria-describedby={described || undefined}
         onChange={({ target }) => onChange(target.value)}
         {...field}
       />
-      {hint && (
-        <p id={hintId} className="text-caption text-muted-foreground">
+      {hint !== '' && (
+        <p id={`${id}-hint`} className="text-caption text-muted-foreground">
           {hint}
+        </p>
+      )}
+      {problem !== null && (
+        <p id={`${id}-problem`} role="alert" className="text-caption text-destructive">
+          {problem}
         </p>
       )}
     </div>

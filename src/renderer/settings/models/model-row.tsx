@@ -79,14 +79,14 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
           <span className="flex w-28 justify-end">
             <AdminAction
               label={isOpen ? 'Скрыть' : 'Окно и доступ'}
-              aria-label={`${isOpen ? 'Скрыть' : 'Окно и доступ'}: ${name}`}
+              about={name}
               expanded={isOpen}
               controls={panel}
               disabled={busy}
               onClick={() => onOpen(!isOpen)}
             />
           </span>
-          <AdminAction label="Удалить" aria-label={`Удалить: ${name}`} tone="warn" disabled={busy} onClick={onDelete} />
+          <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={onDelete} />
         </>
       }
     >

@@ -2,9 +2,9 @@ import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { type GrantsLoad, grantsNote } from '../administration/grants.ts';
-import { GrantsEditor } from '../administration/grants-editor.tsx';
+import { RecordAccess } from '../administration/record-access.tsx';
 import { scopeLabel, scopeRefOf } from '../administration/record-scope.ts';
-import { type ModelRecord, readGroups, readList, readModels, readUsers } from '../administration/records.ts';
+import { type ModelRecord, readGroups, readList, readModels, readNamed, readUsers } from '../administration/records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { useGrants } from '../administration/use-grants.ts';
@@ -15,10 +15,7 @@ import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
 
-const readProviders = (body: unknown) =>
-  readList(body, 'providers', ({ id, name }): Provider | null =>
-    typeof id === 'string' && typeof name === 'string' ? { id, name } : null,
-  );
+const readProviders = (body: unknown): readonly Provider[] => readList(body, 'providers', readNamed);
 
 /** The models that people chat with, or that write down what they say. */
 export function ModelsAdminTab() {
@@ -27,14 +24,15 @@ export function ModelsAdminTab() {
   const people = useAdminList('usersList', readUsers);
   const departments = useAdminList('groupsList', readGroups);
   const grantsOf = useGrants('modelGrants', models.value);
-  const { busy, notice, run } = useAdminChanges(models.reread);
+  const changes = useAdminChanges(models.reread);
+  const { busy, notice, run } = changes;
   const [isAdding, setAdding] = useState(false);
   const [draft, setDraft] = useState(EMPTY_DRAFT);
   const [openId, setOpenId] = useState<string | null>(null);
   const [leaving, setLeaving] = useState<ModelRecord | null>(null);
   const [moving, setMoving] = useState<{ readonly model: ModelRecord; readonly option: string } | null>(null);
   const tab = useRef<HTMLDivElement>(null);
-  useKeptFocus(tab, 'button');
+  useKeptFocus(tab, 'button', 'li');
   useUnsaved(isAdding && draft !== EMPTY_DRAFT);
 
   const [users, groups] = [people.value ?? [], departments.value ?? []];
@@ -54,10 +52,6 @@ export function ModelsAdminTab() {
     });
   };
   const update = ({ id }: ModelRecord, body: Partial<ModelRecord>) => void run('modelUpdate', { params: { id }, body });
-  const changeGrants = async (...request: Parameters<typeof run>) => {
-    // Somebody else may have changed them.
-    if (!(await run(...request))) await models.reread();
-  };
   const remove = ({ id }: ModelRecord) => {
     setLeaving(null);
     void run('modelDelete', { params: { id } }, () => setOpenId((open) => (open === id ? null : open)));
@@ -113,7 +107,7 @@ export function ModelsAdminTab() {
               {model.kind === 'chat' && (
                 <ModelWindowEditor model={model} busy={busy} onSave={(saved) => update(model, saved)} />
               )}
-              {accessOf(model)}
+              <RecordAccess kind="model" record={model} grants={grantsOf(model.id)} {...{ users, groups, changes }} />
             </ModelRow>
           ))}
         </AdminList>
@@ -143,32 +137,6 @@ export function ModelsAdminTab() {
       )}
     </div>
   );
-
-  function accessOf({ id, scope, enabled }: ModelRecord) {
-    if (scope.kind !== 'group') {
-      return (
-        <p className="text-small text-muted-foreground">
-          {enabled
-            ? 'Модель видят все сотрудники — выдавать доступ поимённо не нужно.'
-            : 'Модель выключена — её не видит никто, и выдавать доступ не к чему.'}
-        </p>
-      );
-    }
-    const grants = grantsOf(id);
-    if (grants.state === 'loading') return <AdminEmpty>Загружаем…</AdminEmpty>;
-    if (grants.state === 'failed') return <AdminNotice message={grants.reason} />;
-    return (
-      <GrantsEditor
-        grants={grants.list}
-        users={users}
-        groups={groups}
-        busy={busy}
-        ownGroupId={scope.groupId}
-        onAdd={(body) => void changeGrants('modelGrantCreate', { params: { id }, body })}
-        onRemove={(grantId) => void changeGrants('modelGrantDelete', { params: { id, grantId } })}
-      />
-    );
-  }
 }
 
 const lossOf = (grants: GrantsLoad) =>

@@ -1,7 +1,7 @@
 import { Button } from '../../kit/button.tsx';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import { BOX_SCOPE_OPTION, COMPANY_WIDE } from '../administration/record-scope.ts';
+import { BOX_SCOPE_OPTION, scopeOptions } from '../administration/record-scope.ts';
 import type { GroupRecord } from '../administration/records.ts';
 
 export const EMPTY_DRAFT = {
@@ -69,10 +69,9 @@ export function NewModelForm({ draft, providers, groups, busy, onChange, onCreat
         disabled={busy}
         onChange={({ target }) => onChange({ ...draft, scope: target.value })}
       >
-        <option value={BOX_SCOPE_OPTION}>{COMPANY_WIDE}</option>
-        {groups.map(({ id, name }) => (
-          <option key={id} value={id}>
-            Отдел «{name}»
+        {scopeOptions(groups).map(({ value, label }) => (
+          <option key={value} value={value}>
+            {label}
           </option>
         ))}
       </Select>

@@ -1,8 +1,7 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { personName, type Role, readRoleValue, type UserRecord } from '../administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
 import { useUnsaved } from '../leave-guard.tsx';
@@ -31,11 +30,9 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
   const { id, email, role, banned } = person;
   const name = personName(person);
   const panel = `access-${id}`;
-  const row = useRef<HTMLLIElement>(null);
-  useKeptFocus(row, '[aria-label^="Пароль"]');
   return (
     <AdminRow
-      ref={row}
+      staying='[aria-label^="Пароль"]'
       title={name}
       subtitle={email}
       badge={banned && <AdminBadge tone="warn">заблокирован</AdminBadge>}
@@ -44,7 +41,7 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
           <RoleSelect name={name} value={role} disabled={busy || isSelf || !canSetRole} onChange={onRole} />
           <AdminAction
             label={showsAccess ? 'Скрыть доступы' : 'Доступы'}
-            aria-label={`${showsAccess ? 'Скрыть доступы' : 'Доступы'}: ${name}`}
+            about={name}
             expanded={showsAccess}
             controls={panel}
             disabled={busy}
@@ -52,7 +49,7 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
           />
           <AdminAction
             label="Пароль"
-            aria-label={`Пароль: ${name}`}
+            about={name}
             expanded={asksPassword}
             disabled={busy}
             onClick={() => onPassword(!asksPassword)}
@@ -60,7 +57,7 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
           <span className="flex w-32 justify-end">
             <AdminAction
               label={banned ? 'Разблокировать' : 'Заблокировать'}
-              aria-label={`${banned ? 'Разблокировать' : 'Заблокировать'}: ${name}`}
+              about={name}
               tone={banned ? 'muted' : 'warn'}
               disabled={busy || isSelf}
               onClick={() => onBlock(!banned)}

@@ -1,7 +1,7 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { grantedOn } from '../administration/grants.ts';
 import { COMPANY_WIDE } from '../administration/record-scope.ts';
-import { personName, readList, type UserRecord } from '../administration/records.ts';
+import { personName, readList, readNamed, textOrNull, type UserRecord } from '../administration/records.ts';
 import { type GroupLevel, readLevel } from '../departments/group-members.ts';
 
 /** Through what somebody reaches a record. */
@@ -49,8 +49,6 @@ export const SECTIONS: readonly (readonly [AccessSection, string])[] = [
   ['connectors', 'Коннекторы'],
 ];
 
-const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
-
 export function readAccess(body: unknown): UserAccess | null {
   const { id, email, name, role, banned } = asJsonObject(asJsonObject(body).user);
   if (typeof id !== 'string') return null;
@@ -60,9 +58,10 @@ export function readAccess(body: unknown): UserAccess | null {
       ...{ id, email: textOrNull(email) ?? '', name: textOrNull(name) ?? '' },
       ...{ role: textOrNull(role), banned: banned === true },
     },
-    groups: readList(body, 'groups', ({ id, name, level }) =>
-      typeof id === 'string' && typeof name === 'string' ? { id, name, level: readLevel(level) } : null,
-    ),
+    groups: readList(body, 'groups', (entry) => {
+      const named = readNamed(entry);
+      return named && { ...named, level: readLevel(entry.level) };
+    }),
     skills: records('skills'),
     models: records('models'),
     prompts: records('prompts'),
@@ -71,18 +70,20 @@ export function readAccess(body: unknown): UserAccess | null {
 }
 
 function readRecord(entry: JsonObject): AccessRecord | null {
-  const { id, name, kind, shadowed, blocked } = entry;
-  if (typeof id !== 'string' || typeof name !== 'string') return null;
-  return {
-    ...{ id, name, kind: textOrNull(kind), shadowed: shadowed === true },
-    blocked: blocked === 'provider_off' ? blocked : null,
-    sources: readList(entry, 'sources', (source) => ({
-      source: readSource(source),
-      grantedBy: textOrNull(source.grantedBy),
-      grantedByLabel: textOrNull(source.grantedByLabel),
-      grantedAt: textOrNull(source.grantedAt),
-    })),
-  };
+  const { kind, shadowed, blocked } = entry;
+  const named = readNamed(entry);
+  return (
+    named && {
+      ...{ ...named, kind: textOrNull(kind), shadowed: shadowed === true },
+      blocked: blocked === 'provider_off' ? blocked : null,
+      sources: readList(entry, 'sources', (source) => ({
+        source: readSource(source),
+        grantedBy: textOrNull(source.grantedBy),
+        grantedByLabel: textOrNull(source.grantedByLabel),
+        grantedAt: textOrNull(source.grantedAt),
+      })),
+    }
+  );
 }
 
 function readSource({ kind, via, groupId }: JsonObject): AccessSource {

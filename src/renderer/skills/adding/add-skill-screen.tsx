@@ -5,13 +5,14 @@ import { asJsonObject } from '../../../contract/json-object.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
+import { FilePicker } from '../../kit/file-picker.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { pickedFiles } from '../bundles/chosen-files.ts';
 import { DropZone } from './drop-zone.tsx';
-import { FilePicker } from './file-picker.tsx';
 import { FolderChoice } from './folder-choice.tsx';
 import { type SkillGroup, useSkillQueue } from './skill-queue.ts';
 import {
@@ -53,6 +54,7 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
   const [replace, setReplace] = useState(false);
   const [isCreating, setCreating] = useState(false);
   const { pending, results, progress, add, remove, send } = useSkillQueue(onDone);
+  const pick = (files: readonly File[]) => add(pickedFiles(files));
   const filePicker = useRef<HTMLInputElement>(null);
   const folderPicker = useRef<HTMLInputElement>(null);
   const chooseFiles = useRef<HTMLButtonElement>(null);
@@ -124,8 +126,8 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
           </Button>
         </p>
       </DropZone>
-      <FilePicker ref={filePicker} multiple accept=".md,.zip,.skill" onPick={add} />
-      <FilePicker ref={folderPicker} folder onPick={add} />
+      <FilePicker ref={filePicker} multiple accept=".md,.zip,.skill" onPick={pick} />
+      <FilePicker ref={folderPicker} folder onPick={pick} />
 
       <div className="grid grid-cols-2 gap-5">
         <div className="flex min-w-0 flex-col gap-1.5">

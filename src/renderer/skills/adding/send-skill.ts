@@ -1,7 +1,7 @@
 import type { ScopeRef } from '../../../contract/scopes.ts';
 import type { SkillBundleContent } from '../../../contract/skill-bundle.ts';
 import type { Result } from '../../../shared/result.ts';
-import { type AdminResult, callAdmin } from '../../settings/administration/call-admin.ts';
+import { type AdminResult, callAdmin, notSent } from '../../settings/administration/call-admin.ts';
 import type { ChosenFile } from '../bundles/chosen-files.ts';
 
 interface BundlePlace {
@@ -32,6 +32,3 @@ export async function sendArchive(archive: ChosenFile, { area, folder, replace }
   const query = { area, ...(folder !== '' && { folder }), ...(replace && { replace: 'true' }) };
   return callAdmin('skillArchiveUpload', { bytes, query });
 }
-
-/** Reads like an answer: there is no doubt that nothing was done. */
-export const notSent = (message: string): AdminResult => ({ ok: false, message, code: null, body: null });

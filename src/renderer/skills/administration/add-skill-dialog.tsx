@@ -9,7 +9,7 @@ import {
   DialogTitle,
 } from '../../kit/dialog.tsx';
 import { Select } from '../../kit/select.tsx';
-import { BOX_SCOPE_OPTION, COMPANY_WIDE } from '../../settings/administration/record-scope.ts';
+import { BOX_SCOPE_OPTION, scopeOptions } from '../../settings/administration/record-scope.ts';
 import type { FolderRecord, GroupRecord, RecordScope } from '../../settings/administration/records.ts';
 
 export interface AddChoice {
@@ -57,12 +57,13 @@ export function AddSkillDialog(props: AddSkillDialogProps) {
             Область
           </label>
           <Select id={ids.area} value={area} disabled={busy} onChange={({ target }) => setArea(target.value)}>
-            {canWriteBox && <option value={BOX_SCOPE_OPTION}>{COMPANY_WIDE}</option>}
-            {groups.map(({ id, name }) => (
-              <option key={id} value={id}>
-                Отдел «{name}»
-              </option>
-            ))}
+            {scopeOptions(groups)
+              .filter(({ value }) => canWriteBox || value !== BOX_SCOPE_OPTION)
+              .map(({ value, label }) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
           </Select>
           <label htmlFor={ids.folder} className="text-small text-muted-foreground">
             Папка

@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
+import { FilePicker } from '../../kit/file-picker.tsx';
 import type { OwnGroup } from '../../settings/account/person.ts';
 import { BOX_SCOPE_OPTION, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
-import { FilePicker } from '../adding/file-picker.tsx';
 import { sendArchive, sendBundle } from '../adding/send-skill.ts';
-import { type ChosenFile, folderNameFromArchive, holdsSeveralSkills } from '../bundles/chosen-files.ts';
+import { type ChosenFile, folderNameFromArchive, holdsSeveralSkills, pickedFiles } from '../bundles/chosen-files.ts';
 import { buildBundle } from '../bundles/skill-bundle.ts';
 import { type AddChoice, AddSkillDialog } from './add-skill-dialog.tsx';
 import { ArchiveUploadDialog } from './archive-upload-dialog.tsx';
@@ -71,8 +71,12 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
   const chosenFolder = folders.value?.find(({ id }) => id === choice?.folderId);
   return (
     <>
-      <FilePicker ref={folderPicker} folder onPick={upload} />
-      <FilePicker ref={archivePicker} accept=".zip,application/zip" onPick={openArchive} />
+      <FilePicker ref={folderPicker} folder onPick={(files) => upload(pickedFiles(files))} />
+      <FilePicker
+        ref={archivePicker}
+        accept=".zip,application/zip"
+        onPick={(files) => openArchive(pickedFiles(files))}
+      />
       {isOpen && (
         <AddSkillDialog
           groups={departments}

@@ -1,4 +1,5 @@
 import ChevronDown from 'lucide-react/icons/chevron-down';
+import { toggled } from '../../../shared/toggled.ts';
 import { Button } from '../../kit/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import type { Area } from './catalogue-shelf.ts';
@@ -11,8 +12,6 @@ interface AreaFilterProps {
 
 /** Whose skills are listed. */
 export function AreaFilter({ areas, chosen, onChange }: AreaFilterProps) {
-  const toggle = (id: string) =>
-    onChange(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
   return (
     <Popover>
       <PopoverTrigger asChild>
@@ -31,7 +30,7 @@ export function AreaFilter({ areas, chosen, onChange }: AreaFilterProps) {
               <input
                 type="checkbox"
                 checked={chosen.includes(id)}
-                onChange={() => toggle(id)}
+                onChange={() => onChange([...toggled(chosen, id)])}
                 className="size-4 shrink-0 accent-primary"
               />
               <span className="min-w-0 flex-1 truncate">{name}</span>

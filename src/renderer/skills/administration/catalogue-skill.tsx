@@ -1,13 +1,11 @@
 import { useId } from 'react';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Switch } from '../../kit/switch.tsx';
-import type { callAdmin } from '../../settings/administration/call-admin.ts';
 import { grantsNote } from '../../settings/administration/grants.ts';
-import { GrantsEditor } from '../../settings/administration/grants-editor.tsx';
+import { RecordAccess } from '../../settings/administration/record-access.tsx';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import type { CatalogRecord } from '../../settings/administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../../settings/kit/admin-list.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { audienceLabel, audienceOf } from '../../settings/models/audience.ts';
 import type { SkillAdministration } from './use-skill-administration.ts';
 
@@ -24,7 +22,7 @@ interface CatalogueSkillProps {
 
 export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }: CatalogueSkillProps) {
   const { id, name, description, enabled, scope, folderId } = skill;
-  const { skills, folders, departments, changes, grantsOf, ask, scopeName, optionsFor, knowsMembers } = administration;
+  const { folders, departments, changes, grantsOf, ask, scopeName, optionsFor, knowsMembers } = administration;
   const { busy, run } = changes;
   const panel = useId();
   const load = grantsOf(id);
@@ -59,10 +57,6 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
         void run('skillDelete', { params });
       },
     });
-  const changeGrants = async (...change: Parameters<typeof callAdmin>) => {
-    // Somebody else may have changed them.
-    if (!(await run(...change))) await skills.reread();
-  };
 
   return (
     <AdminRow
@@ -104,51 +98,35 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
           <span className="flex w-28 justify-end">
             <AdminAction
               label={isOpen ? 'Скрыть доступ' : 'Доступ'}
-              aria-label={`${isOpen ? 'Скрыть доступ' : 'Доступ'}: ${name}`}
+              about={name}
               disabled={busy}
               expanded={isOpen}
               {...(isOpen && { controls: panel })}
               onClick={() => onOpen(!isOpen)}
             />
           </span>
-          <AdminAction
-            label="Удалить"
-            aria-label={`Удалить: ${name}`}
-            tone="warn"
-            disabled={busy}
-            onClick={askDelete}
-          />
+          <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={askDelete} />
         </>
       }
     >
       {isOpen && (
         <div id={panel} className="rounded-control bg-muted/50 p-3">
-          {scope.kind !== 'group' ? (
-            <p className="text-small text-muted-foreground">{whyNoGrants(skill)}</p>
-          ) : load.state === 'ready' ? (
-            <GrantsEditor
-              grants={load.list}
+          {scope.kind === 'personal' ? (
+            <p className="text-small text-muted-foreground">
+              Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.
+            </p>
+          ) : (
+            <RecordAccess
+              kind="skill"
+              record={skill}
+              grants={load}
               users={administration.people}
               groups={departments}
-              busy={busy}
-              ownGroupId={scope.groupId}
-              onAdd={(subject) => changeGrants('skillGrantCreate', { params, body: subject })}
-              onRemove={(grantId) => changeGrants('skillGrantDelete', { params: { id, grantId } })}
+              changes={changes}
             />
-          ) : load.state === 'loading' ? (
-            <p className="text-small text-muted-foreground">Загружаем…</p>
-          ) : (
-            <AdminNotice message={load.reason} />
           )}
         </div>
       )}
     </AdminRow>
   );
-}
-
-function whyNoGrants({ scope, enabled }: CatalogRecord): string {
-  if (scope.kind === 'personal') return 'Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.';
-  return enabled
-    ? 'Навык видят все сотрудники — выдавать доступ поимённо не нужно.'
-    : 'Навык выключен — его не видит никто, и выдавать доступ не к чему.';
 }

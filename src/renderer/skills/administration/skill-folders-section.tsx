@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { Button } from '../../kit/button.tsx';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+
 import { grantsWarning } from '../../settings/administration/grants.ts';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import type { FolderRecord } from '../../settings/administration/records.ts';
@@ -74,21 +74,16 @@ interface FolderRowProps {
 }
 
 function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowProps) {
-  const row = useRef<HTMLLIElement>(null);
-  useKeptFocus(row, '[aria-label^="Переименовать"]');
   const { id, name, scope } = folder;
-  const { skills, folders, changes, ask, scopeName, optionsFor } = administration;
-  const { busy } = changes;
+  const { skills, changes, ask, scopeName, optionsFor } = administration;
+  const { busy, run } = changes;
   const isPersonal = scope.kind === 'personal';
   const params = { id };
   const count = skills.value?.filter(({ folderId }) => folderId === id).length ?? 0;
 
-  const run = async (...change: Parameters<typeof changes.run>) => {
-    if (!(await changes.run(...change))) await folders.reread();
-  };
   /** Others may have filled it since it was listed. Nothing else begins meanwhile: a late question would stand in its way. */
   const askAbout = (question: (held: { skills: number; grants: number }) => Parameters<typeof ask>[0]) =>
-    changes.run('skillFolderMoveRadius', { params }, ({ value }) => {
+    run('skillFolderMoveRadius', { params }, ({ value }) => {
       const held = asJsonObject(value);
       ask(question({ skills: countIn(held.skills), grants: countIn(held.grants) }));
     });
@@ -115,7 +110,7 @@ function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowPro
 
   return (
     <AdminRow
-      ref={row}
+      staying='[aria-label^="Переименовать"]'
       title={
         isRenamed ? (
           <NewName
@@ -142,19 +137,8 @@ function FolderRow({ folder, administration, isRenamed, onRename }: FolderRowPro
               onPick={askMove}
               className="w-44"
             />
-            <AdminAction
-              label="Переименовать"
-              aria-label={`Переименовать: ${name}`}
-              disabled={busy}
-              onClick={() => onRename(true)}
-            />
-            <AdminAction
-              label="Удалить"
-              aria-label={`Удалить: ${name}`}
-              tone="warn"
-              disabled={busy}
-              onClick={askDelete}
-            />
+            <AdminAction label="Переименовать" about={name} disabled={busy} onClick={() => onRename(true)} />
+            <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={askDelete} />
           </>
         )
       }

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { toggled } from '../../../shared/toggled.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
@@ -36,7 +37,7 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
   const [openId, setOpenId] = useState<string | null>(null);
   const [isAdding, setAdding] = useState(false);
   const tab = useRef<HTMLDivElement>(null);
-  useKeptFocus(tab, 'input[type="search"]');
+  useKeptFocus(tab, 'input[type="search"]', 'li');
 
   const list = isReady ? skills.value : null;
   const areas = areasOf(list ?? [], departments);
@@ -47,10 +48,6 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
   };
   const shelf = buildShelf({ skills: list ?? [], folders: folders.value ?? [], areas, chosen, query });
   const isSearching = query.trim() !== '';
-  const fold = (key: string) =>
-    setFolded((known) =>
-      known.has(key) ? new Set([...known].filter((other) => other !== key)) : new Set([...known, key]),
-    );
 
   return (
     <div ref={tab} className="flex flex-col gap-7">
@@ -99,7 +96,7 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
                     <button
                       type="button"
                       aria-expanded={isOpen}
-                      onClick={() => fold(key)}
+                      onClick={() => setFolded(toggled(folded, key))}
                       className="mt-2 flex h-8 items-center gap-1.5 rounded-control pr-2 text-small text-muted-foreground hover:text-foreground"
                     >
                       <Chevron open={isOpen} />

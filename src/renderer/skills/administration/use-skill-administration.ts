@@ -2,12 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { PickerOption } from '../../kit/option-picker.tsx';
 import type { OwnGroup } from '../../settings/account/person.ts';
 import type { GrantsLoad } from '../../settings/administration/grants.ts';
-import {
-  BOX_SCOPE_OPTION,
-  COMPANY_WIDE,
-  PERSONAL_SCOPE_OPTION,
-  scopeLabel,
-} from '../../settings/administration/record-scope.ts';
+import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions } from '../../settings/administration/record-scope.ts';
 import {
   type CatalogRecord,
   type FolderRecord,
@@ -71,22 +66,17 @@ export function useSkillAdministration(ownGroups: readonly OwnGroup[]): SkillAdm
   const departments: readonly GroupRecord[] =
     groups.value ?? ownGroups.map(({ id, name }) => ({ id, name, members: 0 }));
   const people = users.value ?? [];
-  const scopeOptions: readonly PickerOption[] = [
-    { value: BOX_SCOPE_OPTION, label: COMPANY_WIDE },
-    ...departments.map(({ id, name, members }) => ({
-      ...{ value: id, label: `Отдел «${name}»` },
-      ...(groups.value && { hint: `человек в отделе: ${members}` }),
-    })),
-  ];
+  const options = scopeOptions(departments).map((option): PickerOption => {
+    const department = groups.value?.find(({ id }) => id === option.value);
+    return department ? { ...option, hint: `человек в отделе: ${department.members}` } : option;
+  });
   return {
     ...{ skills, folders, people, departments, changes, grantsOf, question, ask },
     isReady: groups.value !== null || groups.failure !== null,
     knowsMembers: groups.value !== null,
     scopeName: (scope) => scopeLabel(scope, departments, people),
     optionsFor: ({ scope }) =>
-      scope.kind === 'personal'
-        ? [{ value: PERSONAL_SCOPE_OPTION, label: 'Личная полка' }, ...scopeOptions]
-        : scopeOptions,
+      scope.kind === 'personal' ? [{ value: PERSONAL_SCOPE_OPTION, label: 'Личная полка' }, ...options] : options,
   };
 }
 

@@ -2,6 +2,7 @@ import Code from 'lucide-react/icons/code';
 import FileText from 'lucide-react/icons/file-text';
 import Paperclip from 'lucide-react/icons/paperclip';
 import { useState } from 'react';
+import { toggled } from '../../../shared/toggled.ts';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
@@ -71,10 +72,8 @@ interface FileListProps {
 }
 
 function FileList({ files, shown, isLoading, onPick }: FileListProps) {
-  const [folded, setFolded] = useState<readonly string[]>([]);
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
   const { root, folders } = fileTree(files);
-  const fold = (name: string) =>
-    setFolded(folded.includes(name) ? folded.filter((other) => other !== name) : [...folded, name]);
   const button = ({ path, label }: { readonly path: string; readonly label: string }, isInside: boolean) => (
     <FileButton key={path} {...{ path, label, isInside }} isShown={path === shown} onPick={() => onPick(path)} />
   );
@@ -82,10 +81,15 @@ function FileList({ files, shown, isLoading, onPick }: FileListProps) {
     <nav aria-label="Файлы навыка" className="w-52 shrink-0 overflow-y-auto border-r border-border bg-muted/30 p-1.5">
       {root.map((file) => button(file, false))}
       {folders.map(({ name, files: inside }) => {
-        const isOpen = !folded.includes(name);
+        const isOpen = !folded.has(name);
         return (
           <div key={name}>
-            <button type="button" aria-expanded={isOpen} onClick={() => fold(name)} className={ENTRY}>
+            <button
+              type="button"
+              aria-expanded={isOpen}
+              onClick={() => setFolded(toggled(folded, name))}
+              className={ENTRY}
+            >
               <Chevron open={isOpen} />
               <span className="truncate">{name}</span>
             </button>

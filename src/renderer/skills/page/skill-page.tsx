@@ -2,11 +2,14 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import ArrowRight from 'lucide-react/icons/arrow-right';
 import Ban from 'lucide-react/icons/ban';
 import ScrollText from 'lucide-react/icons/scroll-text';
-import { Activity, type ReactNode, useEffect, useId, useState } from 'react';
+
+import { type ReactNode, useEffect, useState } from 'react';
+
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
+import { Tab, TabList, TabPanel, Tabs } from '../../kit/tabs.tsx';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { useRelativeTime } from '../../wording/use-relative-time.ts';
 import { MARK_LABEL, rowActions, rowState, STATE_HINT } from '../row-state.ts';
@@ -25,14 +28,8 @@ interface SkillPageProps {
 
 /** One skill: where it comes from, whether it works, and each of its files. */
 export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
-  const [tab, setTab] = useState<'overview' | 'contents'>('overview');
   const contents = useContents(row.id);
   const count = contents.files?.length ?? 0;
-  const tabs = [
-    ['overview', 'Обзор'],
-    ['contents', count > 0 ? `Содержимое · ${count}` : 'Содержимое'],
-  ] as const;
-  const id = useId();
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
       <Button
@@ -46,29 +43,19 @@ export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
         Навыки
       </Button>
       <SkillHeader row={row} {...actions} />
-      <div role="tablist" aria-label="О навыке" className="flex gap-5 border-b border-border">
-        {tabs.map(([name, label]) => (
-          <button
-            key={name}
-            type="button"
-            role="tab"
-            id={`${id}-${name}`}
-            aria-selected={tab === name}
-            aria-controls={`${id}-panel`}
-            onClick={() => setTab(name)}
-            className="-mb-px border-b-2 border-transparent pb-2 text-small font-medium text-muted-foreground transition-colors hover:text-foreground aria-selected:border-primary aria-selected:text-foreground"
-          >
-            {label}
-          </button>
-        ))}
-      </div>
-      <div role="tabpanel" id={`${id}-panel`} aria-labelledby={`${id}-${tab}`} className="flex min-h-0 flex-1 flex-col">
-        {tab === 'overview' && <Overview row={row} onJump={onJump} />}
+      <Tabs defaultValue="overview" className="flex min-h-0 flex-1 flex-col gap-4">
+        <TabList aria-label="О навыке">
+          <Tab value="overview">Обзор</Tab>
+          <Tab value="contents">{count > 0 ? `Содержимое · ${count}` : 'Содержимое'}</Tab>
+        </TabList>
+        <TabPanel value="overview">
+          <Overview row={row} onJump={onJump} />
+        </TabPanel>
         {/* Whoever looks something up in the overview reads on where they were. */}
-        <Activity mode={tab === 'contents' ? 'visible' : 'hidden'}>
+        <TabPanel value="contents" forceMount className="flex min-h-0 flex-1 flex-col data-[state=inactive]:hidden">
           <SkillFiles contents={contents} />
-        </Activity>
-      </div>
+        </TabPanel>
+      </Tabs>
     </div>
   );
 }

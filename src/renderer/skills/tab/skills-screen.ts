@@ -1,5 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { SkillRow } from '../../../shared/skill-row.ts';
+import { toggled } from '../../../shared/toggled.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
@@ -101,11 +102,7 @@ export function createSkillsScreen(shelf: SkillShelf): SkillsScreen {
 
   return Object.assign(screen, {
     search: (change: Partial<Pick<Shown, 'query' | 'filter'>>) => screen.set(change),
-    toggleFolder(id: string) {
-      const expanded = new Set(screen.state.expanded);
-      if (!expanded.delete(id)) expanded.add(id);
-      screen.set({ expanded });
-    },
+    toggleFolder: (id: string) => screen.set({ expanded: toggled(screen.state.expanded, id) }),
     open: (opened: string) => screen.set({ opened, notice: null }),
     leavePage() {
       const { opened } = screen.state;
