@@ -246,7 +246,7 @@ test('whoever saves a model’s window, or deletes one, stays at their place in 
   await userEvent.fill(page.getByRole('textbox', { name: 'Окно модели Модель 28, токенов' }), '16');
   await userEvent.click(button('Сохранить'));
   await expect.element(page.getByText(/окно.16/)).toBeVisible();
-  await expect.element(button('Скрыть: Модель 28')).toHaveFocus();
+  await expect.element(button('Сохранить')).toHaveFocus();
   await userEvent.click(button('Удалить: Модель 28'));
   await userEvent.click(button('Удалить'));
   await expect.element(page.getByText('Каталог · 29')).toBeInTheDocument();
