@@ -32,7 +32,8 @@ type DialogContentProps = ComponentProps<typeof Primitive.Content> & { showClose
 export function DialogContent(props: DialogContentProps) {
   return (
     <Primitive.Portal>
-      <DialogOverlay />
+      {/* A press beside it may end in a question, after which whoever was writing goes on there. */}
+      <DialogOverlay onMouseDown={(event) => event.preventDefault()} />
       <OpenDialog {...props} />
     </Primitive.Portal>
   );

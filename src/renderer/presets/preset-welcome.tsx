@@ -21,7 +21,7 @@ interface PresetWelcomeProps {
 export function PresetWelcome({ preset, fieldText, onPick }: PresetWelcomeProps) {
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-4 py-8">
-      <div className="mx-auto flex min-h-full max-w-column flex-col justify-center gap-6">
+      <div className="mx-auto flex min-h-full max-w-column flex-col justify-center gap-6 wrap-anywhere">
         <header className="text-center text-balance">
           <h1 className="text-greeting font-semibold tracking-tight">{preset.hero.title}</h1>
           <p className="mt-2 text-muted-foreground">{preset.hero.subtitle}</p>
@@ -29,7 +29,8 @@ export function PresetWelcome({ preset, fieldText, onPick }: PresetWelcomeProps)
         <PresetConnectionsTile />
         <div className="flex flex-col divide-y divide-border">
           {preset.groups.map(({ icon, title, prompts }, group) => (
-            <section key={title} aria-label={title} className="flex items-center gap-4 py-4">
+            // biome-ignore lint/suspicious/noArrayIndexKey: two may have one title
+            <section key={group} aria-label={title} className="flex items-center gap-4 py-4">
               <div
                 aria-hidden="true"
                 className={`flex size-14 shrink-0 items-center justify-center rounded-card bg-linear-to-br ${PREVIEWS[group % PREVIEWS.length]}`}
@@ -39,14 +40,9 @@ export function PresetWelcome({ preset, fieldText, onPick }: PresetWelcomeProps)
               <div className="min-w-0">
                 <h2 className="mb-2 font-medium">{title}</h2>
                 <div className="flex flex-wrap gap-2">
-                  {prompts.map(({ title: name, message }) => (
-                    <PromptChip
-                      key={name}
-                      name={name}
-                      message={message}
-                      pressed={fieldText === message}
-                      onPick={onPick}
-                    />
+                  {prompts.map(({ title: name, message }, place) => (
+                    // biome-ignore lint/suspicious/noArrayIndexKey: as above
+                    <PromptChip key={place} {...{ name, message, onPick }} pressed={fieldText === message} />
                   ))}
                 </div>
               </div>
@@ -78,7 +74,7 @@ function PromptChip({ name, message, pressed, onPick }: PromptChipProps) {
           {name}
         </button>
       </TooltipTrigger>
-      <TooltipContent className="max-h-(--radix-tooltip-content-available-height) overflow-hidden whitespace-pre-wrap">
+      <TooltipContent className="max-h-(--radix-tooltip-content-available-height) overflow-hidden wrap-anywhere whitespace-pre-wrap">
         {message}
       </TooltipContent>
     </Tooltip>

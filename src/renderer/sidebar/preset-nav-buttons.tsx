@@ -11,14 +11,16 @@ export function PresetNavButtons({ onOpen }: { readonly onOpen: (presetId: strin
   return (
     <div className="mt-2 px-2">
       {presets.map(({ id, document: { icon, title } }) => (
-        <ColumnButton
-          key={id}
-          data-nav-preset={id}
-          icon={<PresetIcon name={icon} />}
-          title={title}
-          shown={id === shown}
-          onPress={() => onOpen(id)}
-        />
+        // The column may be too narrow for the whole name.
+        <div key={id} title={title}>
+          <ColumnButton
+            data-nav-preset={id}
+            icon={<PresetIcon name={icon} />}
+            title={title}
+            shown={id === shown}
+            onPress={() => onOpen(id)}
+          />
+        </div>
       ))}
     </div>
   );

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { Switch } from '../../kit/switch.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { SectionNote } from '../editor/editor-fields.tsx';
@@ -27,10 +28,12 @@ interface PresetOrderProps {
 export function PresetOrder(props: PresetOrderProps) {
   const { presets, notice, busy, lastOpened, onRetry, onNew, onOpen, onMove, onSwitch } = props;
   const opened = useRef<HTMLButtonElement>(null);
+  const tab = useRef<HTMLDivElement>(null);
+  useKeptFocus(tab, 'button');
   useEffect(() => takeFreeFocus(opened.current), []);
   const isListed = presets?.some(({ id }) => id === lastOpened) ?? false;
   return (
-    <div className="flex flex-col gap-4">
+    <div ref={tab} className="flex flex-col gap-4">
       <AdminNotice message={notice} />
       <AdminSection
         title="Пресеты"
@@ -72,6 +75,7 @@ export function PresetOrder(props: PresetOrderProps) {
                   <button
                     ref={id === lastOpened ? opened : undefined}
                     type="button"
+                    title={document.title}
                     onClick={() => onOpen(preset)}
                     className="min-w-0 flex-1 truncate rounded-control text-left hover:text-primary"
                   >

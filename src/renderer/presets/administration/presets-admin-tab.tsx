@@ -34,15 +34,16 @@ export function PresetsAdminTab({ selfId, onDirtyChange }: PresetsAdminTabProps)
     void reread(cache, PRESETS_KEY);
     void list.reread();
   };
-  const { busy, notice, run } = useAdminChanges(refresh);
+  const { busy, notice, tell, run } = useAdminChanges(refresh);
   const [openings, setOpenings] = useState(1);
   const [opening, setOpening] = useState(() => unsavedOpening(selfId));
   const [lastOpened, setLastOpened] = useState<string | null>(null);
-  /** What the server is being told, or has answered, until the list is read anew. */
+  /** What the server is being told, until it has answered. */
   const [ahead, setAhead] = useState<{ readonly of: unknown; readonly presets: readonly PresetView[] } | null>(null);
   const presets = ahead?.of === list.value && ahead ? ahead.presets : list.value;
 
   const open = (presetId: string | null, initial = blankPresetDocument()) => {
+    tell(null);
     setOpenings(openings + 1);
     setLastOpened(presetId);
     setOpening({ number: openings, presetId, initial, unsaved: null });
@@ -51,14 +52,13 @@ export function PresetsAdminTab({ selfId, onDirtyChange }: PresetsAdminTabProps)
     setOpening(null);
     refresh();
   };
-  const show = (shown: readonly PresetView[]) => setAhead({ of: list.value, presets: shown });
 
   async function move(from: number, to: number): Promise<void> {
     if (!presets || busy) return;
     const moved = moveItem(presets, from, to);
-    show(moved);
+    setAhead({ of: list.value, presets: moved });
     const body = { ids: moved.map(({ id }) => id) };
-    const isMoved = await run('presetsOrder', { body }, ({ value }) => show(readPresetViews(value)));
+    const isMoved = await run('presetsOrder', { body }, ({ value }) => list.show(value));
     if (!isMoved) setAhead(null);
   }
 

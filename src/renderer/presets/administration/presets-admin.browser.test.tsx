@@ -166,6 +166,19 @@ test('what another administrator has saved meanwhile is overwritten only when th
   await userEvent.click(page.getByRole('button', { name: 'Сохранить мою' }));
   await expect.element(sentence('Сохранено')).toBeVisible();
   expect(stored[0]?.document.title).toBe('Мои договоры');
+
+  await userEvent.fill(field('Название'), 'Всё ещё мои');
+  stored = stored.slice(1);
+  await userEvent.click(button('Сохранить'));
+  await userEvent.click(page.getByRole('button', { name: 'Создать новый' }));
+  await expect.poll(() => stored.at(-1)?.document.title).toBe('Всё ещё мои');
+  await expect.element(sentence('Сохранено')).toBeVisible();
+  await userEvent.fill(field('Название'), 'И снова');
+  await expect.element(sentence('Сохранено')).not.toBeVisible();
+  await userEvent.click(button('Сохранить'));
+  await expect
+    .poll(() => stored.map(({ document: { title } }) => title))
+    .toEqual(['Чужая правка', 'Чужая правка', 'И снова']);
 });
 
 test('a refused reference is marked until something changes, and nothing changes while the server thinks', async () => {
@@ -194,9 +207,11 @@ test('a refused reference is marked until something changes, and nothing changes
 test('a preset half written is asked about, and found again after the session has ended', async () => {
   await userEvent.click(button('Договоры'));
   await userEvent.fill(field('Название'), 'Половина на');
-  await userEvent.keyboard('{Escape}');
+  const backdrop = window.document.querySelector('[data-slot="dialog-overlay"]')!;
+  await userEvent.click(backdrop, { position: { x: 5, y: 5 } });
   await userEvent.click(page.getByRole('button', { name: 'Остаться' }));
   await expect.element(field('Название')).toHaveValue('Половина на');
+  await expect.element(field('Название')).toHaveFocus();
   main.pushSignedIn(false);
   await expect.element(page.getByLabelText('Пароль')).toBeVisible();
   main.pushSignedIn(true);

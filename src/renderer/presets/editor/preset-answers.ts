@@ -11,7 +11,9 @@ export interface PresetView {
   readonly document: PresetDocument;
 }
 
-export const readPresetViews = (body: unknown) => readList(body, 'presets', readPresetView);
+/** Null for what is no list: nothing may be told from it, least of all that there are none. */
+export const readPresetViews = (body: unknown) =>
+  Array.isArray(asJsonObject(body).presets) ? readList(body, 'presets', readPresetView) : null;
 
 export function readPresetView(body: unknown): PresetView | null {
   const { id, enabled, document } = asJsonObject(body);

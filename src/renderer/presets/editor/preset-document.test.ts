@@ -122,10 +122,10 @@ test('what the server can’t find, or doesn’t know, is said at its field', ()
   expect(promptWarnings(written, new Set(['a']))).toEqual(first);
 });
 
-test('records that can’t be read are left out of the list', () => {
+test('records that can’t be read are left out of the list, and what is no list isn’t an empty one', () => {
   const view = { id: '1', enabled: true, document: document() };
   expect(readPresetViews({ presets: [view, { id: 2 }, { id: '3' }] })).toEqual([view]);
-  expect([readPresetView({ id: '1' }), ...readPresetViews('x')]).toEqual([null]);
+  expect([readPresetView({ id: '1' }), readPresetViews('x'), readPresetViews({})]).toEqual([null, null, null]);
 });
 
 test('an item moves to its new place, and one that isn’t there moves nothing', () => {

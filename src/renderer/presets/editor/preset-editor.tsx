@@ -45,8 +45,25 @@ interface Question {
   readonly body: string;
   readonly confirmLabel: string;
   readonly cancelLabel: string;
+  readonly destructive?: boolean;
   readonly onConfirm: () => unknown;
 }
+
+const OVERTAKEN = {
+  changed: {
+    title: 'Пресет уже изменил кто-то другой',
+    body: 'Пока вы правили, на сервере появилась другая версия. Если сохранить вашу, та пропадёт. Чтобы сравнить их, выгрузите свою кнопкой «Экспорт» и откройте пресет заново.',
+    confirmLabel: 'Сохранить мою',
+    cancelLabel: 'Отмена',
+  },
+  deleted: {
+    title: 'Пресет уже удалил кто-то другой',
+    body: 'Ваши правки остались в форме. Их можно сохранить новым пресетом: он будет выключен, пока вы его не включите.',
+    confirmLabel: 'Создать новый',
+    cancelLabel: 'Отмена',
+    destructive: false,
+  },
+};
 
 /** An administrator's form for one preset. */
 export function PresetEditor(props: PresetEditorProps) {
@@ -60,14 +77,7 @@ export function PresetEditor(props: PresetEditorProps) {
   const { form, baseline, busy, notice, isDirty, isValid, save, remove, tell, takeImported } = usePresetForm({
     ...props,
     knownSkills,
-    onOvertaken: (overwrite) =>
-      ask({
-        title: 'Пресет уже изменил кто-то другой',
-        body: 'Пока вы правили, на сервере появилась другая версия. Если сохранить вашу, та пропадёт. Чтобы сравнить их, выгрузите свою кнопкой «Экспорт» и откройте пресет заново.',
-        confirmLabel: 'Сохранить мою',
-        cancelLabel: 'Отмена',
-        onConfirm: overwrite,
-      }),
+    onOvertaken: (what, saveAnyway) => ask({ ...OVERTAKEN[what], onConfirm: saveAnyway }),
   });
   const { draft, edit, errorOf } = form;
 
@@ -128,6 +138,11 @@ export function PresetEditor(props: PresetEditorProps) {
               <ArrowLeft aria-hidden="true" size={16} />
               Все пресеты
             </Button>
+            {busy && (
+              <p role="status" className="animate-late text-small text-muted-foreground [animation-delay:1s]">
+                Ждём ответа сервера…
+              </p>
+            )}
             <Button size="small" look="outline" off={busy} onClick={() => file.current?.click()}>
               Импорт
             </Button>
@@ -139,7 +154,12 @@ export function PresetEditor(props: PresetEditorProps) {
             </Button>
             <FilePicker ref={file} aria-label="Файл пресета" accept="application/json,.json" onPick={importFile} />
           </div>
-          {notice && <AdminNotice {...notice} />}
+          {notice && (
+            // Its room stays: the fields mustn't move while somebody writes.
+            <div className={notice.past ? 'invisible' : ''}>
+              <AdminNotice tone={notice.tone} message={notice.message} />
+            </div>
+          )}
         </div>
 
         <AdminSection title="Основное">
@@ -193,8 +213,8 @@ export function PresetEditor(props: PresetEditorProps) {
       </form>
       {question && (
         <ConfirmDialog
-          {...question}
           destructive
+          {...question}
           busy={busy}
           onConfirm={async () => {
             await question.onConfirm();

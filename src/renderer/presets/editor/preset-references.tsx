@@ -1,6 +1,7 @@
-import { useContext } from 'react';
+import { useContext, useRef } from 'react';
 import { PRESET_LIMITS } from '../../../contract/presets.ts';
 import { Select } from '../../kit/select.tsx';
+import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
 import type { CatalogOption } from './catalog-options.ts';
@@ -21,7 +22,6 @@ export function PresetSkills({ form: { draft, edit, errorOf }, catalog }: Refere
   const readOnly = useContext(FormReadOnly);
   const labelOf = (name: string) => catalog.value?.find(({ value }) => value === name)?.label ?? name;
   const isMissing = (name: string) => catalog.value !== null && !catalog.value.some(({ value }) => value === name);
-  const left = catalog.value?.filter(({ value }) => !skills.includes(value)) ?? [];
   return (
     <AdminSection title="Навыки">
       <SectionNote>В чате пресета эти навыки стоят первыми в меню «/», в этом порядке.</SectionNote>
@@ -36,7 +36,9 @@ export function PresetSkills({ form: { draft, edit, errorOf }, catalog }: Refere
         renderItem={(name, index) => (
           <>
             <div className="flex min-h-10 items-center gap-2">
-              <span className="truncate">{labelOf(name)}</span>
+              <span title={labelOf(name)} className="truncate">
+                {labelOf(name)}
+              </span>
               <span className="min-w-0 flex-1 truncate text-small text-muted-foreground">/{name}</span>
               <RemoveButton
                 label={`Убрать навык ${labelOf(name)}`}
@@ -50,26 +52,42 @@ export function PresetSkills({ form: { draft, edit, errorOf }, catalog }: Refere
         )}
       >
         <FieldNote error={errorOf('skills')} />
-        {catalog.value === null ? (
-          <CatalogOnItsWay catalog={catalog} waiting="Каталог навыков загружается…" />
-        ) : (
-          <Select
-            aria-label="Добавить навык"
-            value=""
-            disabled={readOnly || left.length === 0 || skills.length >= PRESET_LIMITS.skills}
-            onChange={({ target }) => edit({ skills: [...skills, target.value] })}
-            className="max-w-full"
-          >
-            <option value="">{left.length === 0 ? 'Все навыки каталога уже добавлены' : 'Добавить навык…'}</option>
-            {left.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </Select>
-        )}
+        <SkillChoice {...{ draft, edit, catalog }} />
       </ReorderList>
     </AdminSection>
+  );
+}
+
+interface SkillChoiceProps extends Pick<PresetForm, 'draft' | 'edit'> {
+  readonly catalog: Catalog;
+}
+
+/** Adds one of the catalogue, once that is there. */
+function SkillChoice({ draft: { skills }, edit, catalog }: SkillChoiceProps) {
+  const readOnly = useContext(FormReadOnly);
+  const area = useRef<HTMLDivElement>(null);
+  useKeptFocus(area, 'select');
+  const left = catalog.value?.filter(({ value }) => !skills.includes(value)) ?? [];
+  return (
+    <div ref={area} className="flex max-w-full">
+      {catalog.value === null ? (
+        <CatalogOnItsWay catalog={catalog} waiting="Каталог навыков загружается…" />
+      ) : (
+        <Select
+          aria-label="Добавить навык"
+          value=""
+          disabled={readOnly || left.length === 0 || skills.length >= PRESET_LIMITS.skills}
+          onChange={({ target }) => edit({ skills: [...skills, target.value] })}
+        >
+          <option value="">{left.length === 0 ? 'Все навыки каталога уже добавлены' : 'Добавить навык…'}</option>
+          {left.map(({ value, label }) => (
+            <option key={value} value={value}>
+              {label}
+            </option>
+          ))}
+        </Select>
+      )}
+    </div>
   );
 }
 
@@ -77,48 +95,52 @@ export function PresetConnectors({ form: { draft, edit, errorOf }, catalog }: Re
   const { connectors } = draft;
   const readOnly = useContext(FormReadOnly);
   const options = catalog.value;
+  const area = useRef<HTMLDivElement>(null);
+  useKeptFocus(area, 'input, button');
   const errorOfSlug = (slug: string) =>
     connectors.includes(slug) ? errorOf('connectors', connectors.indexOf(slug)) : undefined;
   const remove = (slug: string) => edit({ connectors: connectors.filter((other) => other !== slug) });
   const missing = options ? new Set(connectors.filter((slug) => !options.some(({ value }) => value === slug))) : [];
   return (
     <AdminSection title="Коннекторы">
-      <SectionNote>Модель в чате пресета в первую очередь берёт данные из них.</SectionNote>
-      {options === null && <CatalogOnItsWay catalog={catalog} waiting="Каталог коннекторов загружается…" />}
-      {options?.length === 0 && connectors.length === 0 && (
-        <p className="text-small text-muted-foreground">В каталоге нет коннекторов</p>
-      )}
-      <ul aria-label="Коннекторы" className="flex flex-col gap-1 empty:hidden">
-        {options?.map(({ value, label }) => (
-          <li key={value}>
-            <label className="flex min-h-8 w-fit items-center gap-2.5">
-              <input
-                type="checkbox"
-                checked={connectors.includes(value)}
-                aria-disabled={readOnly || undefined}
-                onChange={({ target }) => {
-                  if (readOnly) return;
-                  if (target.checked) edit({ connectors: [...connectors, value] });
-                  else remove(value);
-                }}
-                className="size-4 shrink-0 accent-primary"
-              />
-              {label}
-            </label>
-            <FieldNote error={errorOfSlug(value)} />
-          </li>
-        ))}
-        {Array.from(missing, (slug) => (
-          <li key={slug}>
-            <div className="flex min-h-8 items-center gap-2">
-              <span className="truncate">{slug}</span>
-              <RemoveButton label={`Убрать коннектор ${slug}`} onClick={() => remove(slug)} />
-            </div>
-            <FieldNote error={errorOfSlug(slug) ?? 'Такого коннектора нет в каталоге'} />
-          </li>
-        ))}
-      </ul>
-      <FieldNote error={errorOf('connectors')} />
+      <div ref={area} className="flex flex-col gap-2">
+        <SectionNote>Модель в чате пресета в первую очередь берёт данные из них.</SectionNote>
+        {options === null && <CatalogOnItsWay catalog={catalog} waiting="Каталог коннекторов загружается…" />}
+        {options?.length === 0 && connectors.length === 0 && (
+          <p className="text-small text-muted-foreground">В каталоге нет коннекторов</p>
+        )}
+        <ul aria-label="Коннекторы" className="flex flex-col gap-1 empty:hidden">
+          {options?.map(({ value, label }) => (
+            <li key={value}>
+              <label className="flex min-h-8 w-fit items-center gap-2.5">
+                <input
+                  type="checkbox"
+                  checked={connectors.includes(value)}
+                  aria-disabled={readOnly || undefined}
+                  onChange={({ target }) => {
+                    if (readOnly) return;
+                    if (target.checked) edit({ connectors: [...connectors, value] });
+                    else remove(value);
+                  }}
+                  className="size-4 shrink-0 accent-primary"
+                />
+                {label}
+              </label>
+              <FieldNote error={errorOfSlug(value)} />
+            </li>
+          ))}
+          {Array.from(missing, (slug) => (
+            <li key={slug}>
+              <div className="flex min-h-8 items-center gap-2">
+                <span className="truncate">{slug}</span>
+                <RemoveButton label={`Убрать коннектор ${slug}`} onClick={() => remove(slug)} />
+              </div>
+              <FieldNote error={errorOfSlug(slug) ?? 'Такого коннектора нет в каталоге'} />
+            </li>
+          ))}
+        </ul>
+        <FieldNote error={errorOf('connectors')} />
+      </div>
     </AdminSection>
   );
 }

@@ -33,7 +33,7 @@ interface Marks {
 const AT_REST: Marks = { armed: null, dragged: null, target: null };
 
 /** Where the focus goes when the row that had it is removed. */
-const STAYING = ':scope > ul > li:last-child button, :scope > button, :scope > span > select';
+const STAYING = ':scope > ul > li:last-child button, :scope > button, :scope > div select';
 
 /** Rows that are put in order by dragging them or by buttons. A list within a row moves its own rows only. */
 export function ReorderList<Item>({

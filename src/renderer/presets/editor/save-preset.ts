@@ -17,15 +17,15 @@ interface PresetSave {
   /** Null for a new preset. */
   readonly presetId: string | null;
   readonly document: PresetDocument;
-  /** What may be overwritten: the document as its author last saw it at the server. */
-  readonly began: PresetDocument;
+  /** What may be overwritten: the document as its author last saw it at the server. Null if they know that it has gone. */
+  readonly began: PresetDocument | null;
   readonly lost: LostSave | null;
 }
 
 type SaveOutcome =
   | { readonly state: 'saved'; readonly view: PresetView; readonly warnings: FieldMessages }
-  /** Somebody else has saved another document meanwhile. */
-  | { readonly state: 'overtaken'; readonly stored: PresetDocument }
+  /** Somebody else has saved another document meanwhile, or deleted the preset: then there is none. */
+  | { readonly state: 'overtaken'; readonly stored: PresetDocument | null }
   | {
       readonly state: 'failed';
       readonly message: string;
@@ -33,16 +33,21 @@ type SaveOutcome =
       readonly lost: LostSave | null;
     };
 
+const UNCLEAR = 'Сервер ответил непонятно — обновите список';
+
 export async function savePreset({ presetId, document, began, lost }: PresetSave): Promise<SaveOutcome> {
   const listed = await callAdmin('presetsList');
-  if (!listed.ok) return { state: 'failed', message: listed.message, errors: {}, lost };
-  const presets = readPresetViews(listed.value);
+  const presets = listed.ok ? readPresetViews(listed.value) : null;
+  if (!presets) return { state: 'failed', message: listed.ok ? UNCLEAR : listed.message, errors: {}, lost };
 
+  const target = lost?.id ?? presetId;
   // A new preset whose answer was lost must not be made a second time.
-  const id = presetId ?? lost?.id ?? (lost && arrived(lost, presets)?.id) ?? null;
-  const stored = presets.find((preset) => preset.id === id)?.document;
+  const found = presets.find((preset) => preset.id === target) ?? (lost && arrived(lost, presets));
+  const id = found?.id ?? null;
+  const stored = found?.document ?? null;
   const expected = [began, document, lost?.document];
-  if (stored && !expected.some((known) => same(known, stored))) return { state: 'overtaken', stored };
+  const isOvertaken = stored ? !expected.some((known) => same(known, stored)) : presetId !== null && began !== null;
+  if (isOvertaken) return { state: 'overtaken', stored };
 
   const result = await (id === null
     ? callAdmin('presetCreate', { body: { document } })
@@ -51,11 +56,11 @@ export async function savePreset({ presetId, document, began, lost }: PresetSave
   if (result.ok) {
     const view = readPresetView(result.value);
     if (view) return { state: 'saved', view, warnings: serverWarnings(result.value) };
-    return { state: 'failed', message: 'Сервер ответил непонятно — обновите список', errors: {}, lost: sent };
+    return { state: 'failed', message: UNCLEAR, errors: {}, lost: sent };
   }
   if (mayBeDone(result)) {
     const again = await callAdmin('presetsList');
-    const view = again.ok && arrived(sent, readPresetViews(again.value));
+    const view = again.ok && arrived(sent, readPresetViews(again.value) ?? []);
     if (view) return { state: 'saved', view, warnings: {} };
     return { state: 'failed', message: result.message, errors: {}, lost: sent };
   }
@@ -67,7 +72,8 @@ export async function deletePreset(id: string): Promise<AdminResult> {
   const result = await callAdmin('presetDelete', { params: { id } });
   if (result.ok || !mayBeDone(result)) return result;
   const listed = await callAdmin('presetsList');
-  return listed.ok && !readPresetViews(listed.value).some((preset) => preset.id === id) ? listed : result;
+  const left = listed.ok ? readPresetViews(listed.value) : null;
+  return left && !left.some((preset) => preset.id === id) ? listed : result;
 }
 
 const arrived = ({ id, document, known }: LostSave, presets: readonly PresetView[]) =>

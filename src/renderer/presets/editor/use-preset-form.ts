@@ -17,13 +17,15 @@ interface PresetFormInputs {
   readonly knownSkills: ReadonlySet<string> | null;
   readonly onSaved: (view: PresetView) => void;
   readonly onDeleted: () => void;
-  /** Somebody else's document stands at the server; the step saves this one all the same. */
-  readonly onOvertaken: (overwrite: () => void) => void;
+  /** Somebody else has changed the preset, or deleted it; the step saves this document all the same. */
+  readonly onOvertaken: (what: 'changed' | 'deleted', saveAnyway: () => void) => void;
 }
 
 interface Notice {
   readonly tone: 'error' | 'ok';
   readonly message: string;
+  /** It no longer holds. */
+  readonly past?: true;
 }
 
 const error = (message: string): Notice => ({ tone: 'error', message });
@@ -60,9 +62,12 @@ export function usePresetForm(inputs: PresetFormInputs) {
   );
   const errors = { ...(errorsShown && !check.ok && check.errors), ...fromServer.errors };
 
+  const endNotice = () => setNotice((last) => last && { ...last, past: true });
   const replace = (document: PresetDocument) => {
     setDraft(document);
     setFromServer({ errors: NONE, warnings: NONE });
+    // What has been saved is no longer all that stands there.
+    if (notice?.tone === 'ok') endNotice();
   };
   const fail = (message: string) => {
     setNotice(error(message));
@@ -70,7 +75,7 @@ export function usePresetForm(inputs: PresetFormInputs) {
     if (!shown.current) toast({ variant: 'destructive', title: message });
   };
 
-  async function save(began = baseline): Promise<void> {
+  async function save(began: PresetDocument | null = baseline): Promise<void> {
     if (busy) return;
     if (!check.ok) {
       showErrors(true);
@@ -78,12 +83,13 @@ export function usePresetForm(inputs: PresetFormInputs) {
       return;
     }
     setBusy(true);
-    setNotice(null);
+    endNotice();
     const outcome = await savePreset({ presetId, document: check.document, began, lost: lost.current });
     setBusy(false);
     if (outcome.state === 'overtaken') {
-      if (shown.current) onOvertaken(() => void save(outcome.stored));
-      else fail('Пресет не сохранён: его уже изменил кто-то другой');
+      const { stored } = outcome;
+      if (shown.current) onOvertaken(stored ? 'changed' : 'deleted', () => void save(stored));
+      else fail(`Пресет не сохранён: его уже ${stored ? 'изменил' : 'удалил'} кто-то другой`);
       return;
     }
     if (outcome.state === 'failed') {
