@@ -23,6 +23,9 @@ export function validatePresetDocument(document: PresetDocument): PresetCheck {
 
 export const SITE_EXAMPLE = 'seller.ozon.ru';
 
+export const NO_SUCH_SKILL = 'Такого навыка нет в каталоге';
+export const NO_SUCH_CONNECTOR = 'Такого коннектора нет в каталоге';
+
 const DISTINCT_MESSAGE: ReadonlyMap<string, string> = new Map([
   ['sites', 'Сайты повторяются'],
   ['skills', 'Навыки повторяются'],
@@ -34,8 +37,14 @@ function issueMessage(key: string, issue: z.core.$ZodIssue): string {
   if (issue.code === 'too_big') {
     return issue.origin === 'array' ? `Не больше ${issue.maximum}` : `Не длиннее ${issue.maximum} знаков`;
   }
-  if (issue.code === 'invalid_format') return 'Выберите иконку из списка';
+  if (issue.code === 'invalid_format') return badNameMessage(key);
   return DISTINCT_MESSAGE.get(key) ?? (key.startsWith('sites.') ? siteMessage(issue) : 'Проверьте поле');
+}
+
+/** Only a file brings names that no skill or connector can have. */
+function badNameMessage(key: string): string {
+  if (key.startsWith('skills.')) return NO_SUCH_SKILL;
+  return key.startsWith('connectors.') ? NO_SUCH_CONNECTOR : 'Выберите иконку из списка';
 }
 
 function tooFewMessage(key: string): string {

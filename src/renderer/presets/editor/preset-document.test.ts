@@ -34,6 +34,7 @@ const NOT_A_SITE = expect.stringMatching(/^Не похоже на адрес с�
 test.each<[string, Partial<PresetDocument>, FieldMessages]>([
   ['spaces for a title', { title: '   ' }, { title: 'Заполните поле' }],
   ['a long title', { title: 'я'.repeat(61) }, { title: 'Не длиннее 60 знаков' }],
+  ['a skill of capitals', { skills: ['Mail'] }, { 'skills.0': 'Такого навыка нет в каталоге' }],
   ['an icon of capitals', { icon: 'Folder Open' }, { icon: 'Выберите иконку из списка' }],
   ['a text that can’t be stored', { title: 'a\0b' }, { title: 'Проверьте поле' }],
   ['no groups', { groups: [] }, { groups: 'Нужна хотя бы одна группа' }],

@@ -6,6 +6,7 @@ import type { useAdminList } from '../../settings/administration/use-admin-list.
 import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
 import type { CatalogOption } from './catalog-options.ts';
 import { FieldNote, FormReadOnly, RemoveButton, SectionNote } from './editor-fields.tsx';
+import { NO_SUCH_CONNECTOR, NO_SUCH_SKILL } from './preset-checks.ts';
 import { moveItem } from './preset-document.ts';
 import { ReorderList } from './reorder-list.tsx';
 import type { PresetForm } from './use-preset-form.ts';
@@ -45,9 +46,7 @@ export function PresetSkills({ form: { draft, edit, errorOf }, catalog }: Refere
                 onClick={() => edit({ skills: skills.filter((skill) => skill !== name) })}
               />
             </div>
-            <FieldNote
-              error={errorOf('skills', index) ?? (isMissing(name) ? 'Такого навыка нет в каталоге' : undefined)}
-            />
+            <FieldNote error={errorOf('skills', index) ?? (isMissing(name) ? NO_SUCH_SKILL : undefined)} />
           </>
         )}
       >
@@ -135,7 +134,7 @@ export function PresetConnectors({ form: { draft, edit, errorOf }, catalog }: Re
                 <span className="truncate">{slug}</span>
                 <RemoveButton label={`Убрать коннектор ${slug}`} onClick={() => remove(slug)} />
               </div>
-              <FieldNote error={errorOfSlug(slug) ?? 'Такого коннектора нет в каталоге'} />
+              <FieldNote error={errorOfSlug(slug) ?? NO_SUCH_CONNECTOR} />
             </li>
           ))}
         </ul>
