@@ -25,8 +25,8 @@ interface Arrival {
   readonly body: Buffer;
 }
 
-/** Without a status the connection breaks off. */
-type Refusal = { readonly status?: number; readonly text?: string };
+/** Without a status the connection breaks off, or nothing is ever said. */
+type Refusal = { readonly status?: number; readonly text?: string; readonly silent?: true };
 
 /** The organisation's server as reports meet it: it takes everything, but for what it is told to refuse. */
 let server: Server;
@@ -47,6 +47,7 @@ beforeEach(async () => {
     const refusal = bundle ? refusedBundles.shift() : refusals.shift();
     const number = arrivals.filter(({ call }) => call.startsWith('POST')).length;
     const receipt = bundle ? {} : { id: `r${number}`, code: `ОТ-${number}` };
+    if (refusal?.silent) return;
     if (refusal && !refusal.status) request.socket.destroy();
     response.statusCode = refusal?.status ?? 200;
     response.end(refusal?.text ?? JSON.stringify(receipt));
@@ -215,6 +216,17 @@ test('after a failed upload only the bundle is sent again', async () => {
   await reports.drain();
   expect(calls()).toEqual(['POST /v1/bug-reports', 'PUT /v1/bug-reports/r1/bundle', 'PUT /v1/bug-reports/r1/bundle']);
   expect(waiting()).toEqual([]);
+});
+
+test('nobody waits for a bundle that takes minutes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  refusedBundles = [{ silent: true }];
+  const submitted = world.reports.submit({ message: 'один' });
+  await expect.poll(calls).toHaveLength(2);
+  vi.advanceTimersByTime(15_000);
+  expect(await submitted).toEqual({ state: 'sent', code: 'ОТ-1' });
+  expect(waiting()).toHaveLength(1);
 });
 
 test.each([[{}], [{ status: 429 }]])(

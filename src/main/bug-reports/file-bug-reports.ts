@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { homedir, release } from 'node:os';
 import { join } from 'node:path';
+import { REQUEST_TIMEOUT_MS } from '../../contract/box-requests.ts';
 import type { Application } from '../../platform/application/application.ts';
 import type { BugReportOutcome } from '../../shared/bug-report-submission.ts';
 import { coalesced } from '../../shared/coalesced.ts';
@@ -59,6 +60,9 @@ export interface BugReportsDeps extends FactSources, Omit<BugReportSenderDeps, '
   pickFolder(): Promise<FolderPick>;
 }
 
+/** By then the server knows of a report or can't be reached. Nobody waits for the bundle, which may take minutes. */
+const PATIENCE_MS = REQUEST_TIMEOUT_MS;
+
 /** Nobody signs in anew only because the server is back. */
 const RETRY = { drainBaseMs: 30_000, drainMaxMs: 300_000 };
 
@@ -103,14 +107,7 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
     attempts: 0,
   });
 
-  const submit = async (submission: unknown): Promise<BugReportOutcome> => {
-    const { message, kind, images } = parseSubmission(submission);
-    const owner = route.owner();
-    const now = Date.now();
-    const facts = factsNow();
-    const { archive } = await collectBundle({ ...manualSourceOf(owner, now, facts), images });
-    const report = reportOf(now, { kind: 'manual', message, reportKind: kind, facts });
-    await route.queueOf(owner).addLarge(report, archive);
+  const push = async (owner: ReportOwner | null, report: QueuedReport): Promise<BugReportOutcome> => {
     try {
       const outcome = await sender.push(owner, report);
       if (outcome.state !== 'sent' && outcome.reason !== 'refused') backOff.schedule();
@@ -121,10 +118,26 @@ export function createBugReports(deps: BugReportsDeps): BugReports & { readonly 
     }
   };
 
+  const submit = async (submission: unknown): Promise<BugReportOutcome> => {
+    const { message, kind, images } = parseSubmission(submission);
+    const owner = route.owner();
+    const queue = route.queueOf(owner);
+    const now = Date.now();
+    const facts = factsNow();
+    const { archive } = await collectBundle({ ...manualSourceOf(owner, now, facts), images });
+    const report = reportOf(now, { kind: 'manual', message, reportKind: kind, facts });
+    await queue.addLarge(report, archive);
+    const pushed = push(owner, report);
+    await Promise.race([pushed, new Promise((end) => setTimeout(end, PATIENCE_MS).unref())]);
+    const code = queue.read(report.id)?.code;
+    return code === undefined ? pushed : { state: 'sent', code };
+  };
+
   const saveToFile = async (): Promise<SaveOutcome> => {
     try {
       const folder = await pickFolder();
-      if (folder.kind !== 'picked') return { state: 'cancelled' };
+      if (folder.kind === 'unavailable') return { state: 'failed', reason: 'Окно выбора папки не открылось.' };
+      if (folder.kind === 'cancelled') return { state: 'cancelled' };
       const now = Date.now();
       const { archive } = await collectBundle(manualSourceOf(route.owner(), now, factsNow()));
       const path = join(folder.path, `orvanta-report-${now}.tar.gz`);

@@ -104,18 +104,20 @@ test('what Blender may do is read before it is switched on', async () => {
 });
 
 test('a site that the agent may use is taken off the list, and the keyboard goes on there', async () => {
-  const answers = [refusal('Диск полон.'), success(null), success(null)];
+  const answers = [refusal('Диск полон.'), success(null), success(null), success(null)];
   await openTab('Браузер', {
     browserAgentSites: () => refusal('Нет связи.'),
     browserForgetAgentSite: () => answers.shift()!,
   });
   await expect.element(settings.getByText('Нет связи.')).toBeVisible();
-  main.push('browserAgentSitesChanged', ['http://intranet', 'https://example.org']);
+  main.push('browserAgentSitesChanged', ['http://archive', 'http://intranet', 'https://example.org']);
   await expect.element(settings.getByText('Нет связи.')).not.toBeInTheDocument();
   await userEvent.click(button('Убрать http://intranet'));
   await expect.element(settings.getByText('Диск полон.')).toBeVisible();
   await userEvent.click(button('Убрать http://intranet'));
   await expect.element(button('Убрать example.org')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(button('Убрать http://archive')).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect.element(settings.getByText('Пока нет ни одного')).toBeVisible();
 });

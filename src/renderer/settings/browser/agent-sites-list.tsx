@@ -15,7 +15,9 @@ export function AgentSitesList() {
   const { sites, failure, forget } = useAgentSites();
   const heading = useId();
   const section = useRef<HTMLElement>(null);
-  useKeptFocus(section, 'li button, :scope:not(:has(li)) h3');
+  /** In a long list, whoever takes a site off goes on with the one that moves up into its place. */
+  const [place, setPlace] = useState(1);
+  useKeptFocus(section, `li:nth-child(${place}) button, li:last-child button, :scope:not(:has(li)) h3`);
   return (
     <section ref={section} aria-labelledby={heading} className="flex flex-col gap-2 py-3">
       <div>
@@ -31,7 +33,7 @@ export function AgentSitesList() {
       {sites?.ok && sites.value.length === 0 && <p className="text-small text-muted-foreground">Пока нет ни одного</p>}
       {sites?.ok && sites.value.length > 0 && (
         <ul aria-labelledby={heading} className="divide-y divide-border rounded-control border border-border">
-          {sites.value.map((site) => (
+          {sites.value.map((site, index) => (
             <li key={site} className="flex items-center justify-between gap-3 py-1 pr-1 pl-3">
               <span className="truncate" title={site}>
                 {agentSiteLabel(site)}
@@ -39,7 +41,10 @@ export function AgentSitesList() {
               <Button
                 size="icon"
                 aria-label={`Убрать ${agentSiteLabel(site)}`}
-                onClick={() => forget(site)}
+                onClick={() => {
+                  setPlace(index + 1);
+                  void forget(site);
+                }}
                 className="text-muted-foreground hover:text-foreground"
               >
                 <X aria-hidden="true" size={16} />

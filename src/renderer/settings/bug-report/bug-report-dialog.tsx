@@ -50,7 +50,7 @@ export function BugReportDialog({ open, onOpenChange, errorContext = '', canTran
   const takeFiles = (drag: DragEvent) => {
     if (!carriesFiles(drag.nativeEvent)) return;
     drag.preventDefault();
-    if (drag.type === 'drop') void draft.addFiles(drag.dataTransfer.files);
+    if (drag.type === 'drop') draft.addFiles(drag.dataTransfer.files);
     else drag.dataTransfer.dropEffect = 'copy';
   };
   const startWriting = (event: Event) => {
@@ -74,12 +74,17 @@ function useKeptText(draft: ReportDraft): void {
   const selfId = usePerson()?.id ?? null;
   useEffect(() => {
     if (selfId === null) return;
-    const kept = keptDraft(selfId, 'report');
-    if (draft.state.text === '' && isJsonObject(kept) && typeof kept.text === 'string') draft.write(kept.text);
-    return draft.subscribe(() => {
+    const keep = () => {
       const { text } = draft.state;
       keepDraft(selfId, 'report', text === '' ? null : { text });
-    });
+    };
+    const stop = draft.subscribe(keep);
+    const kept = keptDraft(selfId, 'report');
+    const earlier = isJsonObject(kept) && typeof kept.text === 'string' ? kept.text : '';
+    // The person may have begun to write before the server told who they are.
+    const { text } = draft.state;
+    if (text !== earlier) draft.write([earlier, text].filter(Boolean).join('\n\n'));
+    return stop;
   }, [draft, selfId]);
 }
 

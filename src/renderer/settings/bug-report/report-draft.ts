@@ -3,7 +3,7 @@ import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import { encodeImages, type ImageRefusal, isEmptyReport, trimToLimit } from '../../wording/bug-report-wording.ts';
-import { admitImages, type ReportImage, readOffered } from './report-images.ts';
+import { admitImages, type ReportImage } from './report-images.ts';
 import { reportMessage, toastFor } from './report-message.ts';
 
 interface ReportState {
@@ -22,7 +22,7 @@ interface ReportState {
 export interface ReportDraft extends Observable<ReportState> {
   setKind(kind: BugReportKind): void;
   write(text: string): void;
-  addFiles(files: Iterable<File>): Promise<void>;
+  addFiles(files: Iterable<File>): void;
   removeImage(id: number): void;
   /** The report is about another failure now: what was written stays, its pictures don't. */
   beginFailure(): void;
@@ -43,8 +43,8 @@ const EMPTY: ReportState = {
 export function createReportDraft(): ReportDraft {
   const draft = createObservable(EMPTY);
   let made = 0;
-  /** So many offers of pictures are being read. */
-  let reading = 0;
+  /** Offers of pictures are read one after the other, so that each knows what is held. */
+  let latestOffer = Promise.resolve();
 
   const release = (images: readonly ReportImage[]) => {
     for (const { url } of images) URL.revokeObjectURL(url);
@@ -57,16 +57,16 @@ export function createReportDraft(): ReportDraft {
   return Object.assign(draft, {
     setKind: (kind: BugReportKind) => draft.set({ kind }),
     write: (written: string) => draft.set({ text: trimToLimit(written) }),
-    async addFiles(files: Iterable<File>) {
+    addFiles(files: Iterable<File>) {
       const offered = [...files];
       if (offered.length === 0 || draft.state.phase === 'sending') return;
-      reading += 1;
       draft.set({ phase: 'reading' });
-      const read = await Promise.all(offered.map(readOffered));
-      reading -= 1;
-      const { images } = draft.state;
-      const { pictures, refusals } = admitImages(images.length, read);
-      draft.set({ phase: reading > 0 ? 'reading' : 'writing', images: [...images, ...pictures.map(hold)], refusals });
+      const offer = latestOffer.then(async () => {
+        const { pictures, refusals } = await admitImages(draft.state.images.length, offered);
+        const phase = offer === latestOffer ? 'writing' : 'reading';
+        draft.set({ phase, images: [...draft.state.images, ...pictures.map(hold)], refusals });
+      });
+      latestOffer = offer;
     },
     removeImage(id: number) {
       const { images } = draft.state;

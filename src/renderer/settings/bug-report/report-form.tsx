@@ -112,7 +112,7 @@ function Description({ draft, voice, canTranscribe, label }: DescriptionProps) {
     const { files } = event.clipboardData;
     if (files.length === 0) return;
     if (event.clipboardData.getData('text/plain') === '') event.preventDefault();
-    void draft.addFiles(files);
+    draft.addFiles(files);
   };
   return (
     <div ref={area} className="flex flex-col gap-3">

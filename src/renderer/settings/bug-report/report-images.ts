@@ -10,40 +10,41 @@ export interface ReportImage {
   readonly url: string;
 }
 
-/** A file as far as its place in a report depends on it. */
-export interface OfferedImage {
-  readonly size: number;
-  /** Its bytes, which stay when the file goes; null when it is no picture. */
-  readonly picture: Blob | null;
-}
-
-/** A name may lie about what a file is: its first bytes don't. */
-export async function readOffered(file: File): Promise<OfferedImage> {
-  const { size } = file;
-  try {
-    const bytes = await file.slice(0, BUG_REPORT_MAX_IMAGE_BYTES).arrayBuffer();
-    const type = imageTypeOf(new Uint8Array(bytes));
-    return { size, picture: type && new Blob([bytes], { type }) };
-  } catch {
-    // A folder, or a file that is gone.
-    return { size, picture: null };
-  }
-}
-
 interface Admission {
+  /** Copies, which stay when their files go. */
   readonly pictures: readonly Blob[];
   /** Why others stay out, each reason once. */
   readonly refusals: readonly ImageRefusal[];
 }
 
-export function admitImages(heldCount: number, offered: readonly OfferedImage[]): Admission {
+const SIGNATURE_BYTES = 12;
+
+/** Somebody may offer a folder full: only what has a place is read whole. */
+export async function admitImages(heldCount: number, offered: readonly File[]): Promise<Admission> {
+  const starts = await Promise.all(offered.map((file) => readPicture(file.slice(0, SIGNATURE_BYTES))));
   const pictures: Blob[] = [];
   const refusals = new Set<ImageRefusal>();
-  for (const { size, picture } of offered) {
-    if (!picture) refusals.add('not_image');
-    else if (size > BUG_REPORT_MAX_IMAGE_BYTES) refusals.add('too_large');
+  for (const [index, file] of offered.entries()) {
+    if (!starts[index]) refusals.add('not_image');
+    else if (file.size > BUG_REPORT_MAX_IMAGE_BYTES) refusals.add('too_large');
     else if (heldCount + pictures.length >= BUG_REPORT_MAX_IMAGES) refusals.add('too_many');
-    else pictures.push(picture);
+    else {
+      const picture = await readPicture(file);
+      if (picture) pictures.push(picture);
+      else refusals.add('not_image');
+    }
   }
   return { pictures, refusals: [...refusals] };
+}
+
+/** A name may lie about what a file is: its first bytes don't. Null when it is no picture. */
+async function readPicture(file: Blob): Promise<Blob | null> {
+  try {
+    const bytes = await file.arrayBuffer();
+    const type = imageTypeOf(new Uint8Array(bytes));
+    return type && new Blob([bytes], { type });
+  } catch {
+    // A folder, or a file that is gone.
+    return null;
+  }
 }

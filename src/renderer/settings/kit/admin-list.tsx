@@ -74,7 +74,7 @@ export function AdminRow({ title, subtitle, badge, actions, children, staying = 
 
 const BADGE_TONES = {
   muted: 'bg-muted text-muted-foreground',
-  ok: 'bg-primary/10 text-primary',
+  ok: 'bg-positive/10 text-positive',
   warn: 'bg-destructive-surface text-destructive',
 };
 
