@@ -62,7 +62,6 @@ function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () =
         <ConnectorPage
           {...{ row: row!, record: records[0]!, groups: GROUPS, onSave, onMove }}
           {...{ action: null, users: [], canManage: true, busy: false, progress: null, selfId: 'anna' }}
-          onDirtyChange={() => {}}
           onProbe={() => {}}
           onApplied={() => {}}
           onBack={() => setOpen(false)}
@@ -77,7 +76,7 @@ function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () =
 test('a half-written connector is given up only when asked, survives a refusal, and waits for its person without its key', async () => {
   administration({});
   const onCreate = vi.fn(async (_body: object) => false);
-  const props = { groups: GROUPS, busy: false, progress: null, onDirtyChange: () => {}, onGiveUp: () => {}, onCreate };
+  const props = { groups: GROUPS, busy: false, progress: null, onGiveUp: () => {}, onCreate };
   const screen = await render(<NewConnector {...props} selfId="anna" />);
   await userEvent.click(button('Добавить'));
   await expect.element(field('Название для сотрудников')).toHaveFocus();

@@ -25,7 +25,8 @@ async function openConnectors(server: { status: string }): Promise<void> {
   await openApp({
     signedIn: true,
     answers: {
-      apiRequest: (kind) => (kind === 'connectors' ? reply({ connectors: [shop(server.status)] }) : reply({})),
+      apiRequest: (kind) =>
+        kind === 'connectors' ? reply({ connectors: [shop(server.status)] }) : reply({ presets: [] }),
     },
   });
   await expect.element(page.getByRole('textbox', { name: 'Сообщение', exact: true })).toHaveFocus();
@@ -91,7 +92,7 @@ test('the person decides what the agent may do unasked, and a decision that isn�
   });
   main.reset({
     answers: {
-      apiRequest: () => reply({ decisions: [] }),
+      apiRequest: () => reply({ decisions: [], presets: [] }),
       adminRequest: () => reply({ decisions: [{ connectorId: 'crm', tool: 'send', decision: 'block' }] }),
     },
   });

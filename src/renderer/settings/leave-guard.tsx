@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffectEvent,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { ConfirmDialog } from '../kit/confirm-dialog.tsx';
 
 export const LEAVE_UNSAVED = {
@@ -8,18 +16,17 @@ export const LEAVE_UNSAVED = {
   cancelLabel: 'Остаться',
 };
 
-/** Counts the places in the open settings where something is written that isn't saved. */
-export const UnsavedPlaces = createContext<(change: 1 | -1) => void>(() => {});
+/** Takes note of a place where something is written that isn't saved, until what it gives back is called. */
+type NoteUnsaved = (letGo: () => void) => () => void;
 
-/** Has the settings ask before they drop what is written here. */
-export function useUnsaved(isUnsaved: boolean): void {
-  const count = useContext(UnsavedPlaces);
+export const GuardedArea = createContext<NoteUnsaved>(() => () => {});
+
+/** Has whatever lies around ask before this is left. `letGo` is called once the person agrees to lose it. */
+export function useUnsaved(isUnsaved: boolean, letGo: () => void = () => {}): void {
+  const note = useContext(GuardedArea);
+  const drop = useEffectEvent(letGo);
   // Later an Escape right after the first letter would still find nothing written.
-  useLayoutEffect(() => {
-    if (!isUnsaved) return;
-    count(1);
-    return () => count(-1);
-  }, [isUnsaved, count]);
+  useLayoutEffect(() => (isUnsaved ? note(() => drop()) : undefined), [isUnsaved, note]);
 }
 
 interface LeaveGuard {
@@ -43,4 +50,25 @@ export function useLeaveGuard(isDirty: boolean, onDiscard: () => void): LeaveGua
       <ConfirmDialog {...LEAVE_UNSAVED} destructive busy={false} onConfirm={confirm} onCancel={() => setHeld(null)} />
     ),
   };
+}
+
+interface AreaGuard extends LeaveGuard {
+  readonly isUnsaved: boolean;
+  /** For the `GuardedArea` around all that it stands before. */
+  readonly note: NoteUnsaved;
+}
+
+/** The same for a screen whose parts know themselves what isn't saved. */
+export function useAreaGuard(): AreaGuard {
+  const [places, setPlaces] = useState<readonly (() => void)[]>([]);
+  const note = useCallback<NoteUnsaved>((letGo) => {
+    setPlaces((known) => [...known, letGo]);
+    return () => setPlaces((known) => known.filter((place) => place !== letGo));
+  }, []);
+  const isUnsaved = places.length > 0;
+  const letGoOfAll = () => {
+    for (const letGo of places) letGo();
+  };
+  useUnsaved(isUnsaved, letGoOfAll);
+  return { ...useLeaveGuard(isUnsaved, letGoOfAll), isUnsaved, note };
 }

@@ -1,5 +1,5 @@
 import '../read-without-eval.ts';
-import { type ReactNode, useReducer, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { SessionState } from '../../shared/session-state.ts';
 import { type ConnectorList, staleAccess } from '../connectors/connector-list.ts';
 import { ConnectorsTab } from '../connectors/tab/connectors-tab.tsx';
@@ -20,8 +20,7 @@ import { useLocalApps } from './applications/use-local-apps.ts';
 import { BrowserSettingsTab } from './browser/browser-settings-tab.tsx';
 import { DataAdminTab } from './data/data-admin-tab.tsx';
 import { GroupsTab } from './departments/groups-tab.tsx';
-import { type DraftForm, keepDraft } from './kept-drafts.ts';
-import { UnsavedPlaces, useLeaveGuard } from './leave-guard.tsx';
+import { GuardedArea, useAreaGuard } from './leave-guard.tsx';
 import { ModelsAdminTab } from './models/models-admin-tab.tsx';
 import { UsersTab } from './people/users-tab.tsx';
 import { SETTINGS_DIALOG_MARK } from './settings-opening.ts';
@@ -33,9 +32,6 @@ import {
   settingsTabsFor,
   TAB_TITLE,
 } from './settings-tabs.ts';
-
-/** The tabs whose long forms are found again after a session's end. */
-const KEPT_FORM: Partial<Record<SettingsTabId, DraftForm>> = { connectors: 'connector', 'presets-admin': 'preset' };
 
 interface SettingsProps {
   readonly state: SessionState;
@@ -58,16 +54,9 @@ export function Settings(props: SettingsProps) {
   const { state, role, ownGroups, selfId, defaultTab = DEFAULT_SETTINGS_TAB, defaultConnectorId = null } = props;
   const own = settingsTabsFor(role, ownGroups);
   const [chosen, choose] = useState(() => resolveActiveTab(defaultTab, own));
-  const [isDirty, setDirty] = useState(false);
-  const [unsavedPlaces, countUnsaved] = useReducer((sum: number, change: 1 | -1) => sum + change, 0);
-  const isUnsaved = isDirty || unsavedPlaces > 0;
+  const { isUnsaved, leave, question, note } = useAreaGuard();
   // A tab goes with the right to it, but nobody's writing goes with the tab.
   const active = isUnsaved ? chosen : resolveActiveTab(chosen, own);
-  const { leave, question } = useLeaveGuard(isUnsaved, () => {
-    setDirty(false);
-    const form = KEPT_FORM[active];
-    if (selfId !== null && form) keepDraft(selfId, form, null);
-  });
   const apps = useLocalApps(undefined, active);
   const hasStaleAccess = useSelected(props.connectors, ({ views }) => staleAccess(views));
 
@@ -83,20 +72,14 @@ export function Settings(props: SettingsProps) {
     browser: () => <BrowserSettingsTab />,
     about: () => <AboutTab serverOrigin={state.serverOrigin} onSeen={props.onAboutSeen} />,
     connectors: () => (
-      <ConnectorsTab
-        connectors={props.connectors}
-        role={role}
-        selfId={selfId}
-        openRow={defaultConnectorId}
-        onDirtyChange={setDirty}
-      />
+      <ConnectorsTab connectors={props.connectors} role={role} selfId={selfId} openRow={defaultConnectorId} />
     ),
     apps: () => <AppsTab rows={apps} />,
     users: () => <UsersTab role={role} selfId={selfId} />,
     groups: () => <GroupsTab />,
     'models-admin': () => <ModelsAdminTab />,
     'skills-admin': () => <SkillsAdminTab ownGroups={ownGroups} role={role} selfId={selfId} />,
-    'presets-admin': () => <PresetsAdminTab selfId={selfId} onDirtyChange={setDirty} />,
+    'presets-admin': () => <PresetsAdminTab selfId={selfId} />,
     'data-admin': () => <DataAdminTab />,
   };
 
@@ -138,7 +121,7 @@ export function Settings(props: SettingsProps) {
             {TAB_TITLE[active]}
           </h2>
           <div key={active} className="relative min-h-0 flex-1 overflow-y-auto px-6 py-5">
-            <UnsavedPlaces value={countUnsaved}>{tabs[active]()}</UnsavedPlaces>
+            <GuardedArea value={note}>{tabs[active]()}</GuardedArea>
           </div>
         </div>
         {question}

@@ -14,10 +14,10 @@ const ANNA = { id: 'anna', email: 'anna@example.org', name: 'Анна Петро
 const told = (role: string): BoxReply => ({
   outcome: 'response',
   status: 200,
-  body: { user: { ...ANNA, role }, groups: [] },
+  body: { user: { ...ANNA, role }, groups: [], presets: [] },
 });
 
-const NOTHING: BoxReply = { outcome: 'response', status: 200, body: { connectors: [] } };
+const NOTHING: BoxReply = { outcome: 'response', status: 200, body: { connectors: [], presets: [] } };
 
 test('the settings open by their key, know who is signed in, and give the focus back', async () => {
   await openApp({ signedIn: true, answers: { apiRequest: () => told('member') } });
@@ -87,4 +87,13 @@ test('whoever is writing in a tab is asked before it is dropped', async () => {
   await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await expect.element(settings).not.toBeInTheDocument();
+});
+
+test('whoever signs in again is led back to the preset that they were writing', async () => {
+  keepDraft(ANNA.id, 'connector', null);
+  keepDraft(ANNA.id, 'preset', { presetId: null });
+  await openApp({ signedIn: true, answers: { apiRequest: () => told('admin'), adminRequest: () => NOTHING } });
+  await userEvent.click(page.getByRole('button', { name: 'Открыть', exact: true }).first());
+  await expect.element(settings.getByRole('heading', { name: 'Пресеты', exact: true }).first()).toBeVisible();
+  keepDraft(ANNA.id, 'preset', null);
 });

@@ -13,7 +13,6 @@ interface NewConnectorProps {
   readonly progress: string | null;
   /** Whoever is signed in; what they don't save is kept for them. */
   readonly selfId: string | null;
-  readonly onDirtyChange: (dirty: boolean) => void;
   /** False when it was refused: the form stays as it is. */
   readonly onCreate: (body: object) => Promise<boolean>;
   /** What was said of the latest attempt is of no more use. */
@@ -22,11 +21,11 @@ interface NewConnectorProps {
 
 /** The section in which an administrator adds a connector. */
 export function NewConnector(props: NewConnectorProps) {
-  const { groups, busy, progress, selfId, onDirtyChange, onCreate, onGiveUp } = props;
+  const { groups, busy, progress, selfId, onCreate, onGiveUp } = props;
   const box = useRef<HTMLDivElement>(null);
   useKeptFocus(box, 'button');
   const { draft, unsaved, isDirty, change, drop } = useUnsavedConnector({
-    ...{ id: null, record: null, selfId, onDirtyChange },
+    ...{ id: null, record: null, selfId },
   });
   const { leave, question } = useLeaveGuard(isDirty, drop);
   const isOpen = unsaved !== null;

@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
+import { useUnsaved } from '../../settings/leave-guard.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { type ConnectorChanges, type ConnectorDraft, draftFromRecord, emptyConnectorDraft } from './connector-draft.ts';
 import { keepChanges, keptChanges, withoutSecrets } from './kept-connector.ts';
@@ -28,12 +29,11 @@ interface UnsavedConnectorOptions {
   readonly id: string | null;
   readonly record: ConnectorRecord | null;
   readonly selfId: string | null;
-  readonly onDirtyChange: (dirty: boolean) => void;
 }
 
 /** What is typed about a connector. The same person finds it again after their sign-in has ended. */
 export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedConnector {
-  const { id, record, selfId, onDirtyChange } = options;
+  const { id, record, selfId } = options;
   const kept = useMemo(() => keptChanges(selfId, id), [selfId, id]);
   const [made, setMade] = useState<Unsaved | null>();
   const isRead = made?.outdated !== undefined && made.outdated !== record;
@@ -42,12 +42,11 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
   const stored = base ? draftFromRecord(base) : emptyConnectorDraft();
   const isDirty = unsaved !== null && unsaved.outdated === undefined && differs(unsaved.changes, stored);
 
-  const tell = useEffectEvent(onDirtyChange);
-  useEffect(() => {
-    if (!isDirty) return;
-    tell(true);
-    return () => tell(false);
-  }, [isDirty]);
+  const drop = () => {
+    setMade(null);
+    if (selfId !== null) keepChanges(selfId, id, null);
+  };
+  useUnsaved(isDirty, drop);
 
   return {
     draft: { ...stored, ...unsaved?.changes },
@@ -58,10 +57,7 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
       setMade({ changes, base });
       if (selfId !== null) keepChanges(selfId, id, differs(changes, stored) ? changes : null);
     },
-    drop() {
-      setMade(null);
-      if (selfId !== null) keepChanges(selfId, id, null);
-    },
+    drop,
     saved() {
       // A key that the server has now is neither kept here nor sent again.
       const sealed = { secretReplacing: false, oauthClientSecretReplacing: false };

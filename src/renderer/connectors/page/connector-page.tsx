@@ -31,7 +31,6 @@ interface ConnectorPageProps {
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
   /** Whoever is signed in; what they don't save is kept for them. */
   readonly selfId: string | null;
-  readonly onDirtyChange: (dirty: boolean) => void;
   readonly onSave: (patch: object, id: string) => Promise<boolean>;
   readonly onMove: (scope: RecordScope, id: string) => Promise<boolean>;
   readonly onProbe: (id: string) => void;
@@ -50,8 +49,8 @@ const NO_RECORD = 'Настройки этой записи сервер не о
 
 /** One connector: what its tools may do for the person and, for administrators, all that can be set of it. */
 export function ConnectorPage(props: ConnectorPageProps) {
-  const { row, record, groups, users, canManage, busy, progress, selfId, onDirtyChange } = props;
-  const form = useUnsavedConnector({ id: row.id, record, selfId, onDirtyChange });
+  const { row, record, groups, users, canManage, busy, progress, selfId } = props;
+  const form = useUnsavedConnector({ id: row.id, record, selfId });
   const { leave, question } = useLeaveGuard(form.isDirty, form.drop);
   const { grants, reread } = useConnectorGrants(record);
   const [tab, setTab] = useState<PageTab>(form.unsaved ? 'settings' : 'tools');

@@ -1,10 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { Role } from '../../settings/administration/records.ts';
-import { keepDraft } from '../../settings/kept-drafts.ts';
 import { AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
-import { useLeaveGuard } from '../../settings/leave-guard.tsx';
+import { GuardedArea, useAreaGuard } from '../../settings/leave-guard.tsx';
 import { canManageCatalog } from '../../settings/settings-tabs.ts';
 import { useSelected } from '../../state/observable.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
@@ -33,11 +32,10 @@ interface ConnectorsTabProps {
   readonly selfId: string | null;
   /** The connector whose page opens at once. */
   readonly openRow: string | null;
-  readonly onDirtyChange: (dirty: boolean) => void;
 }
 
 /** Every connector that is open to the person, with what they can do about it; administrators find the others, too. */
-export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange }: ConnectorsTabProps) {
+export function ConnectorsTab({ connectors, role, selfId, openRow }: ConnectorsTabProps) {
   const canManage = canManageCatalog(role);
   const { known, records, groups, users, reread, isReady } = useConnectorLists(connectors, canManage);
   const { waits, starting, note } = useSelected(connecting, (state) => state);
@@ -48,17 +46,9 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
   );
   const changes = useConnectorChanges(reread);
 
-  const [isDirty, setDirty] = useState(false);
-  const reportDirty = (dirty: boolean) => {
-    setDirty(dirty);
-    onDirtyChange(dirty);
-  };
-  const { leave, question } = useLeaveGuard(isDirty, () => {
-    reportDirty(false);
-    if (selfId !== null) keepDraft(selfId, 'connector', null);
-  });
+  const { isUnsaved, leave, question, note: noteUnsaved } = useAreaGuard();
   const firstPage = () => openRow ?? (canManage && selfId !== null ? (keptConnectorId(selfId) ?? null) : null);
-  const { page, choose } = useOpenPage(firstPage, { rows, records: records.value, isReady, isDirty });
+  const { page, choose } = useOpenPage(firstPage, { rows, records: records.value, isReady, isUnsaved });
 
   // A row may move, or go, with the button that the person has just pressed.
   const area = useRef<HTMLDivElement>(null);
@@ -80,7 +70,6 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
   };
   const goTo = (id: string | null) => {
     changes.tell(null);
-    reportDirty(false);
     setFocusPlace(id === null && page ? nameSelector(page.row.id) : 'button');
     choose(id);
   };
@@ -95,7 +84,6 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
       {...{ ...page, groups, users, canManage, busy, selfId }}
       action={actionOf(page.row)}
       progress={progress?.id === page.row.id ? progress : null}
-      onDirtyChange={reportDirty}
       onSave={(body, id) => changes.save('connectorUpdate', { params: { id }, body })}
       onMove={(scope, id) => changes.save('connectorMove', { params: { id }, body: { scope } })}
       onProbe={(id) => void changes.save('connectorProbe', { params: { id } })}
@@ -115,7 +103,6 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
         <NewConnector
           {...{ groups, busy, selfId }}
           progress={progress?.operation === 'connectorCreate' ? progress.words : null}
-          onDirtyChange={reportDirty}
           onCreate={create}
           onGiveUp={() => changes.tell(null)}
         />
@@ -148,7 +135,7 @@ export function ConnectorsTab({ connectors, role, selfId, openRow, onDirtyChange
             notice={changes.notice}
             note={page && !note?.ids.includes(page.row.id) ? null : note}
           />
-          {openPage ?? list}
+          <GuardedArea value={noteUnsaved}>{openPage ?? list}</GuardedArea>
         </>
       ) : (
         <Unread failure={known.failure} />

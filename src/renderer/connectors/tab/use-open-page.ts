@@ -14,18 +14,18 @@ interface OpenPageInputs {
   /** The lists are there. */
   readonly isReady: boolean;
   /** Somebody has written on the page. */
-  readonly isDirty: boolean;
+  readonly isUnsaved: boolean;
 }
 
 /** The connector whose page is open, until it leaves the list; but nobody's writing goes with it. */
-export function useOpenPage(first: () => string | null, { rows, records, isReady, isDirty }: OpenPageInputs) {
+export function useOpenPage(first: () => string | null, { rows, records, isReady, isUnsaved }: OpenPageInputs) {
   const [id, choose] = useState(first);
   const found = useMemo((): Page | null => {
     const row = rows.find((known) => known.id === id);
     return row ? { row, record: records?.find((known) => known.id === id) ?? null } : null;
   }, [rows, records, id]);
   const [page, show] = useState(found);
-  const isKept = found === null && isDirty && page?.row.id === id;
+  const isKept = found === null && isUnsaved && page?.row.id === id;
   if (isReady && !isKept && page !== found) show(found);
   if (isReady && !isKept && found === null && id !== null) choose(null);
   return { page, choose };

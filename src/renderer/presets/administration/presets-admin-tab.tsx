@@ -15,7 +15,6 @@ import { PresetOrder } from './preset-order.tsx';
 interface PresetsAdminTabProps {
   /** Whoever is signed in; their unsaved preset is kept for them. */
   readonly selfId: string | null;
-  readonly onDirtyChange: (dirty: boolean) => void;
 }
 
 interface Opening extends UnsavedPreset {
@@ -24,7 +23,7 @@ interface Opening extends UnsavedPreset {
 }
 
 /** The workplaces of the whole organisation: their order, whether they are offered, and what is in them. */
-export function PresetsAdminTab({ selfId, onDirtyChange }: PresetsAdminTabProps) {
+export function PresetsAdminTab({ selfId }: PresetsAdminTabProps) {
   const cache = useQueryClient();
   const list = useAdminList('presetsList', readPresetViews);
   const skills = useAdminList('skillsList', readSkillOptions);
@@ -70,7 +69,6 @@ export function PresetsAdminTab({ selfId, onDirtyChange }: PresetsAdminTabProps)
         selfId={selfId}
         skills={skills}
         connectors={connectors}
-        onDirtyChange={onDirtyChange}
         onBack={close}
         onDeleted={close}
         onSaved={({ id }) => {

@@ -11,7 +11,7 @@ import { bridge } from '../../page-bridge.ts';
 import { keepDraft } from '../../settings/kept-drafts.ts';
 import { AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
-import { LEAVE_UNSAVED } from '../../settings/leave-guard.tsx';
+import { LEAVE_UNSAVED, useUnsaved } from '../../settings/leave-guard.tsx';
 import { AddButton, FieldNote, FormReadOnly, RemoveButton, SectionNote, TextField } from './editor-fields.tsx';
 import { IconPicker } from './icon-picker.tsx';
 import type { PresetView } from './preset-answers.ts';
@@ -37,7 +37,6 @@ interface PresetEditorProps extends UnsavedPreset {
   readonly onSaved: (view: PresetView) => void;
   readonly onDeleted: () => void;
   readonly onBack: () => void;
-  readonly onDirtyChange: (dirty: boolean) => void;
 }
 
 interface Question {
@@ -67,7 +66,7 @@ const OVERTAKEN = {
 
 /** An administrator's form for one preset. */
 export function PresetEditor(props: PresetEditorProps) {
-  const { presetId, selfId, skills, connectors, onBack, onDirtyChange } = props;
+  const { presetId, selfId, skills, connectors, onBack } = props;
   const [question, ask] = useState<Question | null>(null);
   const page = useRef<HTMLFormElement>(null);
   const title = useRef<HTMLInputElement>(null);
@@ -83,16 +82,16 @@ export function PresetEditor(props: PresetEditorProps) {
 
   useEffect(() => takeFreeFocus(title.current), []);
   useEffect(() => {
-    onDirtyChange(isDirty);
-    return () => onDirtyChange(false);
-  }, [isDirty, onDirtyChange]);
-  useEffect(() => {
     const written: UnsavedPreset = { presetId, initial: baseline, unsaved: draft };
     if (selfId !== null) keepDraft(selfId, 'preset', isDirty ? written : null);
   }, [selfId, presetId, baseline, draft, isDirty]);
 
-  const giveUp = () => {
+  const letGo = () => {
     if (selfId !== null) keepDraft(selfId, 'preset', null);
+  };
+  useUnsaved(isDirty, letGo);
+  const giveUp = () => {
+    letGo();
     onBack();
   };
   const leave = () => {

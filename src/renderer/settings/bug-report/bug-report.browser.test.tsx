@@ -97,7 +97,7 @@ test('a text that was being written when the sign-in ended waits for its person'
   const told = (id: string): BoxReply => ({
     outcome: 'response',
     status: 200,
-    body: { user: { id, email: `${id}@example.org`, name: id, role: 'member' }, groups: [] },
+    body: { user: { id, email: `${id}@example.org`, name: id, role: 'member' }, groups: [], presets: [] },
   });
   let who = 'anna';
   await openApp({ signedIn: true, answers: { apiRequest: () => told(who) } });

@@ -12,7 +12,7 @@ interface AdminNoticeProps {
 export function AdminNotice({ message, tone = 'error' }: AdminNoticeProps) {
   if (message === null) return null;
   return (
-    <div className="sticky inset-y-0 z-10 rounded-control bg-card shadow-raised">
+    <div className="sticky -inset-y-3 z-10 rounded-control bg-card shadow-raised">
       <p
         role={tone === 'ok' ? 'status' : 'alert'}
         className={mergeClasses(

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { toast } from '../../../kit/toast-store.ts';
 import type { WorkspaceStart } from '../workspace-start.ts';
 import { useFileDecisionNotices } from './file-decision-notices.ts';
+import { useKeptDraftNotices } from './kept-draft-notices.ts';
 import { useServerNotices } from './server-notices.ts';
 import { useTaskNotices } from './task-notices.ts';
 
@@ -13,5 +14,6 @@ export function useNotices(start: WorkspaceStart): void {
   });
   useTaskNotices(openChat);
   useFileDecisionNotices(openChat);
+  useKeptDraftNotices();
   useServerNotices();
 }
