@@ -1,8 +1,9 @@
 import '../theme.css';
 import type { ReactNode } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
 import { Toaster } from '../kit/toaster.tsx';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
@@ -129,6 +130,24 @@ test('whoever went elsewhere while the assistant started is left there', async (
   await change({ disabled: false });
   await expect.element(field).toBeEnabled();
   await expect.element(page.getByLabelText('Поиск')).toHaveFocus();
+});
+
+test('a new start of the assistant leaves whoever works in a dialog there', async () => {
+  const { change } = await openComposer(
+    {},
+    <Dialog open>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Настройки</DialogTitle>
+      </DialogContent>
+    </Dialog>,
+  );
+  const close = page.getByRole('button', { name: 'Закрыть' });
+  await expect.element(close).toHaveFocus();
+  const onLeave = vi.fn();
+  close.element().addEventListener('blur', onLeave);
+  await change({ disabled: true });
+  await change({ disabled: false });
+  expect(onLeave).not.toHaveBeenCalled();
 });
 
 test('a chat with files cannot become a temporary one', async () => {

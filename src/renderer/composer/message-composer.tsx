@@ -178,6 +178,8 @@ function useFieldFocus(field: RefObject<HTMLTextAreaElement | null>, disabled: b
     if (disabled) waitingSince.current = focused;
     // A second click on the chat that opens here has begun to rename it.
     else if (focused?.matches('[data-names-chat]')) return;
+    // Whoever switches a skill in the settings has the assistant started anew, and goes on there.
+    else if (field.current?.closest('[aria-hidden="true"]')) return;
     else if (!focusTaken() || [null, focused].includes(waitingSince.current)) field.current?.focus();
   }, [field, disabled]);
 }

@@ -24,6 +24,7 @@ import {
   DropdownMenuTrigger,
 } from './dropdown-menu.tsx';
 import { mergeClasses } from './merge-classes.ts';
+import { OptionPicker } from './option-picker.tsx';
 import { SearchField } from './search-field.tsx';
 import { TextField } from './text-field.tsx';
 import { toast } from './toast-store.ts';
@@ -93,6 +94,37 @@ test('a question asked from a menu is safe to answer with Enter, and gives the f
   await expect.element(dialog).not.toBeInTheDocument();
   await expect.element(opener).toHaveFocus();
   expect(onCancel).toHaveBeenCalledOnce();
+});
+
+/** Asks before it takes a choice. */
+function Move() {
+  const [to, setTo] = useState<string | null>(null);
+  return (
+    <>
+      <OptionPicker
+        label="Куда"
+        value="a"
+        options={['a', 'b'].map((value) => ({ value, label: value }))}
+        onPick={setTo}
+      />
+      {to && (
+        <ConfirmDialog
+          {...{ title: 'Перенести?', body: to, confirmLabel: 'Да', cancelLabel: 'Нет', busy: false }}
+          onConfirm={() => setTo(null)}
+          onCancel={() => setTo(null)}
+        />
+      )}
+    </>
+  );
+}
+
+test('a question asked by a choice of a list gives the focus back to the list’s button', async () => {
+  await render(<Move />);
+  const list = page.getByRole('button', { name: 'Куда' });
+  await userEvent.click(list);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await userEvent.click(page.getByRole('button', { name: 'Да' }));
+  await expect.element(list).toHaveFocus();
 });
 
 test('a question stays while its work is under way', async () => {

@@ -1,6 +1,6 @@
 import Check from 'lucide-react/icons/check';
 import ChevronDown from 'lucide-react/icons/chevron-down';
-import { type KeyboardEvent, useId, useState } from 'react';
+import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import { Button } from './button.tsx';
 import { mergeClasses } from './merge-classes.ts';
 import { moveActiveIndex } from './move-active-index.ts';
@@ -27,14 +27,18 @@ interface OptionPickerProps {
 export function OptionPicker({ options, value, onPick, label, disabled = false, title, className }: OptionPickerProps) {
   const [open, setOpen] = useState(false);
   const shown = options.find((option) => option.value === value)?.label ?? label;
+  const button = useRef<HTMLButtonElement>(null);
   const pick = (picked: string) => {
     setOpen(false);
+    // The choice may be followed by a question, which gives the focus back to what had it.
+    button.current?.focus();
     if (picked !== value) onPick(picked);
   };
   return (
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
         <Button
+          ref={button}
           look="outline"
           size="small"
           off={disabled}

@@ -30,7 +30,8 @@ test('what an administrator adds reaches the person, with its folder and its fil
   const bundle = await reader.fetchBundle('offer');
   expect(bundle).toMatchObject({ name: 'offer', references });
   expect(await reader.listOffered()).toMatchObject([{ name: 'offer', contentHash: bundle?.content_hash }]);
-  expect(await reader.fetchBundleById(id)).toEqual(bundle);
+  expect(await reader.fetchBundleById(id)).toEqual({ ok: true, value: bundle });
+  expect(await reader.fetchBundleById('missing')).toEqual({ ok: true, value: null });
   expect(await reader.fetchBundle('missing')).toBeNull();
   expect(lines).toEqual([]);
 });
@@ -106,7 +107,7 @@ test('a bundle that does not come is told in the log, unless there is none', asy
     },
   });
   for (const name of ['a/b', 'missing', '..']) expect(await reader.fetchBundle(name)).toBeNull();
-  expect(await reader.fetchBundleById('7')).toBeNull();
+  expect(await reader.fetchBundleById('7')).toMatchObject({ ok: false });
   expect(lines).toEqual([
     'Skill bundle "a/b" answered with status 503; skipping it',
     'Skill bundle ".." did not reach the box: Refusing ".." as a path segment',

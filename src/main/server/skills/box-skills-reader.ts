@@ -7,6 +7,7 @@ import {
   skillBundleViewSchema,
 } from '../../../contract/skill-bundle.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import type { Logger } from '../../log/logger.ts';
 import { askBox, type BoxAccess } from '../box-fetch.ts';
@@ -46,8 +47,8 @@ export interface BoxSkillsReader {
   folderNames(): Promise<ReadonlyMap<string, string>>;
   /** The record of that name that counts for the person. Never fails. */
   fetchBundle(name: string): Promise<SkillBundleView | null>;
-  /** That very record, even when it is overridden or switched off. Never fails. */
-  fetchBundleById(id: string): Promise<SkillBundleView | null>;
+  /** That very record, even when it is overridden or switched off. A refusal is for the person. */
+  fetchBundleById(id: string): Promise<Result<SkillBundleView | null>>;
 }
 
 export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsReader {
@@ -79,18 +80,22 @@ export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsRea
 
   const folderNames = async () => new Map((await folders()).map(({ id, name }) => [id, name]));
 
-  const fetchBundle = async (subject: string, collection: string, key: string) => {
+  const fetchBundle = async (
+    subject: string,
+    collection: string,
+    key: string,
+  ): Promise<Result<SkillBundleView | null>> => {
     try {
       const { status, body } = await get(`${collection}/${pathSegment(key)}/bundle`);
-      if (status === 404) return null;
+      if (status === 404) return success(null);
       const bundle = status === 200 ? skillBundleViewSchema.safeParse(body) : null;
-      if (bundle?.success) return bundle.data;
+      if (bundle?.success) return success(bundle.data);
       const trouble = bundle ? 'has an unexpected shape' : `answered with status ${status}`;
       logger.warn(`${subject} ${trouble}; skipping it`);
     } catch (error) {
       logger.warn(`${subject} did not reach the box: ${messageOf(error)}`);
     }
-    return null;
+    return refusal('Сервер не отдал содержимое навыка. Попробуйте ещё раз чуть позже.');
   };
 
   return {
@@ -107,7 +112,10 @@ export function boxSkillsReader(access: BoxAccess, logger: Logger): BoxSkillsRea
     },
     folders,
     folderNames,
-    fetchBundle: (name) => fetchBundle(`Skill bundle "${name}"`, '/v1/skills', name),
+    async fetchBundle(name) {
+      const bundle = await fetchBundle(`Skill bundle "${name}"`, '/v1/skills', name);
+      return bundle.ok ? bundle.value : null;
+    },
     fetchBundleById: (id) => fetchBundle(`Skill bundle by id "${id}"`, '/v1/skills/by-id', id),
   };
 }

@@ -87,7 +87,8 @@ export class SkillSettingsController {
 
   async bundleById(id: string): Promise<Result<SkillBundleView>> {
     const bundle = await this.#deps.reader.fetchBundleById(id);
-    return bundle ? success(bundle) : refusal('У этой записи нет содержимого');
+    if (!bundle.ok) return bundle;
+    return bundle.value ? success(bundle.value) : refusal('У этой записи нет содержимого');
   }
 
   folders(): Promise<Result<readonly SkillFolderRow[]>> {

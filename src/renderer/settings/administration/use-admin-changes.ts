@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { toast } from '../../kit/toast-store.ts';
 import { useShown } from '../../state/use-shown.ts';
+import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { type AdminResult, callAdmin, lateFailure } from './call-admin.ts';
 
 export interface AdminChanges {
@@ -30,12 +31,13 @@ export function useAdminChanges(reread: () => unknown): AdminChanges {
     if (isBusy.current) return false;
     isBusy.current = true;
     setBusy(true);
+    tell(null);
     const result = await change();
     isBusy.current = false;
     setBusy(false);
     tell(result.ok ? null : result.message);
-    // Whoever has gone on elsewhere must not take the change for done.
-    if (!result.ok && !isShown.current) {
+    // Whoever has gone on elsewhere, or is about to sign in anew, must not take the change for done.
+    if (!result.ok && (!isShown.current || (refused && result.message === SESSION_GONE))) {
       const words = refused ? { title: refused, description: result.message } : { title: lateFailure(result) };
       toast({ variant: 'destructive', ...words });
     }

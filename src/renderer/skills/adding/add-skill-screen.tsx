@@ -1,6 +1,6 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
 import X from 'lucide-react/icons/x';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
@@ -59,7 +59,8 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
   const folderPicker = useRef<HTMLInputElement>(null);
   const chooseFiles = useRef<HTMLButtonElement>(null);
   const screen = useRef<HTMLDivElement>(null);
-  useEffect(() => takeFreeFocus(chooseFiles.current), []);
+  // Before the tab itself looks for a place.
+  useLayoutEffect(() => takeFreeFocus(chooseFiles.current), []);
   useKeptFocus(screen, '[data-adds-files]');
   const outcome = useRef<HTMLUListElement>(null);
   // In a small window it would come up below the edge.
@@ -93,7 +94,7 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
   };
 
   return (
-    <div ref={screen} className="flex min-h-full flex-col gap-5">
+    <div ref={screen} className="flex flex-1 flex-col gap-5">
       <header className="flex items-start gap-2">
         <Button size="icon" aria-label="Назад к навыкам" onClick={onBack} className="-ml-2">
           <ArrowLeft size={16} />

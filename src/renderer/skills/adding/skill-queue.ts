@@ -65,7 +65,8 @@ export function useSkillQueue(onDone: () => void): SkillQueue {
     setProgress(null);
     setResults(sent);
     setPending((groups) => groups.filter((group) => !added.has(group)));
-    if (!isShown.current) tellRefused(sent.filter(({ ok }) => !ok));
+    // The screen to sign in is about to take the place of this one.
+    if (!isShown.current || sessionGone) tellRefused(sent.filter(({ ok }) => !ok));
     if (hasArrived && !sessionGone) onDone();
   };
 

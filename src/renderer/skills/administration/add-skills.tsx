@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { FilePicker } from '../../kit/file-picker.tsx';
+import { AdminProgress } from '../../kit/progress-line.tsx';
 import type { OwnGroup } from '../../settings/account/person.ts';
 import { BOX_SCOPE_OPTION, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
@@ -33,6 +34,7 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
   const archivePicker = useRef<HTMLInputElement>(null);
   const [choice, setChoice] = useState<AddChoice | null>(null);
   const [archive, setArchive] = useState<ChosenFile | null>(null);
+  const [isSending, setSending] = useState(false);
 
   const choose = (chosen: AddChoice) => {
     setChoice(chosen);
@@ -52,7 +54,9 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
       if (bundle.ok) writeStored(LAST_AREA_KEY, area);
       return sendBundle(bundle, { scope: scopeRefOf(area), ...(folderId !== null && { folderId }) });
     };
+    setSending(true);
     await changes.work(send, { refused: `Не добавлено: ${files[0]?.path.split('/')[0]}` });
+    setSending(false);
   };
 
   const openArchive = ([file]: readonly ChosenFile[]) => {
@@ -77,6 +81,11 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
         accept=".zip,application/zip"
         onPick={(files) => openArchive(pickedFiles(files))}
       />
+      {isSending && (
+        <div className="sticky bottom-0 z-10 animate-late rounded-control border border-border bg-card px-3 py-2 shadow-raised">
+          <AdminProgress message="Добавляем навык…" />
+        </div>
+      )}
       {isOpen && (
         <AddSkillDialog
           groups={departments}

@@ -4,7 +4,6 @@ import { pluralRu } from '../../../shared/plural-ru.ts';
 import { Button } from '../../kit/button.tsx';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Input } from '../../kit/text-field.tsx';
-
 import { grantsWarning } from '../../settings/administration/grants.ts';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
 import type { FolderRecord } from '../../settings/administration/records.ts';

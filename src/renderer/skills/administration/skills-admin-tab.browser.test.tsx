@@ -24,7 +24,7 @@ const LISTS: Readonly<Record<string, unknown>> = {
   skillGrants: { grants: [] },
 };
 
-let answers: Record<string, (request: AdminRequest) => BoxReply> = {};
+let answers: Record<string, (request: AdminRequest) => BoxReply | Promise<BoxReply>> = {};
 
 beforeEach(() => {
   answers = {};
@@ -48,6 +48,31 @@ test('a folder is deleted with as many skills as the server counts, not as the l
   await expect.poll(() => sent('skillFolderDeleteWithSkills')).toMatchObject([{ params: { id: 'mail' } }]);
   // As the screen opens, with the question and after its answer.
   await expect.poll(() => sent('skillFoldersList').length).toBe(3);
+});
+
+test('while one question is still being prepared no other can be asked, whose place it would take', async () => {
+  let answer = () => {};
+  answers.skillFolderMoveRadius = () =>
+    new Promise((resolve) => {
+      answer = () => resolve(replied({ skills: 0, grants: 0 }));
+    });
+  await open();
+  await press('Удалить: Письма');
+  const other = page.getByRole('button', { name: 'Удалить: minutes' });
+  await expect.element(other).toHaveAttribute('aria-disabled', 'true');
+  answer();
+  await askedFor('Удалить папку «Письма»?');
+});
+
+test('a skill that somebody else has deleted goes from the list, and the reason stays', async () => {
+  await open();
+  const minutes = page.getByRole('switch', { name: 'Навык minutes включён' });
+  await expect.element(minutes).toBeVisible();
+  answers.skillUpdate = () => replied({ error: 'not_found' }, 404);
+  answers.skillsList = () => replied({ skills: [] });
+  await userEvent.click(minutes);
+  await expect.element(minutes).not.toBeInTheDocument();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Запись не найдена');
 });
 
 test('a refused name stays in its field', async () => {

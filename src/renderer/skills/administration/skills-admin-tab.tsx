@@ -1,11 +1,12 @@
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { toggled } from '../../../shared/toggled.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { useSeen } from '../../kit/use-seen.ts';
 import type { OwnGroup } from '../../settings/account/person.ts';
-import type { Role } from '../../settings/administration/records.ts';
+import type { CatalogRecord, Role } from '../../settings/administration/records.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { canManageCatalog } from '../../settings/settings-tabs.ts';
@@ -103,20 +104,24 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
                       {folder.name} · {own.length}
                     </button>
                   )}
-                  {isOpen && (
-                    <AdminList>
-                      {own.map((skill) => (
-                        <CatalogueSkill
-                          key={skill.id}
-                          skill={skill}
-                          administration={administration}
-                          selfId={selfId}
-                          isOpen={skill.id === openId}
-                          onOpen={(open) => setOpenId(open ? skill.id : null)}
-                        />
-                      ))}
-                    </AdminList>
-                  )}
+                  {isOpen &&
+                    inRuns(own).map((run, index) => (
+                      <SkillRun
+                        // biome-ignore lint/suspicious/noArrayIndexKey: a place in the list, whatever is found for it
+                        key={index}
+                        skills={run}
+                        draw={(skill) => (
+                          <CatalogueSkill
+                            key={skill.id}
+                            skill={skill}
+                            administration={administration}
+                            selfId={selfId}
+                            isOpen={skill.id === openId}
+                            onOpen={(open) => setOpenId(open ? skill.id : null)}
+                          />
+                        )}
+                      />
+                    ))}
                 </div>
               );
             })}
@@ -144,5 +149,34 @@ export function SkillsAdminTab({ role, ownGroups, selfId }: SkillsAdminTabProps)
         />
       )}
     </div>
+  );
+}
+
+const RUN_LENGTH = 25;
+/** Of a row that fits on one line. */
+const ROW_HEIGHT_REM = 4.0625;
+
+const inRuns = (skills: readonly CatalogRecord[]) =>
+  Array.from({ length: Math.ceil(skills.length / RUN_LENGTH) }, (_, index) =>
+    skills.slice(index * RUN_LENGTH, (index + 1) * RUN_LENGTH),
+  );
+
+interface SkillRunProps {
+  readonly skills: readonly CatalogRecord[];
+  readonly draw: (skill: CatalogRecord) => ReactNode;
+}
+
+/** Rows that are far from the view only take about their room: each letter of a search would draw thousands anew. */
+function SkillRun({ skills, draw }: SkillRunProps) {
+  const place = useRef<HTMLUListElement>(null);
+  const isSeen = useSeen(place);
+  return (
+    <AdminList
+      ref={place}
+      style={isSeen ? undefined : { height: `${skills.length * ROW_HEIGHT_REM}rem` }}
+      className="border-border not-last:border-b"
+    >
+      {isSeen && skills.map(draw)}
+    </AdminList>
   );
 }

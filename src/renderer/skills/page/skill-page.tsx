@@ -18,6 +18,8 @@ import { type SkillContents, SkillFiles } from './skill-files-frame.tsx';
 
 interface SkillPageProps {
   readonly row: SkillRow;
+  /** A copy is being made, or a skill deleted. */
+  readonly busy: boolean;
   readonly onBack: () => void;
   readonly onToggle: () => void;
   readonly onCopy: () => void;
@@ -28,7 +30,7 @@ interface SkillPageProps {
 
 /** One skill: where it comes from, whether it works, and each of its files. */
 export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
-  const contents = useContents(row.id);
+  const contents = useContents(row);
   const count = contents.files?.length ?? 0;
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-4">
@@ -60,26 +62,32 @@ export function SkillPage({ row, onBack, onJump, ...actions }: SkillPageProps) {
   );
 }
 
-function useContents(id: string): SkillContents {
+const ASK_AGAIN_MS = 10_000;
+
+/** Read anew when the skill has changed, and for as long as they don't come. */
+function useContents({ id, updatedAt }: SkillRow): SkillContents {
   const [contents, setContents] = useState<SkillContents>({ files: null, failure: null });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another time means other files
   useEffect(() => {
     let isCurrent = true;
-    void bridge()
-      .chat.skillBundleById(id)
-      .catch(refusalOf)
-      .then((bundle) => {
-        if (!isCurrent) return;
-        if (bundle.ok) setContents({ files: bundleFiles(bundle.value), failure: null });
-        else setContents({ files: null, failure: bundle.reason || 'Содержимое не приехало' });
-      });
+    let again: ReturnType<typeof setTimeout> | undefined;
+    const read = async () => {
+      const bundle = await bridge().chat.skillBundleById(id).catch(refusalOf);
+      if (!isCurrent) return;
+      if (bundle.ok) return setContents({ files: bundleFiles(bundle.value), failure: null });
+      setContents(({ files }) => ({ files, failure: bundle.reason || 'Содержимое не приехало' }));
+      again = setTimeout(read, ASK_AGAIN_MS);
+    };
+    void read();
     return () => {
       isCurrent = false;
+      clearTimeout(again);
     };
-  }, [id]);
+  }, [id, updatedAt]);
   return contents;
 }
 
-function SkillHeader({ row, onToggle, onCopy, onDelete }: Omit<SkillPageProps, 'onBack' | 'onJump'>) {
+function SkillHeader({ row, busy, onToggle, onCopy, onDelete }: Omit<SkillPageProps, 'onBack' | 'onJump'>) {
   const state = rowState(row);
   const { canToggle, canCopy, canDelete } = rowActions(row);
   const updated = useUpdated(row);
@@ -115,12 +123,12 @@ function SkillHeader({ row, onToggle, onCopy, onDelete }: Omit<SkillPageProps, '
           </Button>
         )}
         {canCopy && (
-          <Button size="small" look="outline" onClick={onCopy}>
+          <Button size="small" look="outline" off={busy} onClick={onCopy}>
             Создать копию
           </Button>
         )}
         {canDelete && (
-          <Button size="small" look="outline" onClick={onDelete} className="text-destructive">
+          <Button size="small" look="outline" off={busy} onClick={onDelete} className="text-destructive">
             Удалить
           </Button>
         )}

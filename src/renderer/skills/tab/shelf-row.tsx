@@ -180,7 +180,7 @@ function RowTime({ at }: { readonly at: number }) {
 }
 
 function RowMenu({ row, screen }: Pick<SkillRowProps, 'row' | 'screen'>) {
-  const { canToggle, canCopy, canDelete, hasMenu } = rowActions(row);
+  const { hasMenu } = rowActions(row);
   // The times of all rows stand in one line.
   if (!hasMenu) return <span className="w-7 shrink-0" />;
   return (
@@ -195,31 +195,45 @@ function RowMenu({ row, screen }: Pick<SkillRowProps, 'row' | 'screen'>) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
-        {canToggle && (
-          <DropdownMenuItem
-            onSelect={(event) => {
-              event.preventDefault();
-              screen.toggle(row);
-            }}
-          >
-            <Power />
-            {row.enabled ? 'Выключить' : 'Включить'}
-          </DropdownMenuItem>
-        )}
-        {canCopy && (
-          <DropdownMenuItem onSelect={() => void screen.copy(row)}>
-            <Copy />
-            Создать копию
-          </DropdownMenuItem>
-        )}
-        {canDelete && (canToggle || canCopy) && <DropdownMenuSeparator />}
-        {canDelete && (
-          <DropdownMenuItem onSelect={() => screen.askToDelete(row)} className="text-destructive [&>svg]:text-current">
-            <Trash2 />
-            Удалить
-          </DropdownMenuItem>
-        )}
+        <RowMenuItems row={row} screen={screen} />
       </DropdownMenuContent>
     </DropdownMenu>
+  );
+}
+
+function RowMenuItems({ row, screen }: Pick<SkillRowProps, 'row' | 'screen'>) {
+  const { canToggle, canCopy, canDelete } = rowActions(row);
+  const busy = useSelected(screen, (state) => state.busy);
+  return (
+    <>
+      {canToggle && (
+        <DropdownMenuItem
+          onSelect={(event) => {
+            event.preventDefault();
+            screen.toggle(row);
+          }}
+        >
+          <Power />
+          {row.enabled ? 'Выключить' : 'Включить'}
+        </DropdownMenuItem>
+      )}
+      {canCopy && (
+        <DropdownMenuItem disabled={busy} onSelect={() => void screen.copy(row)}>
+          <Copy />
+          Создать копию
+        </DropdownMenuItem>
+      )}
+      {canDelete && (canToggle || canCopy) && <DropdownMenuSeparator />}
+      {canDelete && (
+        <DropdownMenuItem
+          disabled={busy}
+          onSelect={() => screen.askToDelete(row)}
+          className="text-destructive [&>svg]:text-current"
+        >
+          <Trash2 />
+          Удалить
+        </DropdownMenuItem>
+      )}
+    </>
   );
 }

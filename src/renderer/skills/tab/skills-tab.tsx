@@ -42,18 +42,23 @@ export function SkillsTab({ role, ownGroups }: SkillsTabProps) {
   const { data, isError, errorUpdateCount } = useQuery(shelfQuery);
   const rows = data ?? NO_SKILLS;
   const { data: folders = NO_FOLDERS } = useQuery(foldersQuery);
-  const { query, filter, opened, adding, notice } = useSelected(screen, (state) => state);
+  const { query, filter, opened, adding, notice, busy } = useSelected(screen, (state) => state);
   const plans = useMemo(() => jumpPlans(rows, { query, filter }), [rows, query, filter]);
   const writable = useMemo(() => writableScopes(role, ownGroups), [role, ownGroups]);
   const root = useRef<HTMLDivElement>(null);
-  useKeptFocus(root, 'input[type="search"], button');
+  useKeptFocus(root, 'input[type="search"], [aria-label^="Назад"]');
 
   const openedRow = rows.find(({ id }) => id === opened);
   const plan = openedRow && plans.get(openedRow.id);
   return (
     <div ref={root} className={mergeClasses('relative flex flex-col gap-4', openedRow ? 'h-full' : 'min-h-full')}>
       {/* Comes and goes with each press of a switch, and must not move the switches. */}
-      <div className="absolute -top-4.5 right-0">
+      <div className="absolute -top-4.5 right-0 flex gap-3">
+        {busy && (
+          <p role="status" className="animate-late text-caption text-muted-foreground">
+            Сохраняем…
+          </p>
+        )}
         <SkillsUpdatingNote />
       </div>
       <KeptNotices />
@@ -62,6 +67,7 @@ export function SkillsTab({ role, ownGroups }: SkillsTabProps) {
         <SkillPage
           key={openedRow.id}
           row={openedRow}
+          busy={busy}
           onBack={screen.leavePage}
           onToggle={() => screen.toggle(openedRow)}
           onCopy={() => void screen.copy(openedRow)}
