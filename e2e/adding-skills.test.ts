@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { dropPaths } from './drop-file.ts';
 import { startOwnServer } from './own-server.ts';
 
@@ -8,6 +8,11 @@ const server = await startOwnServer();
 const app = await server.launch();
 const { page } = app;
 
+beforeAll(async () => {
+  await app.signIn(server.accounts[0]);
+  await page.getByRole('textbox', { name: 'Сообщение' }).waitFor();
+});
+afterEach(() => page.keyboard.press('Escape'));
 afterAll(async () => {
   await app.quit();
   await server.dispose();
@@ -26,12 +31,13 @@ const dropFolders = (...folders: string[]) =>
     folders.map((folder) => join(app.home, folder)),
   );
 const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
-
-test('a skill that was refused is mended on the disk and sent again', async () => {
-  await app.signIn(server.accounts[0]);
-  await page.getByRole('textbox', { name: 'Сообщение' }).waitFor();
+const openSkills = async () => {
   await page.keyboard.press('Control+,');
   await press('Навыки');
+};
+
+test('a skill that was refused is mended on the disk and sent again', async () => {
+  await openSkills();
   await press('Добавить навык');
   writeSkill('letters', 'Пишет письма');
   // More than the browser lists at a time.
@@ -55,17 +61,16 @@ test('a skill that was refused is mended on the disk and sent again', async () =
 });
 
 test('skills arrive although the settings are closed, and who was refused is named', async () => {
-  await press('Назад к списку навыков');
+  await openSkills();
   await press('Добавить навык');
   const names = Array.from({ length: 10 }, (_, number) => `skill-${number}`);
   for (const name of names) writeSkill(name, name === 'skill-6' ? '' : 'Есть');
   server.box.fail('POST /v1/admin/skills', { delayMs: 100 });
   await dropFolders(...names);
   await press('Добавить 10 навыков');
-  await page.getByText('Добавляем 2 из 10…').waitFor();
+  await page.getByText(/^Добавляем \d+ из 10…$/).waitFor();
   await page.keyboard.press('Escape');
   await page.getByRole('alert').filter({ hasText: 'Не добавлено: skill-6' }).waitFor();
-  await page.keyboard.press('Control+,');
-  await press('Навыки');
+  await openSkills();
   await expect.poll(() => page.getByRole('button', { name: /^skill-\d$/ }).count()).toBe(9);
 });

@@ -14,8 +14,6 @@ const TOO_MANY_REQUESTS = 429;
 
 /** `failed`: the server may well take later what it has refused now. */
 type Obstacle = 'no_session' | 'unreachable' | 'refused' | 'failed' | 'rate_limited';
-/** Another report may get through all the same. */
-const OF_ONE_REPORT: readonly Obstacle[] = ['refused', 'failed'];
 
 export type PushOutcome =
   | { readonly state: 'queued'; readonly reason: Obstacle }
@@ -113,10 +111,10 @@ export function createBugReportSender({ route, session, telemetry, logger }: Bug
         if (!report) continue;
         try {
           const outcome = await push(owner, { ...report, attempts: report.attempts + 1 });
+          if (outcome.state === 'sent' || outcome.reason === 'refused') continue;
+          isThrough = false;
           // Nothing else would get through either.
-          if (outcome.state === 'sent') continue;
-          if (!OF_ONE_REPORT.includes(outcome.reason)) return false;
-          isThrough &&= outcome.reason === 'refused';
+          if (outcome.reason !== 'failed') return false;
         } catch (error) {
           logger.error('Draining the bug report queue failed', { error });
         }

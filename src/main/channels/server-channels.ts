@@ -1,5 +1,6 @@
 import { isJsonObject } from '../../contract/json-object.ts';
 import { readPresets } from '../../contract/presets.ts';
+import type { AdminOperation } from '../../shared/admin-operations.ts';
 import { recentServers } from '../../shared/server-address.ts';
 import { type AdminRequest, isBridgeOperation } from '../../shared/server-requests.ts';
 import { checkServer } from '../server/connection/handshake.ts';
@@ -46,8 +47,8 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
       const { operation, params = {}, query, body, bytes } = request;
       const reply = await serverLink.session().admin({ operation, params, query, body, bytes });
       // Without an answer it may have been done.
-      const isRefused = reply.outcome === 'response' && reply.status >= 400;
-      if (!isRefused && SKILL_CHANGE.test(operation)) accounts.current()?.account.skillsChangedHere();
+      const mayBeDone = reply.outcome === 'response' ? reply.status < 400 : reply.outcome === 'unreachable';
+      if (mayBeDone && TAKES_SKILLS.has(operation)) accounts.current()?.account.skillsChangedHere();
       return reply;
     },
   },
@@ -65,7 +66,14 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
 };
 
 /** What can take skills away from the person who asks for it. */
-const SKILL_CHANGE = /^skill(?:Update|Delete|Move|GrantDelete|Folder(?:Update|Move|DeleteWithSkills))$/;
+const TAKES_SKILLS: ReadonlySet<string> = new Set<AdminOperation>([
+  'skillUpdate',
+  'skillDelete',
+  'skillMove',
+  'skillGrantDelete',
+  'skillFolderMove',
+  'skillFolderDeleteWithSkills',
+]);
 
 /** The rest is looked at where the operation is made into an address. */
 function namesOperation(request: unknown): request is AdminRequest {

@@ -1,7 +1,6 @@
-import { messageOf } from '../../shared/message-of.ts';
-import { type Result, refusal } from '../../shared/result.ts';
+import type { Result } from '../../shared/result.ts';
 import { toast } from '../kit/toast-store.ts';
-import { bridge } from '../page-bridge.ts';
+import { bridge, refusalOf } from '../page-bridge.ts';
 import { turnActivity } from '../turn/following/turn-activity.ts';
 
 /** Whoever switches several skills in a row has the engine started anew only once. */
@@ -37,7 +36,7 @@ export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplySched
     pending = false;
     inFlight = true;
     onStateChange?.();
-    const outcome = await apply().catch((error: unknown) => refusal(messageOf(error)));
+    const outcome = await apply().catch(refusalOf);
     inFlight = false;
     if (disposed) return;
     if (outcome.ok) onApplied();

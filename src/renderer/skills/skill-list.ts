@@ -1,9 +1,7 @@
-import { messageOf } from '../../shared/message-of.ts';
-import { refusal } from '../../shared/result.ts';
 import type { ProvisionedSkill, SkillRow } from '../../shared/skill-row.ts';
 import type { ComposerSkill } from '../composer/skill-mentions.ts';
 import { toast } from '../kit/toast-store.ts';
-import { bridge } from '../page-bridge.ts';
+import { bridge, refusalOf } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { rowState } from './row-state.ts';
 import { forgetSkillApply, onSkillsApplied, requestSkillApply, skillsUpdating } from './skill-apply.ts';
@@ -60,9 +58,7 @@ export function createSkillList(): SkillList {
       if (steps.has(id)) return;
       steps.set(id, 'choosing');
       showSteps();
-      const choice = await bridge()
-        .chat.setSkillEnabled({ id, enabled: true })
-        .catch((error: unknown) => refusal(messageOf(error)));
+      const choice = await bridge().chat.setSkillEnabled({ id, enabled: true }).catch(refusalOf);
       if (choice.ok) {
         steps.set(id, 'stored');
         requestSkillApply();

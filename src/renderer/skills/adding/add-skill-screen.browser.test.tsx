@@ -102,6 +102,8 @@ test('nothing is sent on once the session has ended', async () => {
   choose(file('a/SKILL.md'), file('b/SKILL.md'));
   await press('Добавить 2 навыка');
   await expect.element(page.getByText('b — Сессия закончилась')).toBeVisible();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Не добавлено: a, b');
+  await press('Закрыть');
   expect(main.received('adminRequest')).toHaveLength(1);
   expect(onDone).not.toHaveBeenCalled();
 });

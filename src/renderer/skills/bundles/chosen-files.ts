@@ -59,9 +59,7 @@ async function entriesOf(folder: FileSystemDirectoryEntry): Promise<readonly Fil
   return entries.sort((one, other) => compare(one.name, other.name));
 }
 
-const SKILL_FILE = /(?:^|\/)skill\.md$/i;
-
-export const isSkillFile = (path: string) => SKILL_FILE.test(path);
+export const isSkillFile = (path: string) => /(?:^|\/)skill\.md$/i.test(path);
 
 export const isArchive = ({ name }: Pick<ChosenFile, 'name'>) => /\.(?:zip|skill)$/i.test(name);
 

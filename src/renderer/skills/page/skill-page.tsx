@@ -2,9 +2,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import ArrowRight from 'lucide-react/icons/arrow-right';
 import Ban from 'lucide-react/icons/ban';
 import ScrollText from 'lucide-react/icons/scroll-text';
-
 import { type ReactNode, useEffect, useState } from 'react';
-
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
@@ -12,7 +10,7 @@ import { mergeClasses } from '../../kit/merge-classes.ts';
 import { Tab, TabList, TabPanel, Tabs } from '../../kit/tabs.tsx';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { useRelativeTime } from '../../wording/use-relative-time.ts';
-import { MARK_LABEL, rowActions, rowState, STATE_HINT } from '../row-state.ts';
+import { isOwn, MARK_LABEL, rowActions, rowState, STATE_HINT } from '../row-state.ts';
 import { bundleFiles } from './skill-files.ts';
 import { type SkillContents, SkillFiles } from './skill-files-frame.tsx';
 
@@ -144,8 +142,9 @@ function useUpdated({ updatedAt }: SkillRow): string | null {
   return Number.isNaN(at) ? null : told;
 }
 
-function originWords({ ownId, scope }: SkillRow): string {
-  if (ownId !== null || scope?.key === 'personal') return 'ваш навык';
+function originWords(row: SkillRow): string {
+  const { scope } = row;
+  if (isOwn(row)) return 'ваш навык';
   if (scope?.key === 'box') return 'общий для компании';
   if (scope?.key.startsWith('group:')) return scope.name ? `отдел «${scope.name}»` : 'отдел';
   return 'область неизвестна';

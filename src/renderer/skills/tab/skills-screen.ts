@@ -121,6 +121,8 @@ export function createSkillsScreen(shelf: SkillShelf): SkillsScreen {
           if (answer.ok) return;
           shelf.show(id, enabled);
           tell(answer.reason);
+          // It may have been pressed again before the answer came.
+          void shelf.reread();
         });
       requestSkillApply();
     },

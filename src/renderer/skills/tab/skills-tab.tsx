@@ -15,7 +15,7 @@ import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { canManageCatalog } from '../../settings/settings-tabs.ts';
 import { useSelected } from '../../state/observable.ts';
 import { AddSkillScreen } from '../adding/add-skill-screen.tsx';
-import type { WritableScope } from '../adding/writable-scope.ts';
+import { scopeChoices, scopeKeyOf, type WritableScope } from '../adding/writable-scope.ts';
 import { SkillPage } from '../page/skill-page.tsx';
 import { SkillsUpdatingNote } from '../skills-updating-note.tsx';
 import { dropStateNotice, useKeptStateNotices } from '../state-notices.ts';
@@ -220,7 +220,7 @@ function Nothing({ title, reason, children }: NothingProps) {
 
 /** Those that the person may put skills into, by their ids. */
 function foldersWithin(folders: readonly SkillFolderRow[], writable: readonly WritableScope[]) {
-  const keys = ['personal', ...writable.map((scope) => (scope.kind === 'box' ? 'box' : `group:${scope.groupId}`))];
+  const keys = scopeChoices(writable).map(scopeKeyOf);
   return new Map(folders.flatMap((folder) => (keys.includes(folder.scopeKey ?? '') ? [[folder.id, folder]] : [])));
 }
 
