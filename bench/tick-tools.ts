@@ -34,7 +34,7 @@ export async function benchTickedTools(): Promise<Figure[]> {
     if (round >= 0) ratios.push(ratio);
   }
   await quit();
-  await Promise.all([...services, { close: server.dispose }].map((each) => each.close()));
+  await Promise.all([server.dispose(), ...services.map((service) => service.close())]);
   return [{ name: `a tick of ${MANY} tools / of ${FEW}`, ...medianAndSpread(ratios) }];
 }
 
@@ -42,7 +42,9 @@ export async function benchTickedTools(): Promise<Figure[]> {
 function serveTools(count: number): Promise<LocalServer> {
   const inputSchema = { type: 'object' as const };
   const tools = Array.from({ length: count }, (_, index) => ({
-    ...{ name: `tool_${index}`, description: `Показывает отчёт ${index} за выбранный период`, inputSchema },
+    name: `tool_${index}`,
+    description: `Показывает отчёт ${index} за выбранный период`,
+    inputSchema,
   }));
   return startLocalServer({
     port: 0,
@@ -66,10 +68,7 @@ async function addConnector({ count, url }: { readonly count: number; readonly u
     ...{ name: `Отчёты ${count}`, slug: `reports_${count}`, transport: 'http', config: { url } },
     scope: { kind: 'box' },
   };
-  const reply = await orvanta.admin.request({
-    operation: 'connectorCreate',
-    body,
-  });
+  const reply = await orvanta.admin.request({ operation: 'connectorCreate', body });
   if (reply.outcome !== 'response' || reply.status !== 201) throw new Error(`No connector: ${JSON.stringify(reply)}`);
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { BoxReply } from '../../shared/box-reply.ts';
@@ -75,6 +75,8 @@ test('the list stays while the server is gone, and a disconnection that fails sa
   await userEvent.click(page.getByRole('menuitem', { name: 'Отключить' }));
   const { apiRequest } = main.answers;
   main.answers.apiRequest = () => ({ outcome: 'unreachable' });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
   await userEvent.click(
     page.getByRole('dialog', { name: 'Отключить «Склад»?' }).getByRole('button', { name: 'Отключить' }),
   );
@@ -82,6 +84,7 @@ test('the list stays while the server is gone, and a disconnection that fails sa
   await expect.element(page.getByText(/^Связь с сервером потеряна/)).toBeVisible();
   await expect.element(button('Что ещё можно с «Склад»')).toHaveFocus();
   if (apiRequest) main.answers.apiRequest = apiRequest;
+  vi.advanceTimersByTime(5000);
   await expect.element(page.getByText(/^Связь с сервером потеряна/)).not.toBeInTheDocument();
 });
 

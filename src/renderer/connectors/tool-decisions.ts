@@ -3,15 +3,13 @@ import type { ToolDecision, ToolDecisionInput } from '../../contract/connectors.
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
-import { type AdminResult, callAdmin, mayBeDone } from '../settings/administration/call-admin.ts';
+import { type AdminResult, callAdmin, mayBeDone, notSent } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { SESSION_GONE } from '../wording/catalogue-refusals.ts';
 import { connecting } from './connect-waits.ts';
 
 /** By connector and tool. */
 export type ToolDecisions = ReadonlyMap<string, ToolDecision>;
-
-const UNSENT: AdminResult = { ok: false, message: SESSION_GONE, code: null };
 
 const DECISIONS = ['allow', 'ask', 'block'] as const satisfies readonly ToolDecision[];
 
@@ -64,7 +62,9 @@ export function createToolDecisionList(): ToolDecisionList {
     decide(connectorId: string, decision: ToolDecisionInput) {
       const { epoch } = connecting.state;
       // Whoever signs in next must not go on with it.
-      const kept = latest.then(() => (connecting.state.epoch === epoch ? keep(connectorId, decision) : UNSENT));
+      const kept = latest.then(() =>
+        connecting.state.epoch === epoch ? keep(connectorId, decision) : notSent(SESSION_GONE),
+      );
       latest = kept;
       return kept;
     },

@@ -9,8 +9,8 @@ import {
 /** Whoever changes the organisation's settings is told so when nothing says it better. */
 export const SESSION_GONE = 'Сессия закончилась — войдите заново';
 export const UNREACHABLE = 'Сервер недоступен';
-export const BOX_ERROR = 'Сервер ответил ошибкой';
-export const REJECTED = 'Сервер не принял запрос';
+const BOX_ERROR = 'Сервер ответил ошибкой';
+const REJECTED = 'Сервер не принял запрос';
 
 /** Why the server refused a change of its catalogues, by the code it gives. */
 const CATALOG_REASON: ReadonlyMap<string, string> = new Map(
@@ -95,7 +95,7 @@ const capabilityWords = (capability: unknown) =>
     ? `Провайдер не подтвердил возможность: ${capability}`
     : 'Провайдер не подтвердил заявленную возможность';
 
-export function byStatus(status: number): string {
+function byStatus(status: number): string {
   switch (status) {
     case 401:
       return SESSION_GONE;
@@ -140,7 +140,7 @@ const DETAILED: Readonly<Record<string, (details: Details) => string | null>> = 
   folder_not_empty: ({ skills }) => (typeof skills === 'number' ? `В папке ещё ${skills} навыков` : null),
 };
 
-export function detailed(code: string, body: unknown): string | null {
+function detailed(code: string, body: unknown): string | null {
   return ownEntry(DETAILED, code)?.(asJsonObject(asJsonObject(body).details)) ?? null;
 }
 

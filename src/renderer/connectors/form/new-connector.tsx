@@ -24,9 +24,7 @@ export function NewConnector(props: NewConnectorProps) {
   const { groups, busy, progress, selfId, onCreate, onGiveUp } = props;
   const box = useRef<HTMLDivElement>(null);
   useKeptFocus(box, 'button');
-  const { draft, unsaved, isDirty, change, drop } = useUnsavedConnector({
-    ...{ id: null, record: null, selfId },
-  });
+  const { draft, unsaved, isDirty, change, drop } = useUnsavedConnector({ id: null, record: null, selfId });
   const { leave, question } = useLeaveGuard(isDirty, drop);
   const isOpen = unsaved !== null;
   const giveUp = () => {

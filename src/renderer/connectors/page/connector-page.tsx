@@ -1,9 +1,10 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { Button } from '../../kit/button.tsx';
 import { Tab, TabList, TabPanel, Tabs } from '../../kit/tabs.tsx';
 import type { GroupRecord, RecordScope, UserRecord } from '../../settings/administration/records.ts';
+import { useGrants } from '../../settings/administration/use-grants.ts';
 import { AdminBadge, AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { useLeaveGuard } from '../../settings/leave-guard.tsx';
 import { ConnectorToolsPanel } from '../approval/connector-tools-panel.tsx';
@@ -15,7 +16,6 @@ import { type ConnectorRow, PROBE_FAILED_BADGE } from '../rows/connector-rows.ts
 import { StatusPill } from '../rows/status-pill.tsx';
 import { ConnectorAccess } from './connector-access.tsx';
 import { ConnectorSettings } from './connector-settings.tsx';
-import { useConnectorGrants } from './use-connector-grants.ts';
 
 interface ConnectorPageProps {
   readonly row: ConnectorRow;
@@ -34,7 +34,7 @@ interface ConnectorPageProps {
   readonly onSave: (patch: object, id: string) => Promise<boolean>;
   readonly onMove: (scope: RecordScope, id: string) => Promise<boolean>;
   readonly onProbe: (id: string) => void;
-  /** Tools were approved, or an approval taken back. */
+  /** Other tools are approved, or others may use them: the lists are to be read anew. */
   readonly onApplied: () => void;
   /** Has asked already where something would be lost. */
   readonly onBack: () => void;
@@ -52,7 +52,8 @@ export function ConnectorPage(props: ConnectorPageProps) {
   const { row, record, groups, users, canManage, busy, progress, selfId } = props;
   const form = useUnsavedConnector({ id: row.id, record, selfId });
   const { leave, question } = useLeaveGuard(form.isDirty, form.drop);
-  const { grants, reread } = useConnectorGrants(record);
+  const records = useMemo(() => record && [record], [record]);
+  const grants = useGrants('connectorGrants', records)(row.id);
   const [tab, setTab] = useState<PageTab>(form.unsaved ? 'settings' : 'tools');
   const emptyWords = emptyToolsWords(row, canManage);
 
@@ -111,7 +112,7 @@ export function ConnectorPage(props: ConnectorPageProps) {
         </TabPanel>
         <TabPanel value="access">
           {record ? (
-            <ConnectorAccess {...{ record, grants, groups, users, busy }} onChanged={reread} />
+            <ConnectorAccess {...{ record, grants, groups, users, busy }} onChanged={props.onApplied} />
           ) : (
             <AdminEmpty>{NO_RECORD}</AdminEmpty>
           )}

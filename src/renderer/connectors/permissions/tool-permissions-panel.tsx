@@ -26,13 +26,11 @@ interface ToolPermissionsPanelProps {
   readonly tools: readonly ConnectorTool[];
   /** In the place of the tools where there are none. */
   readonly emptyWords: string;
-  /** The person has decided otherwise about some of them. */
-  readonly onChanged?: () => void;
 }
 
 /** Lets the person decide what the agent may do at a service without asking. */
-export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged }: ToolPermissionsPanelProps) {
-  const { decisions, notice, decide } = useDecisions(connectorId, onChanged);
+export function ToolPermissionsPanel({ connectorId, tools, emptyWords }: ToolPermissionsPanelProps) {
+  const { decisions, notice, decide } = useDecisions(connectorId);
   const [query, setQuery] = useState('');
   const [open, setOpen] = useState<ReadonlySet<ConnectorToolGroup>>(new Set(['write', 'destructive']));
   if (tools.length === 0) return <AdminEmpty>{emptyWords}</AdminEmpty>;
@@ -75,7 +73,7 @@ export function ToolPermissionsPanel({ connectorId, tools, emptyWords, onChanged
   );
 }
 
-function useDecisions(connectorId: string, onChanged: (() => void) | undefined) {
+function useDecisions(connectorId: string) {
   const list = useContext(ToolDecisionsContext);
   const { decisions, isStale } = useSelected(list, (state) => state);
   const [failure, setFailure] = useState<string | null>(null);
@@ -93,7 +91,7 @@ function useDecisions(connectorId: string, onChanged: (() => void) | undefined) 
     async decide(decision: ToolDecisionInput) {
       setFailure(null);
       const result = await list.decide(connectorId, decision);
-      if (result.ok) return onChanged?.();
+      if (result.ok) return;
       const words = `${SAVE_FAILED}: ${result.message}`;
       setFailure(words);
       // Whoever has gone on elsewhere must not take a tool for blocked.

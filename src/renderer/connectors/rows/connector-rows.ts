@@ -1,6 +1,6 @@
 import { toolsCount } from '../../wording/tool-approval.ts';
 import { WAITING_HINT } from '../connect-waits.ts';
-import { type ConnectedState, type ConnectorView, connectedState, type KeyField } from '../connector-list.ts';
+import { type ConnectedState, type ConnectorView, connectedState } from '../connector-list.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 
 export type RowState =
@@ -19,8 +19,6 @@ export interface ConnectorRow extends Pick<ConnectorView, 'id' | 'name' | 'descr
   readonly access: 'key' | 'oauth';
   readonly health: Health;
   readonly subtitle: string;
-  /** What the person types in to connect it; null where they sign in at the service. */
-  readonly keyFields: readonly KeyField[] | null;
 }
 
 type ConnectorSection = 'attention' | 'idle' | 'connected';
@@ -47,7 +45,7 @@ export function connectorRows(
 }
 
 function rowOfView(view: ConnectorView, record: ConnectorRecord | undefined, awaited: boolean): ConnectorRow {
-  const { id, name, description, tools, personalAccess, authMode, connection } = view;
+  const { id, name, description, tools, personalAccess, connection } = view;
   const settled = connectedState(view);
   const row = {
     ...{ id, name, description, tools, state: waitingState(settled, awaited), health: healthOf(record) },
@@ -57,7 +55,6 @@ function rowOfView(view: ConnectorView, record: ConnectorRecord | undefined, awa
     ...row,
     section: sectionOf(settled),
     subtitle: subtitleOf(row, personalAccess !== undefined && connection.valuesSet === true),
-    keyFields: authMode === 'per_user' ? (personalAccess?.fields ?? null) : null,
   };
 }
 
@@ -65,7 +62,7 @@ function rowOfRecord(record: ConnectorRecord): ConnectorRow {
   const { id, name, description, enabled } = record;
   const state = enabled ? ('foreign' as const) : ('disabled' as const);
   const row = { id, name, description, tools: [], state, health: healthOf(record) };
-  return { ...row, section: 'idle', access: 'oauth', subtitle: subtitleOf(row), keyFields: null };
+  return { ...row, section: 'idle', access: 'oauth', subtitle: subtitleOf(row) };
 }
 
 const waitingState = (state: ConnectedState, awaited: boolean): RowState =>

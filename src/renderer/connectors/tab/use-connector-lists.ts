@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../settings/administration/records.ts';
 import { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { useSelected } from '../../state/observable.ts';
@@ -38,13 +38,13 @@ export function useConnectorLists(connectors: ConnectorList, canManage: boolean)
     if (latest.current !== connections) void rereadRecords();
     latest.current = connections;
   }, [connections, rereadRecords]);
-  const isFailing = [known, records, groups, users].some(({ failure }) => failure !== null);
-  const tryAgain = useEffectEvent(reread);
+  // The administrator's lists do so themselves.
+  const isFailing = known.failure !== null;
   useEffect(() => {
     if (!isFailing) return;
-    const timer = setInterval(() => tryAgain(), TRY_AGAIN_MS);
+    const timer = setInterval(() => void connectors.reread(), TRY_AGAIN_MS);
     return () => clearInterval(timer);
-  }, [isFailing]);
+  }, [connectors, isFailing]);
 
   return {
     ...{ known, records, reread },

@@ -5,8 +5,8 @@ import { type CatalogRecord, readGrants } from './records.ts';
 
 /** Tells the grants of a record. They are read as often as the records; what can't be read anew stays. */
 export function useGrants(
-  operation: 'modelGrants' | 'skillGrants',
-  records: readonly CatalogRecord[] | null,
+  operation: 'modelGrants' | 'skillGrants' | 'connectorGrants',
+  records: readonly Pick<CatalogRecord, 'id' | 'scope'>[] | null,
 ): (recordId: string) => GrantsLoad {
   const [known, setKnown] = useState<ReadonlyMap<string, GrantsLoad>>(new Map());
   useEffect(() => {
@@ -15,7 +15,7 @@ export function useGrants(
       const result = await callAdmin(operation, { params: { id } });
       return result.ok
         ? { state: 'ready', list: readGrants(result.value) }
-        : { state: 'failed', reason: result.message };
+        : { state: 'failed', reason: `Выданные доступы не приехали: ${result.message}` };
     };
     void loadGrants(fetchGrants, records ?? []).then((read) => {
       if (isLatest) setKnown((earlier) => new Map([...read].map(([id, load]) => [id, newest(load, earlier.get(id))])));
