@@ -53,7 +53,7 @@ input:focus-visible { outline-offset: -1px; }
 `;
 const STYLE_DIGEST = createHash('sha256').update(PAGE_STYLE).digest('base64');
 
-/** A page of the box's own. It loads nothing, and its forms may lead only where `formTargets` says. */
+/** A page that a stand-in shows in people's browsers. It loads nothing, and its forms may lead only where `formTargets` says. */
 export function htmlReply(status: number, formTargets: string, heading: string, content: string): Reply {
   const policy = [
     "default-src 'none'",

@@ -17,7 +17,7 @@ const PATH = `/${WIRE_VERSION}/connectors/{id}/connection`;
 
 /** How people connect themselves to an outside service: by signing in there, or with a key of theirs. */
 export function connectionRoutes(parts: BoxParts): Routes {
-  const { database, routes, services } = parts;
+  const { database, routes, secrets, services } = parts;
 
   const ownConnector = (personId: string, id: string | undefined) => {
     const connector = connectorsOf(database, personId).find((entry) => entry.id === id);
@@ -37,16 +37,11 @@ export function connectionRoutes(parts: BoxParts): Routes {
         const scheme = 'encrypted' in request.socket ? 'https' : 'http';
         const { state, keep } = expectSignIn(parts, { connectorId: connector.id, personId: person.id });
         const returnAddress = `${scheme}://${request.headers.host}${SIGNED_IN_PATH}`;
-        const sign = await beginSignIn(
-          connector.details,
-          { returnAddress, state, email: person.email },
-          {
-            secrets: parts.secrets,
-            fetch: services.fetch,
-          },
-        );
-        if (!sign.ok) return refuse(sign.reason === 'oauth_not_configured' ? 409 : 502, sign.reason);
-        return { authorizeUrl: sign.value.page.href, expiresAt: new Date(keep(sign.value.begun)).toISOString() };
+        const asked = { returnAddress, state, email: person.email };
+        const signIn = await beginSignIn(connector.details, asked, { secrets, fetch: services.fetch });
+        if (!signIn.ok) return refuse(signIn.reason === 'oauth_not_configured' ? 409 : 502, signIn.reason);
+        const { page, begun } = signIn.value;
+        return { authorizeUrl: page.href, expiresAt: new Date(keep(begun)).toISOString() };
       },
     ),
 

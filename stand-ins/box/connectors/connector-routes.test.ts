@@ -140,6 +140,11 @@ test('signing in at the service happens in the browser, once', async () => {
   const { connectors } = (await anna('GET /v1/connectors')).body;
   expect(connectors[0]).toMatchObject({ id: crm, connection: { status: 'active', valuesSet: false } });
 
+  const elsewhere = (await connect(crm)).body.authorizeUrl;
+  await admin(`PATCH /v1/admin/connectors/${crm}`, { config: { url: 'https://calendar.example/mcp' } });
+  expect((await answer('allow', elsewhere)).status).toBe(400);
+  expect(await view()).toBe('expired');
+
   const late = (await connect(crm)).body.authorizeUrl;
   await admin(`PATCH /v1/admin/connectors/${crm}`, { oauth: { clientId: null } });
   const { personalAccess } = CRM;

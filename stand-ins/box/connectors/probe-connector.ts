@@ -44,20 +44,21 @@ export async function tryConnector(
   for (const personId of authMode === 'shared' ? [''] : people.slice(0, MOST_TRIED)) {
     const answer = await services.askFor(personId, connector, listTools, longestMs);
     if (answer.ok) return end('ok', null, answer.value);
-    const isPersonal = authMode === 'per_user' && /^(unauthorized|forbidden)$/.test(answer.reason);
-    if (!isPersonal) return end('failed', answer.reason);
+    if (authMode === 'shared' || !wantsAccess(answer.reason)) return end('failed', answer.reason);
   }
 
   // Nobody's access can be tried, but whether there is a service that wants one.
   const answer = await services.ask(connector.details, () => requestWithToken(config, null), listTools, longestMs);
   if (answer.ok) return end('ok', null, answer.value);
-  const wantsAccess = /^(unauthorized|forbidden)$/.test(answer.reason);
   // Without the value that belongs there, the address needn't lead anywhere.
   const isIncomplete = personalAccess?.fields.some(({ destination }) => destination.kind === 'path');
-  if (!wantsAccess && !(isIncomplete && answer.reason.startsWith('http_4'))) return end('failed', answer.reason);
+  if (!wantsAccess(answer.reason) && !(isIncomplete && answer.reason.startsWith('http_4')))
+    return end('failed', answer.reason);
   const signIn = personalAccess ? null : await findSignIn(connector.details, services.fetch);
   return signIn && !signIn.ok ? end('failed', signIn.reason) : end('pending');
 }
+
+const wantsAccess = (reason: string) => reason === 'unauthorized' || reason === 'forbidden';
 
 /** Notes what came of a probe; null when the record has been changed meanwhile, of which the probe says nothing. */
 export function noteProbe(

@@ -30,6 +30,8 @@ interface KnownPlace extends SignInPlace {
 
 /** What waits for the person's answer in the browser. */
 export interface BegunSignIn {
+  /** Of the service: no other may get what the sign-in brings. */
+  readonly url: string;
   readonly place: KnownPlace;
   readonly verifier: string;
   readonly returnAddress: string;
@@ -117,7 +119,12 @@ export async function beginSignIn(
     const { client_id, client_secret } = client;
     return success({
       page,
-      begun: { place: { ...found.value, client: { client_id, client_secret } }, verifier, returnAddress },
+      begun: {
+        url: details.config.url,
+        place: { ...found.value, client: { client_id, client_secret } },
+        verifier,
+        returnAddress,
+      },
     });
   } catch {
     return refusal('oauth_metadata_unavailable');

@@ -55,9 +55,10 @@ export function signedInRoutes(parts: BoxParts): Routes {
     return asked && { ...asked, begun: JSON.parse(secrets.unseal(asked.begun)) as BegunSignIn };
   };
   /** An administrator may have changed the way in since, or who may use it. */
-  const connectorOf = ({ connectorId, personId }: ConnectionPlace) =>
+  const connectorOf = ({ connectorId, personId, begun }: ConnectionPlace & { readonly begun: BegunSignIn }) =>
     connectorsOf(database, personId).find(
-      ({ id, details }) => id === connectorId && details.authMode === 'per_user' && !details.personalAccess,
+      ({ id, details: { authMode, personalAccess, config } }) =>
+        id === connectorId && authMode === 'per_user' && !personalAccess && config.url === begun.url,
     );
 
   return {

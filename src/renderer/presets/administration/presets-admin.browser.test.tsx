@@ -46,6 +46,10 @@ function administer({ operation, params, body }: AdminRequest): BoxReply | Promi
   if (operation === 'skillsList') return answer({ skills: [{ id: 's', name: 'review' }] });
   if (operation === 'presetsList') return answer({ presets: stored });
   if (!operation.startsWith('preset')) return answer({});
+  if (operation === 'presetDelete') {
+    stored = stored.filter(({ id }) => id !== params?.id);
+    return answer(null, 204);
+  }
   const reply = next;
   next = null;
   if (reply && typeof reply === 'object') return reply;
@@ -221,6 +225,41 @@ test('a preset half written is asked about, and found again after the session ha
   await userEvent.click(page.getByRole('button', { name: 'Уйти' }));
   await userEvent.click(button('Договоры'));
   await expect.element(field('Название')).toHaveValue('Договоры');
+});
+
+test('a preset that is deleted takes along what was being written in it', async () => {
+  await userEvent.click(button('Договоры'));
+  await userEvent.fill(field('Название'), 'Половина на');
+  await userEvent.click(button('Удалить пресет'));
+  await userEvent.click(page.getByRole('button', { name: 'Удалить', exact: true }));
+  await expect.poll(titles).toEqual(['Встречи', 'Отчёты']);
+  await userEvent.click(button('Оформление'));
+  await userEvent.click(button('Пресеты'));
+  await expect.poll(titles).toEqual(['Встречи', 'Отчёты']);
+});
+
+test('what was saved after the session had ended isn’t offered to be saved again', async () => {
+  await userEvent.click(button('+ Новый пресет'));
+  const file = new File([JSON.stringify(document('Из файла'))], 'x.json');
+  await userEvent.upload(settings.getByLabelText('Файл пресета'), file);
+  await expect.element(field('Название')).toHaveValue('Из файла');
+  let reply = () => {};
+  const held = new Promise<void>((resolve) => {
+    reply = resolve;
+  });
+  main.answers.adminRequest = async (request) => {
+    if (request.operation === 'presetCreate') await held;
+    return administer(request);
+  };
+  await userEvent.click(button('Сохранить'));
+  await expect.poll(() => changes().length).toBe(1);
+  main.pushSignedIn(false);
+  await expect.element(page.getByLabelText('Пароль')).toBeVisible();
+  reply();
+  await expect.poll(() => stored.length).toBe(4);
+  main.pushSignedIn(true);
+  await openPresets();
+  await expect.poll(titles).toContain('Из файла');
 });
 
 test('a prompt is dragged by its grip, within its own group only', async () => {

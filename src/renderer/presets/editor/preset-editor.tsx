@@ -72,10 +72,14 @@ export function PresetEditor(props: PresetEditorProps) {
   const title = useRef<HTMLInputElement>(null);
   const file = useRef<HTMLInputElement>(null);
 
+  const letGo = () => {
+    if (selfId !== null) keepDraft(selfId, 'preset', null);
+  };
   const knownSkills = useMemo(() => skills.value && new Set(skills.value.map(({ value }) => value)), [skills.value]);
   const { form, baseline, busy, notice, isDirty, isValid, save, remove, tell, takeImported } = usePresetForm({
     ...props,
     knownSkills,
+    letGo,
     onOvertaken: (what, saveAnyway) => ask({ ...OVERTAKEN[what], onConfirm: saveAnyway }),
   });
   const { draft, edit, errorOf } = form;
@@ -86,9 +90,6 @@ export function PresetEditor(props: PresetEditorProps) {
     if (selfId !== null) keepDraft(selfId, 'preset', isDirty ? written : null);
   }, [selfId, presetId, baseline, draft, isDirty]);
 
-  const letGo = () => {
-    if (selfId !== null) keepDraft(selfId, 'preset', null);
-  };
   useUnsaved(isDirty, letGo);
   const giveUp = () => {
     letGo();

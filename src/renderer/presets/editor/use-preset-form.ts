@@ -15,6 +15,8 @@ interface PresetFormInputs {
   readonly unsaved: PresetDocument | null;
   /** Null until they are known. */
   readonly knownSkills: ReadonlySet<string> | null;
+  /** Forgets what is kept of the writing, also when nobody sees the form any more. */
+  readonly letGo: () => void;
   readonly onSaved: (view: PresetView) => void;
   readonly onDeleted: () => void;
   /** Somebody else has changed the preset, or deleted it; the step saves this document all the same. */
@@ -43,7 +45,7 @@ export interface PresetForm {
 
 /** A preset's document while somebody works on it. */
 export function usePresetForm(inputs: PresetFormInputs) {
-  const { presetId, initial, unsaved, knownSkills, onSaved, onDeleted, onOvertaken } = inputs;
+  const { presetId, initial, unsaved, knownSkills, letGo, onSaved, onDeleted, onOvertaken } = inputs;
   const [baseline, setBaseline] = useState(initial);
   const [draft, setDraft] = useState(unsaved ?? initial);
   const [errorsShown, showErrors] = useState(false);
@@ -99,6 +101,7 @@ export function usePresetForm(inputs: PresetFormInputs) {
       return;
     }
     lost.current = null;
+    letGo();
     setBaseline(outcome.view.document);
     setDraft(outcome.view.document);
     showErrors(false);
@@ -116,7 +119,7 @@ export function usePresetForm(inputs: PresetFormInputs) {
       fail(result.message);
       return;
     }
-    setDraft(baseline);
+    letGo();
     onDeleted();
   }
 

@@ -8,15 +8,24 @@ export const PRESET_ICON_NAMES: readonly string[] = [...BY_NAME.keys()].sort();
 
 type PresetIconDrawing = (typeof lucide.icons)[keyof typeof lucide.icons];
 
-/** Presets that were stored long ago may hold names that the set has since replaced. */
-const BY_OLDER_NAME = new Map<string, PresetIconDrawing>();
-const drawings = new Set<unknown>(BY_NAME.values());
-for (const [name, value] of Object.entries(lucide)) {
-  if (drawings.has(value)) BY_OLDER_NAME.set(iconName(name), value as PresetIconDrawing);
+let olderNames: ReadonlyMap<string, PresetIconDrawing> | null = null;
+
+export function presetIconOf(name: string): PresetIconDrawing | undefined {
+  const icon = BY_NAME.get(name);
+  if (icon) return icon;
+  olderNames ??= readOlderNames();
+  return olderNames.get(name);
 }
 
-export const presetIconOf = (name: string): PresetIconDrawing | undefined =>
-  BY_NAME.get(name) ?? BY_OLDER_NAME.get(name);
+/** Presets that were stored long ago may hold names that the set has since replaced. Few do, and there are thousands. */
+function readOlderNames(): ReadonlyMap<string, PresetIconDrawing> {
+  const drawings = new Set<unknown>(BY_NAME.values());
+  return new Map(
+    Object.entries(lucide).flatMap(([name, value]) =>
+      drawings.has(value) ? [[iconName(name), value as PresetIconDrawing]] : [],
+    ),
+  );
+}
 
 export const presetIconKnown = (name: string) => presetIconOf(name) !== undefined;
 
