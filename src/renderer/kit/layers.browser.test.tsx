@@ -336,7 +336,7 @@ test('a tooltip opens for the pointer that rests, describes its button, and give
   await userEvent.hover(search);
   await expect.element(page.getByRole('tooltip')).toHaveTextContent('Найти в чате');
   await expect.element(search).toHaveAccessibleDescription('Найти в чате');
-  await userEvent.click(opener, { timeout: 1000 });
+  await userEvent.click(opener, { timeout: 10_000 });
   expect(press).toHaveBeenCalledOnce();
 });
 

@@ -225,7 +225,7 @@ test('things are kept for a shorter time only after a question, and typed number
   expect(sent('dataPolicyUpdate').at(-1)?.body).toEqual({ trashDays: 14 });
 });
 
-test('whoever saves a model’s window, or deletes one, stays at their place in the list', async () => {
+test('whoever writes a model’s window, saves it or deletes a model stays at their place in the list', async () => {
   let models = Array.from({ length: 30 }, (_, index) => ({
     id: `${index}`,
     name: `Модель ${index}`,
@@ -243,7 +243,11 @@ test('whoever saves a model’s window, or deletes one, stays at their place in 
     },
   });
   await userEvent.click(button('Окно и доступ: Модель 28'));
-  await userEvent.fill(page.getByRole('textbox', { name: 'Окно модели Модель 28, токенов' }), '16');
+  const window = page.getByRole('textbox', { name: 'Окно модели Модель 28, токенов' });
+  await userEvent.fill(window, '16');
+  await userEvent.click(button('Скрыть: Модель 28'));
+  await userEvent.click(button('Остаться'));
+  await expect.element(window).toHaveValue('16');
   await userEvent.click(button('Сохранить'));
   await expect.element(page.getByText(/окно.16/)).toBeVisible();
   await expect.element(button('Сохранить')).toHaveFocus();

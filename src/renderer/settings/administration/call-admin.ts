@@ -16,7 +16,7 @@ export type AdminResult =
       readonly body?: unknown;
     };
 
-type AdminExtra = Pick<AdminRequest, 'params' | 'query' | 'body' | 'bytes'>;
+export type AdminExtra = Pick<AdminRequest, 'params' | 'query' | 'body' | 'bytes'>;
 
 /** What older servers know these by. */
 const MOVE_FALLBACK: Partial<Record<AdminOperation, AdminOperation>> = {

@@ -1,18 +1,10 @@
-import type { AdminGrant, GroupRecord, RecordScope, UserRecord } from './records.ts';
+import type { JsonObject } from '../../../contract/json-object.ts';
+import { type AdminGrant, type GroupRecord, type RecordScope, textOrNull, type UserRecord } from './records.ts';
 
 export type GrantsLoad =
   | { readonly state: 'loading' }
   | { readonly state: 'ready'; readonly list: readonly AdminGrant[] }
   | { readonly state: 'failed'; readonly reason: string };
-
-/** Of each record that belongs to a department: no other can be granted. */
-export async function loadGrants<Grants = readonly AdminGrant[]>(
-  fetchGrants: (id: string) => Promise<Grants>,
-  records: readonly { readonly id: string; readonly scope: RecordScope }[],
-): Promise<ReadonlyMap<string, Grants>> {
-  const owned = records.filter(({ scope }) => scope.kind === 'group');
-  return new Map(await Promise.all(owned.map(async ({ id }) => [id, await fetchGrants(id)] as const)));
-}
 
 /** Ends the question before a move. */
 export const grantsWarning = (count: number) => (count === 0 ? '' : ` Выданные доступы будут сняты: ${count}.`);
@@ -36,6 +28,19 @@ export function subjectLabel(
   const user = users.find(({ id }) => id === subjectUserId);
   return user ? user.email || user.name : (subjectUserId ?? '—');
 }
+
+/** Who has given an access, and when, as far as that is known. */
+export interface Granted {
+  readonly grantedBy: string | null;
+  readonly grantedByLabel: string | null;
+  readonly grantedAt: string | null;
+}
+
+export const readGranted = ({ grantedBy, grantedByLabel, grantedAt }: JsonObject): Granted => ({
+  grantedBy: textOrNull(grantedBy),
+  grantedByLabel: textOrNull(grantedByLabel),
+  grantedAt: textOrNull(grantedAt),
+});
 
 /** The day on which an access was given; null where that can't be told. */
 export function grantedOn(at: string | null): string | null {

@@ -1,8 +1,11 @@
 import { useRef, useState } from 'react';
+import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
-import { type AdminResult, callAdmin, lateFailure } from './call-admin.ts';
+import { type AdminExtra, type AdminResult, callAdmin, lateFailure } from './call-admin.ts';
+
+type Done = (result: AdminResult & { readonly ok: true }) => void;
 
 export interface AdminChanges {
   /** A change is on its way: no other can begin. */
@@ -11,13 +14,11 @@ export interface AdminChanges {
   readonly notice: string | null;
   readonly tell: (notice: string | null) => void;
   /** False when the change was refused, or none could begin. `done` comes before the lists are read anew. */
-  readonly run: (
-    ...change: [...request: Parameters<typeof callAdmin>, done?: (result: AdminResult & { ok: true }) => void]
-  ) => Promise<boolean>;
+  readonly run: (operation: AdminOperation, extra?: AdminExtra, done?: Done) => Promise<boolean>;
   /** The same for a change that takes more than one request. `refused` names it to whoever has gone on elsewhere. */
   readonly work: (
     change: () => Promise<AdminResult>,
-    told?: { readonly done?: ((result: AdminResult & { ok: true }) => void) | undefined; readonly refused?: string },
+    told?: { readonly done?: Done | undefined; readonly refused?: string },
   ) => Promise<boolean>;
 }
 

@@ -15,9 +15,7 @@ export function AgentSitesList() {
   const { sites, failure, forget } = useAgentSites();
   const heading = useId();
   const section = useRef<HTMLElement>(null);
-  /** In a long list, whoever takes a site off goes on with the one that moves up into its place. */
-  const [place, setPlace] = useState(1);
-  useKeptFocus(section, `li:nth-child(${place}) button, li:last-child button, :scope:not(:has(li)) h3`);
+  useKeptFocus(section, 'h3', 'li');
   return (
     <section ref={section} aria-labelledby={heading} className="flex flex-col gap-2 py-3">
       <div>
@@ -33,7 +31,7 @@ export function AgentSitesList() {
       {sites?.ok && sites.value.length === 0 && <p className="text-small text-muted-foreground">Пока нет ни одного</p>}
       {sites?.ok && sites.value.length > 0 && (
         <ul aria-labelledby={heading} className="divide-y divide-border rounded-control border border-border">
-          {sites.value.map((site, index) => (
+          {sites.value.map((site) => (
             <li key={site} className="flex items-center justify-between gap-3 py-1 pr-1 pl-3">
               <span className="truncate" title={site}>
                 {agentSiteLabel(site)}
@@ -41,10 +39,7 @@ export function AgentSitesList() {
               <Button
                 size="icon"
                 aria-label={`Убрать ${agentSiteLabel(site)}`}
-                onClick={() => {
-                  setPlace(index + 1);
-                  void forget(site);
-                }}
+                onClick={() => void forget(site)}
                 className="text-muted-foreground hover:text-foreground"
               >
                 <X aria-hidden="true" size={16} />

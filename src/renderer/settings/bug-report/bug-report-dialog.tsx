@@ -78,13 +78,13 @@ function useKeptText(draft: ReportDraft): void {
       const { text } = draft.state;
       keepDraft(selfId, 'report', text === '' ? null : { text });
     };
-    const stop = draft.subscribe(keep);
+    // Never ended: one that is still being sent when the sign-in ends is forgotten once it has gone out.
+    draft.subscribe(keep);
     const kept = keptDraft(selfId, 'report');
     const earlier = isJsonObject(kept) && typeof kept.text === 'string' ? kept.text : '';
     // The person may have begun to write before the server told who they are.
     const { text } = draft.state;
     if (text !== earlier) draft.write([earlier, text].filter(Boolean).join('\n\n'));
-    return stop;
   }, [draft, selfId]);
 }
 

@@ -93,14 +93,19 @@ test('a failure is reported without a word of the person’s, and the next one b
   expect(main.received('bugReportSubmit')).toEqual([{ message: 'Движок не запустился', kind: 'problem', images: [] }]);
 });
 
-test('a text that was being written when the sign-in ended waits for its person', async () => {
+test('a text that was being written when the sign-in ended waits for its person, unless it went out', async () => {
   const told = (id: string): BoxReply => ({
     outcome: 'response',
     status: 200,
     body: { user: { id, email: `${id}@example.org`, name: id, role: 'member' }, groups: [], presets: [] },
   });
   let who = 'anna';
-  await openApp({ signedIn: true, answers: { apiRequest: () => told(who) } });
+  let answer = (_: BugReportOutcome) => {};
+  const bugReportSubmit = () =>
+    new Promise<BugReportOutcome>((resolve) => {
+      answer = resolve;
+    });
+  await openApp({ signedIn: true, answers: { apiRequest: () => told(who), bugReportSubmit } });
   await expect.element(page.getByRole('button', { name: 'anna' })).toBeVisible();
   const openFor = async (person: string) => {
     who = person;
@@ -116,7 +121,13 @@ test('a text that was being written when the sign-in ended waits for its person'
   await expect.element(text).toHaveValue('');
   await openFor('anna');
   await expect.element(text).toHaveValue('Длинный рассказ');
-  await userEvent.clear(text);
+  await userEvent.click(button('Отправить'));
+  await expect.poll(() => main.received('bugReportSubmit')).toHaveLength(1);
+  main.pushSignedIn(false);
+  await expect.element(dialog).not.toBeInTheDocument();
+  answer({ state: 'queued' });
+  await openFor('anna');
+  await expect.element(text).toHaveValue('');
 });
 
 test('what is said into a report ends in its text, or waits there, and the microphone goes off with the dialog', async () => {

@@ -56,13 +56,13 @@ export function DataAdminTab() {
   if (!view) {
     return message === null ? <AdminEmpty>Загружаю настройки…</AdminEmpty> : <AdminNotice message={message} />;
   }
-  const save = (update: DataPolicyPatch, saved: string) => {
+  const save = (update: DataPolicyPatch, words: string) => {
     setDone(null);
     setHeld(null);
     void run('dataPolicyUpdate', { body: update }, ({ value }) => {
       if (!policy.show(value)) return;
       setTyped({});
-      setDone(saved);
+      setDone(words);
     });
   };
   const saveNumbers = (update: DataPolicyPatch) => save(update, 'Сроки и квоты сохранены');

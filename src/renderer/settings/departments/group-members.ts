@@ -1,5 +1,5 @@
 import type { GROUP_LEVELS } from '../../../contract/groups.ts';
-import { grantedOn } from '../administration/grants.ts';
+import { type Granted, grantedOn, readGranted } from '../administration/grants.ts';
 import { readList, textOrNull } from '../administration/records.ts';
 
 export type GroupLevel = (typeof GROUP_LEVELS)[number];
@@ -9,15 +9,11 @@ export const LEVEL_LABEL: Readonly<Record<GroupLevel, string>> = { member: 'уч
 export const readLevel = (value: unknown): GroupLevel => (value === 'manager' ? value : 'member');
 
 /** Somebody who belongs to a department. */
-export interface GroupMember {
+export interface GroupMember extends Granted {
   readonly userId: string;
   readonly email: string;
   readonly name: string;
   readonly level: GroupLevel;
-  /** Whoever has added them. */
-  readonly grantedBy: string | null;
-  readonly grantedByLabel: string | null;
-  readonly grantedAt: string | null;
 }
 
 export const readGroupMembers = (body: unknown) =>
@@ -25,9 +21,7 @@ export const readGroupMembers = (body: unknown) =>
     typeof userId === 'string'
       ? {
           ...{ userId, email: textOrNull(email) ?? '', name: textOrNull(name) ?? '', level: readLevel(level) },
-          grantedBy: textOrNull(granted.grantedBy),
-          grantedByLabel: textOrNull(granted.grantedByLabel),
-          grantedAt: textOrNull(granted.grantedAt),
+          ...readGranted(granted),
         }
       : null,
   );

@@ -10,7 +10,7 @@ import { useAdminList } from '../administration/use-admin-list.ts';
 import { useGrants } from '../administration/use-grants.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
-import { useUnsaved } from '../leave-guard.tsx';
+import { GuardedArea, useAreaGuard, useUnsaved } from '../leave-guard.tsx';
 import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
@@ -34,6 +34,8 @@ export function ModelsAdminTab() {
   const tab = useRef<HTMLDivElement>(null);
   useKeptFocus(tab, 'button', 'li');
   useUnsaved(isAdding && draft !== EMPTY_DRAFT);
+  // Whoever closes a model's row may take what they have typed there for saved.
+  const { leave, question, note } = useAreaGuard();
 
   const [users, groups] = [people.value ?? [], departments.value ?? []];
   // Without the departments every model of theirs would seem to be nobody's for a moment.
@@ -99,13 +101,15 @@ export function ModelsAdminTab() {
               users={users}
               busy={busy}
               isOpen={model.id === openId}
-              onOpen={(open) => setOpenId(open ? model.id : null)}
+              onOpen={(open) => leave(() => setOpenId(open ? model.id : null))}
               onMove={(option) => setMoving({ model, option })}
               onEnabled={(enabled) => update(model, { enabled })}
               onDelete={() => setLeaving(model)}
             >
               {model.kind === 'chat' && (
-                <ModelWindowEditor model={model} busy={busy} onSave={(saved) => update(model, saved)} />
+                <GuardedArea value={note}>
+                  <ModelWindowEditor model={model} busy={busy} onSave={(saved) => update(model, saved)} />
+                </GuardedArea>
               )}
               <RecordAccess kind="model" record={model} grants={grantsOf(model.id)} {...{ users, groups, changes }} />
             </ModelRow>
@@ -113,6 +117,7 @@ export function ModelsAdminTab() {
         </AdminList>
       </AdminSection>
       <AdminNotice message={notice ?? failures.find(Boolean) ?? null} />
+      {question}
       {leaving && (
         <ConfirmDialog
           title={`Удалить «${leaving.name}» из каталога?`}

@@ -1,5 +1,5 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
-import { grantedOn } from '../administration/grants.ts';
+import { type Granted, grantedOn, readGranted } from '../administration/grants.ts';
 import { COMPANY_WIDE } from '../administration/record-scope.ts';
 import { personName, readList, readNamed, textOrNull, type UserRecord } from '../administration/records.ts';
 import { type GroupLevel, readLevel } from '../departments/group-members.ts';
@@ -11,11 +11,8 @@ type AccessSource =
   /** Given to them, or to the department that is named. */
   | { readonly kind: 'grant'; readonly groupId: string | null };
 
-interface AccessEntry {
+interface AccessEntry extends Granted {
   readonly source: AccessSource;
-  readonly grantedBy: string | null;
-  readonly grantedByLabel: string | null;
-  readonly grantedAt: string | null;
 }
 
 export interface AccessRecord {
@@ -76,12 +73,7 @@ function readRecord(entry: JsonObject): AccessRecord | null {
     named && {
       ...{ ...named, kind: textOrNull(kind), shadowed: shadowed === true },
       blocked: blocked === 'provider_off' ? blocked : null,
-      sources: readList(entry, 'sources', (source) => ({
-        source: readSource(source),
-        grantedBy: textOrNull(source.grantedBy),
-        grantedByLabel: textOrNull(source.grantedByLabel),
-        grantedAt: textOrNull(source.grantedAt),
-      })),
+      sources: readList(entry, 'sources', (source) => ({ source: readSource(source), ...readGranted(source) })),
     }
   );
 }

@@ -121,20 +121,8 @@ export function createWorkspaceServices({
   const composerSink: ComposerSink = { current: null };
   const messageOpener: MessageOpener = { current: null };
   return {
-    ...{
-      open,
-      actions,
-      start,
-      skills,
-      connectors,
-      toolDecisions,
-      files,
-      questions,
-      unsent,
-      dictations,
-      requests,
-      composerSink,
-    },
+    ...{ open, actions, start, skills, connectors, toolDecisions },
+    ...{ files, questions, unsent, dictations, requests, composerSink },
     messageOpener,
     presetOf: deps.presetOf,
     chosenModel: modelOfNextMessage,

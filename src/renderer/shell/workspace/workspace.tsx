@@ -133,6 +133,7 @@ function Workspace({ state }: { state: SessionState }) {
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);
 
   const news = useAboutNews(usePerson()?.id ?? null);
+  const openPreset = usePresetOpener();
 
   const { node: aside, ...panel } = useSidePanelOfChat();
   const openTarget = (target: OpenTarget) => {
@@ -150,7 +151,7 @@ function Workspace({ state }: { state: SessionState }) {
               engine={engine}
               onOpen={openTarget}
               onNewChat={actions.newChatHere}
-              onOpenPreset={usePresetOpener()}
+              onOpenPreset={openPreset}
               onNewChatIn={actions.newChatIn}
               onActiveGone={workspace.leaveDeletedChat}
               footer={
