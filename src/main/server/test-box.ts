@@ -5,7 +5,7 @@ import { openTestBox } from '../../../stand-ins/box/open-test-box.ts';
 import type { ServeBoxOptions } from '../../../stand-ins/box/serve-box.ts';
 import type { AdminRequest } from '../../shared/server-requests.ts';
 import { type BoxAccess, boxFetch, readJson } from './box-fetch.ts';
-import { adminRequest } from './connection/admin-operations.ts';
+import { adminRequest } from './connection/admin-request.ts';
 import { createServerSession, type ServerSessionDeps } from './connection/server-session.ts';
 import { createTestLog } from './test-log.ts';
 

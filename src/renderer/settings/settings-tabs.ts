@@ -11,7 +11,7 @@ import ScrollText from 'lucide-react/icons/scroll-text';
 import User from 'lucide-react/icons/user';
 import Users from 'lucide-react/icons/users';
 import type { OwnGroup } from './account/person.ts';
-import type { Role } from './administration/records.ts';
+import { canManageCatalog, type Role } from './administration/records.ts';
 
 /** The tabs by their ids, each with the title of its header. */
 export const TAB_TITLE = {
@@ -80,9 +80,7 @@ const MANAGER_GROUP: SettingsGroup = {
 
 export const DEFAULT_SETTINGS_TAB: SettingsTabId = 'account';
 
-export const canManageCatalog = (role: Role | null) => role === 'admin' || role === 'owner';
 const managesSomething = (ownGroups: readonly OwnGroup[]) => ownGroups.some(({ manages }) => manages);
-export const canSetRole = (role: Role | null) => role === 'owner';
 
 export function settingsGroupsFor(role: Role | null, ownGroups: readonly OwnGroup[]): readonly SettingsGroup[] {
   if (canManageCatalog(role)) return [...SETTINGS_GROUPS, ADMIN_GROUP];

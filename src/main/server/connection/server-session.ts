@@ -5,7 +5,7 @@ import type { AdminRequest, BridgeOperation } from '../../../shared/server-reque
 import type { Credentials, SessionState, SignInResult, SignOutResult } from '../../../shared/session-state.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type BoxRequest, boxFetch, readJson } from '../box-fetch.ts';
-import { adminRequest } from './admin-operations.ts';
+import { adminRequest } from './admin-request.ts';
 import { revokeSession } from './revoke-session.ts';
 import { exchangeSignInCode, type SignInAttempt, signInByPassword } from './sign-in-requests.ts';
 

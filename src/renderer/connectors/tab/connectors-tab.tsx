@@ -1,10 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import type { Role } from '../../settings/administration/records.ts';
+import { canManageCatalog, type Role } from '../../settings/administration/records.ts';
 import { AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { GuardedArea, useAreaGuard } from '../../settings/leave-guard.tsx';
-import { canManageCatalog } from '../../settings/settings-tabs.ts';
 import { useSelected } from '../../state/observable.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { probeFailureOf, probeWords } from '../../wording/connector-probe.ts';

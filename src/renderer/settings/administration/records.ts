@@ -61,6 +61,9 @@ export interface UserRecord {
   readonly createdAt: string | null;
 }
 
+export const canManageCatalog = (role: Role | null) => role === 'admin' || role === 'owner';
+export const canSetRole = (role: Role | null) => role === 'owner';
+
 export const readRoleValue = (value: unknown): Role | null => ROLES.find((role) => role === value) ?? null;
 
 export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);

@@ -1,10 +1,9 @@
 import { useState } from 'react';
-import { type Role, readPeople } from '../administration/records.ts';
+import { canSetRole, type Role, readPeople } from '../administration/records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
-import { canSetRole } from '../settings-tabs.ts';
 import { NewPerson } from './new-person.tsx';
 import { PersonRow } from './person-row.tsx';
 import { shortPassword } from './temporary-password.ts';

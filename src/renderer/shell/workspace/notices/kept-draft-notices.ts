@@ -1,9 +1,10 @@
 import { useEffect } from 'react';
 import { toast } from '../../../kit/toast-store.ts';
 import { usePerson } from '../../../settings/account/person.ts';
+import { canManageCatalog } from '../../../settings/administration/records.ts';
 import { type DraftForm, keptDraft } from '../../../settings/kept-drafts.ts';
 import { openSettings } from '../../../settings/settings-opening.ts';
-import { canManageCatalog, type SettingsTabId } from '../../../settings/settings-tabs.ts';
+import type { SettingsTabId } from '../../../settings/settings-tabs.ts';
 
 const KEPT: readonly (readonly [DraftForm, SettingsTabId, title: string])[] = [
   ['preset', 'presets-admin', 'Правки пресета не сохранены'],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
-import { adminRequest } from './admin-operations.ts';
+import { adminRequest } from './admin-request.ts';
 
 test.each<[AdminRequest, string]>([
   [
