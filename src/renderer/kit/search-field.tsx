@@ -24,7 +24,7 @@ export function SearchField({ label, value, onChange, ...props }: SearchFieldPro
           event.preventDefault();
           onChange('');
         }}
-        className="min-w-0 flex-1 appearance-none bg-transparent outline-none placeholder:text-placeholder [&::-webkit-search-cancel-button]:appearance-none"
+        className="min-w-0 flex-1 appearance-none bg-transparent text-ellipsis outline-none placeholder:text-placeholder [&::-webkit-search-cancel-button]:appearance-none"
         {...props}
       />
     </div>

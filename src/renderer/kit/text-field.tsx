@@ -5,7 +5,7 @@ import { createPiece } from './create-piece.tsx';
 const FIELD =
   'w-full min-w-0 rounded-control border border-field-border bg-card px-3 -outline-offset-1 outline-muted-foreground transition-colors placeholder:text-placeholder read-only:text-muted-foreground disabled:cursor-not-allowed disabled:opacity-60 aria-invalid:border-destructive';
 
-export const Input = createPiece('input', 'input', `${FIELD} h-10`);
+export const Input = createPiece('input', 'input', `${FIELD} h-10 text-ellipsis`);
 
 /** Grows with its text where the height isn't given; the person may draw it larger. */
 export const TextArea = createPiece('textarea', 'text-area', `${FIELD} resize-y py-2`);
