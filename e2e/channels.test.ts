@@ -25,7 +25,7 @@ test('the bridge has its groups and methods, and the page can neither add nor re
       replaced: Reflect.set(globalThis, 'orvanta', {}),
     };
   });
-  expect(bridge).toEqual({ groups: 16, methods: 176, changed: [false, false, false], replaced: false });
+  expect(bridge).toEqual({ groups: 16, methods: 177, changed: [false, false, false], replaced: false });
 });
 
 test('signed out, every request is answered or refused, and none waits for ever', async () => {
@@ -56,7 +56,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   const all = await answers;
-  expect(Object.keys(all)).toHaveLength(149);
+  expect(Object.keys(all)).toHaveLength(150);
   expect(Object.values(all).filter((answer) => String(answer).includes('Nobody answers'))).toEqual([]);
   expect(all).toMatchObject({
     'files.list': { ok: false, reason: 'unreachable' },
