@@ -8,6 +8,7 @@ import { toast } from '../../kit/toast-store.ts';
 import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { useSelected } from '../../state/observable.ts';
+import { useAskedAgain } from '../../state/use-asked-again.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { GROUP_WORDS, TOOL_GROUPS } from '../../wording/tool-approval.ts';
 import type { ConnectorTool } from '../connector-list.ts';
@@ -16,7 +17,6 @@ import { Choice } from './decision-choice.tsx';
 import { decisionOfTool, GROUP_HINTS, groupDecision, matchesQuery, toolsOfGroup } from './tool-choices.ts';
 
 const SAVE_FAILED = 'Не удалось сохранить настройку';
-const TRY_AGAIN_MS = 5000;
 
 const NOTHING_DECIDED: ToolDecisions = new Map();
 
@@ -79,11 +79,7 @@ function useDecisions(connectorId: string) {
   const [failure, setFailure] = useState<string | null>(null);
   const shown = useShown();
   useEffect(() => void list.reread(), [list]);
-  useEffect(() => {
-    if (!isStale) return;
-    const timer = setInterval(() => void list.reread(), TRY_AGAIN_MS);
-    return () => clearInterval(timer);
-  }, [list, isStale]);
+  useAskedAgain(isStale, list.reread);
   const unread = decisions ? 'показаны прежние' : 'показаны значения по умолчанию';
   return {
     decisions: decisions ?? NOTHING_DECIDED,

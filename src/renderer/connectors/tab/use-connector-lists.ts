@@ -2,10 +2,9 @@ import { useEffect, useRef } from 'react';
 import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../settings/administration/records.ts';
 import { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { useSelected } from '../../state/observable.ts';
+import { useAskedAgain } from '../../state/use-asked-again.ts';
 import type { ConnectorList, ConnectorView } from '../connector-list.ts';
 import { type ConnectorRecord, readConnectorRecords } from '../connector-records.ts';
-
-const TRY_AGAIN_MS = 5000;
 
 interface ConnectorLists {
   /** What the person may use. */
@@ -39,12 +38,7 @@ export function useConnectorLists(connectors: ConnectorList, canManage: boolean)
     latest.current = connections;
   }, [connections, rereadRecords]);
   // The administrator's lists do so themselves.
-  const isFailing = known.failure !== null;
-  useEffect(() => {
-    if (!isFailing) return;
-    const timer = setInterval(() => void connectors.reread(), TRY_AGAIN_MS);
-    return () => clearInterval(timer);
-  }, [connectors, isFailing]);
+  useAskedAgain(known.failure !== null, connectors.reread);
 
   return {
     ...{ known, records, reread },

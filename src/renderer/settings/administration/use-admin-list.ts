@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
 import { bridge } from '../../page-bridge.ts';
+import { useAskedAgain } from '../../state/use-asked-again.ts';
 import { callAdmin } from './call-admin.ts';
 
 export interface AdminList<Value> {
@@ -13,8 +14,6 @@ export interface AdminList<Value> {
   /** Takes what a change has answered for the newest reading; false when that can't be read. */
   readonly show: (body: unknown) => boolean;
 }
-
-const ASK_AGAIN_MS = 5_000;
 
 interface ListOptions extends Pick<AdminRequest, 'params' | 'query'> {
   /** What to say when the reader has given null. */
@@ -60,11 +59,7 @@ export function useAdminList<Value>(
   }, [operation, take]);
 
   useEffect(() => void reread(), [reread]);
-  useEffect(() => {
-    if (known.failure === null) return;
-    const timer = setTimeout(() => void reread(), ASK_AGAIN_MS);
-    return () => clearTimeout(timer);
-  }, [known, reread]);
+  useAskedAgain(known.failure !== null, reread);
   useEffect(() => bridge().chat.onStateNotice(({ kind }) => kind === 'box-back' && void reread()), [reread]);
   return { ...known, reread, show: (body) => take(++tickets.current.issued, body) };
 }

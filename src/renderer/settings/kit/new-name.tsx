@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
+import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { Input } from '../../kit/text-field.tsx';
 import { useUnsaved } from '../leave-guard.tsx';
 import { AdminAction } from './admin-list.tsx';
@@ -19,13 +20,6 @@ export function NewName({ label, name, busy, onSave, onClose }: NewNameProps) {
   useUnsaved(text !== name);
   const cannotSave = busy || text.trim() === '';
   const save = () => !cannotSave && onSave(text.trim());
-  const pressKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // The key isn't meant for the button that takes the focus afterwards.
-    event.preventDefault();
-    if (event.key === 'Enter') save();
-    else if (!busy) onClose();
-  };
   return (
     <span className="flex flex-1 items-center gap-2">
       <Input
@@ -35,7 +29,7 @@ export function NewName({ label, name, busy, onSave, onClose }: NewNameProps) {
         readOnly={busy}
         value={text}
         onChange={({ target }) => setText(target.value)}
-        onKeyDown={pressKey}
+        onKeyDown={endOnKeys(save, () => !busy && onClose())}
       />
       <AdminAction label="Сохранить" disabled={cannotSave} onClick={save} />
       <AdminAction label="Отмена" disabled={busy} onClick={onClose} />

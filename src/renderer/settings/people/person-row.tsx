@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
+import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { personName, type Role, readRoleValue, type UserRecord } from '../administration/records.ts';
@@ -125,11 +126,10 @@ function NewPassword({ name, busy, onSave, onClose }: NewPasswordProps) {
         readOnly={busy}
         value={password}
         onChange={({ target }) => setPassword(target.value)}
-        onKeyDown={({ key }) => {
-          if (busy) return;
-          if (key === 'Enter') onSave(password);
-          if (key === 'Escape') onClose();
-        }}
+        onKeyDown={endOnKeys(
+          () => !busy && onSave(password),
+          () => !busy && onClose(),
+        )}
       />
       <AdminAction label="Сменить" disabled={busy} onClick={() => onSave(password)} />
       <AdminAction label="Отмена" disabled={busy} onClick={onClose} />

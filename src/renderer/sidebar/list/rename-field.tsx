@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
+import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { type Renaming, useChatRows } from './chat-rows-store.ts';
 import { renameChat } from './rename-chat.ts';
 
@@ -17,11 +18,6 @@ export function RenameField({ renaming }: { renaming: Renaming }) {
     rows.endRenaming();
     if (written !== null) void renameChat(cache, session, written);
   };
-  const endOnKey = ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
-    if (nativeEvent.isComposing || (key !== 'Enter' && key !== 'Escape')) return;
-    nativeEvent.preventDefault();
-    end(key === 'Enter' ? currentTarget.value : null);
-  };
   const endOnLeave = ({ currentTarget }: { readonly currentTarget: HTMLInputElement }) => {
     // The window may have lost the focus, and the field still has it.
     if (document.activeElement === currentTarget) return;
@@ -35,7 +31,10 @@ export function RenameField({ renaming }: { renaming: Renaming }) {
       data-names-chat
       aria-label="Название чата"
       defaultValue={title}
-      onKeyDown={endOnKey}
+      onKeyDown={endOnKeys<HTMLInputElement>(
+        ({ value }) => end(value),
+        () => end(null),
+      )}
       onBlur={endOnLeave}
       className="absolute top-[anchor(top,-6rem)] left-[anchor(left)] h-8 w-[anchor-size(width)] rounded-control border border-field-border bg-card px-2.25 text-small -outline-offset-1 outline-muted-foreground [position-anchor:--renamed-chat]"
     />

@@ -1,5 +1,6 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { THREAD_GROUP_NAME_MAX } from '../../../contract/thread-limits.ts';
+import { endOnKeys } from '../../kit/end-on-keys.ts';
 
 interface GroupNameInputProps {
   readonly initial: string;
@@ -20,19 +21,16 @@ export function GroupNameInput({ initial, onDone }: GroupNameInputProps) {
     isDone.current = true;
     onDone(name);
   };
-  const takeKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    event.preventDefault();
-    event.stopPropagation();
-    end(event.key === 'Enter' ? event.currentTarget.value : null);
-  };
   return (
     <input
       ref={field}
       aria-label="Название группы"
       defaultValue={initial}
       maxLength={THREAD_GROUP_NAME_MAX}
-      onKeyDown={takeKey}
+      onKeyDown={endOnKeys<HTMLInputElement>(
+        ({ value }) => end(value),
+        () => end(null),
+      )}
       // A window that loses the focus leaves it in the field.
       onBlur={({ currentTarget }) => currentTarget !== document.activeElement && end(null)}
       className="ml-0.5 h-7 min-w-0 flex-1 rounded-control border border-field-border bg-card px-1.25 text-small -outline-offset-1 outline-muted-foreground"

@@ -1,10 +1,12 @@
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import { Button } from '../../kit/button.tsx';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
+import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { useUnsaved } from '../../settings/leave-guard.tsx';
 import { FOLDER_NAME_LIMIT, folderCheck } from './folder-name.ts';
 
 const NO_FOLDER = '';
@@ -27,6 +29,7 @@ export function FolderChoice({ scopeKey, folders, folderId, busy, onPick, onCrea
   const [name, setName] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
   useKeptFocus(area, 'button');
+  useUnsaved(Boolean(name?.trim()));
 
   const own = folders.filter((folder) => folder.scopeKey === scopeKey);
   const options = [
@@ -46,13 +49,6 @@ export function FolderChoice({ scopeKey, folders, folderId, busy, onPick, onCrea
     const refused = await onCreate(name.trim());
     setError(refused);
     if (refused === null) setName(null);
-  };
-  const pressKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    // The key isn't meant for the button that takes the focus afterwards.
-    event.preventDefault();
-    if (event.key === 'Enter') void create();
-    else writeName(null);
   };
 
   const idle = own.length === 0 ? 'В этой области у вас пока нет папок.' : 'Смена области очистит выбор папки.';
@@ -80,7 +76,7 @@ export function FolderChoice({ scopeKey, folders, folderId, busy, onPick, onCrea
             readOnly={busy}
             aria-invalid={isWrong || undefined}
             onChange={({ target }) => writeName(target.value)}
-            onKeyDown={pressKey}
+            onKeyDown={endOnKeys(create, () => writeName(null))}
             className="h-8 flex-1 px-2.5 text-small"
             {...OWN_ESCAPE}
           />

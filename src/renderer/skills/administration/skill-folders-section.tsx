@@ -9,6 +9,7 @@ import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-
 import type { FolderRecord } from '../../settings/administration/records.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminRow, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { NewName } from '../../settings/kit/new-name.tsx';
+import { useUnsaved } from '../../settings/leave-guard.tsx';
 import type { SkillAdministration } from './use-skill-administration.ts';
 
 const skillWord = (count: number) => pluralRu(count, ['навык', 'навыка', 'навыков']);
@@ -20,6 +21,7 @@ export function SkillFoldersSection({ administration }: { readonly administratio
   const [name, setName] = useState('');
   const [renamed, setRenamed] = useState<string | null>(null);
   const isNameless = name.trim() === '';
+  useUnsaved(!isNameless);
   const create = async () => {
     if (busy || isNameless) return;
     await run('skillFolderCreate', { body: { name: name.trim() } }, () => setName(''));
