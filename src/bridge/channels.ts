@@ -41,20 +41,6 @@ import type {
 import type { BugReportOutcome, BugReportSubmission } from '../shared/bug-report-submission.ts';
 import type { CatalogModel } from '../shared/catalog-model.ts';
 import type { ChatResult, FolderConsentRequest, PendingRequests } from '../shared/chat-result.ts';
-import type {
-  CompactionRequest,
-  CompactionState,
-  CreatedSession,
-  HistoryPiece,
-  HistoryPieceRequest,
-  LocalSession,
-  NewSession,
-  SessionFork,
-  SessionRef,
-  ThreadFork,
-  WorkingDirectory,
-  WorkingDirectoryChange,
-} from '../shared/chat-session.ts';
 import type { ConnectionDrop, ConnectionStart, ConnectorKeys, KeySubmission } from '../shared/connector-connection.ts';
 import type { ContextBreakdown } from '../shared/context-breakdown.ts';
 import type { CursorFrame, Point } from '../shared/cursor-frame.ts';
@@ -77,6 +63,20 @@ import type {
   StoredDocument,
 } from '../shared/document-reading.ts';
 import type { RelayedEvent } from '../shared/engine-event.ts';
+import type {
+  CompactionRequest,
+  CompactionState,
+  CreatedSession,
+  HistoryPiece,
+  HistoryPieceRequest,
+  LocalSession,
+  NewSession,
+  SessionFork,
+  SessionRef,
+  ThreadFork,
+  WorkingDirectory,
+  WorkingDirectoryChange,
+} from '../shared/engine-session.ts';
 import type { PublicEngineState } from '../shared/engine-state.ts';
 import type { FolderPick, SaveOutcome } from '../shared/file-dialog-outcomes.ts';
 import type { InterfaceLogRecord } from '../shared/interface-log-record.ts';

@@ -1,4 +1,4 @@
-import type { NewSession } from '../shared/chat-session.ts';
+import type { NewSession } from '../shared/engine-session.ts';
 import type { ChannelMethods } from './channel-methods.ts';
 import type { Argument } from './channels.ts';
 import { each, ifGiven, number, onlyTrue, orNull, record, text, unchanged } from './coercions.ts';

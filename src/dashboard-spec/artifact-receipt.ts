@@ -1,7 +1,7 @@
 import { asJsonObject, isJsonObject } from '../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../contract/tool-names.ts';
-import type { EngineMessage } from '../shared/chat-session.ts';
 import { completedCalls } from '../shared/completed-calls.ts';
+import type { EngineMessage } from '../shared/engine-session.ts';
 
 /** Where the metadata of a call keep what the readers below find. */
 export const ARTIFACT_METADATA = 'artifact';

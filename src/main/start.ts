@@ -33,7 +33,7 @@ import { createAppTray } from './window/app-tray.ts';
 import { createBackgroundHint } from './window/background-hint.ts';
 import { createOpenOutside } from './window/external-link.ts';
 import { hideOnClose } from './window/hide-on-close.ts';
-import { createPrintPage } from './window/print-page.ts';
+import { createPrintPage } from './window/open-print-page.ts';
 import { createProgramWindow } from './window/program-window.ts';
 import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client';
 import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
 import { Toaster } from './kit/toaster.tsx';
-import { App } from './shell/start/app.tsx';
 import { ErrorBoundary } from './shell/start/error-boundary.tsx';
 import { installRendererLogging } from './shell/start/renderer-logging.ts';
+import { Root } from './shell/start/root.tsx';
 
 installRendererLogging();
 
@@ -14,7 +14,7 @@ if (root === null) throw new Error('Renderer root element is missing');
 createRoot(root, { onCaughtError() {} }).render(
   <>
     <ErrorBoundary>
-      <App />
+      <Root />
     </ErrorBoundary>
     <Toaster />
     <OverlayScrollbar />

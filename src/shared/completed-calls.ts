@@ -1,5 +1,5 @@
 import { asJsonObject, type JsonObject } from '../contract/json-object.ts';
-import type { EngineMessage } from './chat-session.ts';
+import type { EngineMessage } from './engine-session.ts';
 
 export interface CompletedCall {
   readonly tool: string;

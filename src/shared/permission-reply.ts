@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { engineIdSchema, sessionRefSchema } from './chat-session.ts';
+import { engineIdSchema, sessionRefSchema } from './engine-session.ts';
 
 export const permissionReplySchema = sessionRefSchema.extend({
   permissionID: engineIdSchema,

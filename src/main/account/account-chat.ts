@@ -1,7 +1,7 @@
 import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
-import { createDictation } from '../chat/dictation.ts';
 import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import { createSpeechToText } from '../chat/speech-to-text.ts';
 import type { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
@@ -90,7 +90,7 @@ export function createAccountChat(deps: AccountChatDeps) {
   return {
     chat: {
       ...chat,
-      ...createDictation({ ...gate, logger }),
+      ...createSpeechToText({ ...gate, logger }),
       convertibleDocuments: createConvertibleDocuments({ ...gate, logger }),
       readDocument: documents.read,
       readStoredDocument: documents.readStored,

@@ -10,7 +10,7 @@ import {
   sessionRefSchema,
   threadForkSchema,
   workingDirectoryChangeSchema,
-} from '../../shared/chat-session.ts';
+} from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';

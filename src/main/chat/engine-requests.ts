@@ -2,7 +2,7 @@ import { statfs } from 'node:fs/promises';
 import { pathSegment } from '../../contract/box-requests.ts';
 import { isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
-import type { EngineMessage, SessionRef } from '../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../shared/engine-session.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Refusal, refusal, type Success, success } from '../../shared/result.ts';
 import { DISK_FULL } from '../data-folder/file-trouble.ts';

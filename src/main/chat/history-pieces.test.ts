@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { EngineMessage } from '../../shared/chat-session.ts';
+import type { EngineMessage } from '../../shared/engine-session.ts';
 import { success } from '../../shared/result.ts';
 import { createHistoryPieces } from './history-pieces.ts';
 

@@ -1,4 +1,4 @@
-import type { EngineMessage, HistoryPiece, HistoryPieceRequest } from '../../shared/chat-session.ts';
+import type { EngineMessage, HistoryPiece, HistoryPieceRequest } from '../../shared/engine-session.ts';
 import { refusal, success } from '../../shared/result.ts';
 import type { LoadMessages } from './engine-requests.ts';
 

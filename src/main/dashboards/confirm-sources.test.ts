@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../contract/json-object.ts';
-import type { EngineMessage } from '../../shared/chat-session.ts';
+import type { EngineMessage } from '../../shared/engine-session.ts';
 import { confirmSources, needsCheck } from './confirm-sources.ts';
 import { turnTrail } from './turn-trail.ts';
 

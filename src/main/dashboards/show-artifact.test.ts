@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ArtifactView } from '../../contract/artifacts.ts';
 import type { JsonObject } from '../../contract/json-object.ts';
-import type { EngineMessage } from '../../shared/chat-session.ts';
+import type { EngineMessage } from '../../shared/engine-session.ts';
 import type { DashboardDraft, DashboardWrite } from '../server/library/box-artifacts.ts';
 import { createShowArtifact, type ShowArtifactDeps } from './show-artifact.ts';
 

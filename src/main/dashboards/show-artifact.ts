@@ -12,7 +12,7 @@ import {
 import { dashboardOfCall, readSpecInput } from '../../dashboard-spec/input/read-spec-input.ts';
 import { readInputV2 } from '../../dashboard-spec/version-2/parse-spec-v2.ts';
 import { isArtifactSpecV2 } from '../../dashboard-spec/version-2/spec-v2.ts';
-import type { EngineMessage } from '../../shared/chat-session.ts';
+import type { EngineMessage } from '../../shared/engine-session.ts';
 import { createLanes } from '../../shared/lanes.ts';
 import { createRecentMap } from '../../shared/recent-map.ts';
 import { chartsOf, chartsWithoutCard } from '../chat/chart-cards/chart-cards.ts';

@@ -1,5 +1,5 @@
-import type { SessionRef } from '../../shared/chat-session.ts';
 import { type RelayedEvent, turnStatusOf } from '../../shared/engine-event.ts';
+import type { SessionRef } from '../../shared/engine-session.ts';
 import {
   type KinshipUpdate,
   readSessionKinshipUpdate,

@@ -1,4 +1,4 @@
-import { effectiveToolDecision } from '../../contract/tool-decisions.ts';
+import { effectiveToolDecision } from '../../contract/effective-tool-decision.ts';
 import type { ConnectorView } from '../connectors/connector-list.ts';
 import { type ToolDecisions, toolKey } from '../connectors/tool-decisions.ts';
 import type { ConnectorVerdict } from './permission-request.ts';

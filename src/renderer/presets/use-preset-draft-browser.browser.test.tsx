@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
-import type { SessionRef } from '../../shared/chat-session.ts';
+import type { SessionRef } from '../../shared/engine-session.ts';
 import { success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { usePresetDraftBrowser } from './use-preset-draft-browser.ts';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
-import type { SessionRef } from '../../shared/chat-session.ts';
+import type { SessionRef } from '../../shared/engine-session.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 
 /** The chat that is open, as far as it matters here. */

@@ -9,11 +9,11 @@ import { PresetsAdminTab } from '../presets/administration/presets-admin-tab.tsx
 import { SkillsAdminTab } from '../skills/administration/skills-admin-tab.tsx';
 import { SkillsTab } from '../skills/tab/skills-tab.tsx';
 import { useSelected } from '../state/observable.ts';
-import { appNeedsHelp } from '../wording/local-applications.ts';
+import { appNeedsHelp } from '../wording/local-app-wording.ts';
 import { AboutTab } from './about/about-tab.tsx';
 import { AccountTab } from './account/account-tab.tsx';
 import type { OwnGroup } from './account/person.ts';
-import type { Role } from './administration/records.ts';
+import type { Role } from './administration/catalogue-records.ts';
 import { AppearanceTab } from './appearance/appearance-tab.tsx';
 import { AppsTab } from './applications/apps-tab.tsx';
 import { useLocalApps } from './applications/use-local-apps.ts';

@@ -11,7 +11,7 @@ import ScrollText from 'lucide-react/icons/scroll-text';
 import User from 'lucide-react/icons/user';
 import Users from 'lucide-react/icons/users';
 import type { OwnGroup } from './account/person.ts';
-import { canManageCatalog, type Role } from './administration/records.ts';
+import { canManageCatalog, type Role } from './administration/catalogue-records.ts';
 
 /** The tabs by their ids, each with the title of its header. */
 export const TAB_TITLE = {

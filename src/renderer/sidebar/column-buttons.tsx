@@ -4,7 +4,7 @@ import Folder from 'lucide-react/icons/folder';
 import Search from 'lucide-react/icons/search';
 import SquarePen from 'lucide-react/icons/square-pen';
 import type { ComponentProps, ReactNode } from 'react';
-import type { LocalSession } from '../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/engine-session.ts';
 import { openDashboards, openMyFiles, openTasks, useAllChats } from '../cover/cover-store.ts';
 import { DASHBOARDS_TITLE } from '../dashboards/screen/dashboards-screen.tsx';
 import { CHORDS, type ChordLabel, chordLabel } from '../shortcuts/chords.ts';

@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import type { ThreadGroupView } from '../../contract/thread-groups.ts';
-import type { LocalSession } from '../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/engine-session.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { SidebarFooter } from '../shell/footer/sidebar-footer.tsx';

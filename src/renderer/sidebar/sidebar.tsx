@@ -1,6 +1,6 @@
 import { QueryClientProvider, useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useState } from 'react';
-import type { LocalSession } from '../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { Button } from '../kit/button.tsx';
 import { keepFilesFresh } from '../library/library-queries.ts';

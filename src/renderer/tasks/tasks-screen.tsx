@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { LocalSession } from '../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/engine-session.ts';
 import { searchKey } from '../../shared/search-key.ts';
 import type { TaskBoard, TaskStatus } from '../../shared/task-board.ts';
 import { CoverScreen } from '../cover/cover-screen.tsx';

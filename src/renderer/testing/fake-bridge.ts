@@ -2,8 +2,8 @@ import { createBridge } from '../../bridge/bridge.ts';
 import { createFakeMainProcess, type FakeAnswers } from '../../bridge/fake-main-process.ts';
 import { EMPTY_BROWSER_THREAD, NO_BROWSER_READS } from '../../shared/browser-thread.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
-import type { EngineMessage } from '../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { EngineMessage } from '../../shared/engine-session.ts';
 import type { EngineStatus } from '../../shared/engine-state.ts';
 import type { ServerCheck, SessionState, SignInResult } from '../../shared/session-state.ts';
 

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { OverlayScrollbar } from '../kit/scrollbars/overlay-scrollbar.tsx';
 import { Toaster } from '../kit/toaster.tsx';
-import { App } from '../shell/start/app.tsx';
+import { Root } from '../shell/start/root.tsx';
 // The application reads it later, which would count as time of the first test.
 import '../shell/workspace/workspace.tsx';
 import { main } from './fake-bridge.ts';
@@ -16,7 +16,7 @@ export async function openApp(answers: Parameters<typeof main.reset>[0] = {}): P
   document.body.replaceChildren(root);
   await render(
     <>
-      <App />
+      <Root />
       <Toaster />
       <OverlayScrollbar />
     </>,

@@ -1,5 +1,5 @@
 import type { ThreadView } from '../../contract/threads.ts';
-import type { LocalSession } from '../../shared/chat-session.ts';
+import type { LocalSession } from '../../shared/engine-session.ts';
 
 /** A chat as the server lists it. */
 export function thread(id: string, more: Partial<ThreadView> = {}): ThreadView {

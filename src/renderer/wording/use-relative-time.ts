@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { readClock, subscribeToClock } from '../state/clock.ts';
+import { readClock, subscribeToClock } from '../state/now.ts';
 import { relativeTime } from './relative-time.ts';
 
 /** «5 минут назад», for as long as it is shown. */

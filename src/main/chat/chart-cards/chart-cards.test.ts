@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../../contract/json-object.ts';
-import type { EngineMessage } from '../../../shared/chat-session.ts';
+import type { EngineMessage } from '../../../shared/engine-session.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { chartsOf, chartsWithoutCard, provisionedChartCards } from './chart-cards.ts';
 

@@ -4,8 +4,8 @@ import { asJsonObject } from '../../../contract/json-object.ts';
 import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { readArtifactReceipt, shownSpecOf } from '../../../dashboard-spec/artifact-receipt.ts';
 import { writtenSpec } from '../../../dashboard-spec/input/read-spec-input.ts';
-import type { EngineMessage } from '../../../shared/chat-session.ts';
 import { completedCalls } from '../../../shared/completed-calls.ts';
+import type { EngineMessage } from '../../../shared/engine-session.ts';
 import { passportSliceOf, sliceKey, suggestedTypes } from './passport-hints.ts';
 
 // A chart type may have a card: a file among the skills that the model should read before it draws such a chart.

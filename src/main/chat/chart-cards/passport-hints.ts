@@ -1,5 +1,5 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
-import type { EngineMessage } from '../../../shared/chat-session.ts';
+import type { EngineMessage } from '../../../shared/engine-session.ts';
 import { MARKDOWN_MIME, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 
 // A table's passport, which the model reads before it draws, suggests a type of chart for each of its slices.

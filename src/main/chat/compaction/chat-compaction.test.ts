@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { calls, type ModelAnswer, says, serveTestModel } from '../../../../stand-ins/engine/turns/serve-test-model.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
-import type { EngineMessage } from '../../../shared/chat-session.ts';
+import type { EngineMessage } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';

@@ -1,7 +1,7 @@
 import { pathSegment } from '../../../contract/box-requests.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { CompactionRequest, CompactionState, EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import { COMPACTION_LIMIT_MARK } from '../../../shared/compaction-run.ts';
+import type { CompactionRequest, CompactionState, EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
 import type { Logger } from '../../log/logger.ts';

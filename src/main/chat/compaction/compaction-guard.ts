@@ -1,8 +1,8 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import { type EngineEvent, turnStatusOf } from '../../../shared/engine-event.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { Logger } from '../../log/logger.ts';
 import { refusalOf } from '../engine-requests.ts';
 import type { StoppedCompaction } from './chat-compaction.ts';

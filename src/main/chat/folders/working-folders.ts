@@ -1,7 +1,7 @@
 import { isAbsolute } from 'node:path';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { WorkingDirectory, WorkingDirectoryChange } from '../../../shared/chat-session.ts';
+import type { WorkingDirectory, WorkingDirectoryChange } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { isSandbox, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';

@@ -1,6 +1,6 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';

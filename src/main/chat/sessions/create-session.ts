@@ -1,7 +1,7 @@
 import { orvantaMetadata, type PlantedPreset } from '../../../contract/chat-metadata.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { CreatedSession } from '../../../shared/chat-session.ts';
+import type { CreatedSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { ChatState } from '../chat-state.ts';

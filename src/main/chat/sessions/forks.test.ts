@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createChatState } from '../chat-state.ts';

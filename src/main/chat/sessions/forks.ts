@@ -2,7 +2,7 @@ import { orvantaMetadata, plantedWorkingDirectory } from '../../../contract/chat
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ThreadMessagesView } from '../../../contract/threads.ts';
 import type { ChatRefusal, ChatResult } from '../../../shared/chat-result.ts';
-import type { CreatedSession, SessionFork, ThreadFork } from '../../../shared/chat-session.ts';
+import type { CreatedSession, SessionFork, ThreadFork } from '../../../shared/engine-session.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';

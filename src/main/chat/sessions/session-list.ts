@@ -1,8 +1,8 @@
 import { plantedPreset, plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { success } from '../../../shared/result.ts';
 import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';

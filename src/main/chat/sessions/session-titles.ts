@@ -1,6 +1,6 @@
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
 import { cutText } from '../../../shared/cut-text.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { success } from '../../../shared/result.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
 

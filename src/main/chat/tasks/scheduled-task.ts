@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { TaskStatus } from '../../../shared/task-board.ts';
 
 const LIVE_STATUSES: ReadonlySet<TaskStatus> = new Set(['active', 'running', 'paused', 'awaiting-permission']);

@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';
 import { bodyOf, createMessageLoader, type EngineRequests } from '../engine-requests.ts';

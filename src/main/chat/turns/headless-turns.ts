@@ -1,5 +1,5 @@
 import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
-import type { LocalSession, SessionRef } from '../../../shared/chat-session.ts';
+import type { LocalSession, SessionRef } from '../../../shared/engine-session.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type Refusal, success } from '../../../shared/result.ts';
 import type { ChatState } from '../chat-state.ts';

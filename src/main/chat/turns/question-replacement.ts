@@ -1,6 +1,6 @@
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { createLanes } from '../../../shared/lanes.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';

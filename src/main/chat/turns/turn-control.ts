@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { isBusyIn, statusRequest } from '../../engine/supervisor/busy-sessions.ts';
 import type { ChatState } from '../chat-state.ts';

@@ -1,7 +1,7 @@
 import { pathSegment } from '../../../contract/box-requests.ts';
 import { asJsonObject, isJsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { PermissionReply, QuestionReply, SavedPermission } from '../../../shared/permission-reply.ts';
 import { success } from '../../../shared/result.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';

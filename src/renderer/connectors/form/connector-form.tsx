@@ -3,13 +3,13 @@ import type { ConnectorCreate, ConnectorUpdate } from '../../../contract/connect
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { Switch } from '../../kit/switch.tsx';
+import type { GroupRecord, RecordScope } from '../../settings/administration/catalogue-records.ts';
 import {
   PERSONAL_SCOPE_OPTION,
   scopeLabel,
   scopeOptions,
   scopeRefOf,
 } from '../../settings/administration/record-scope.ts';
-import type { GroupRecord, RecordScope } from '../../settings/administration/records.ts';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { Labeled } from '../../settings/kit/setting-fields.tsx';
 import { probeWords } from '../../wording/connector-probe.ts';

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import type { GroupRecord } from '../../settings/administration/records.ts';
+import type { GroupRecord } from '../../settings/administration/catalogue-records.ts';
 import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { useLeaveGuard } from '../../settings/leave-guard.tsx';
 import { ConnectorForm } from './connector-form.tsx';

@@ -1,6 +1,6 @@
+import type { GroupRecord, UserRecord } from '../../settings/administration/catalogue-records.ts';
 import type { GrantsLoad } from '../../settings/administration/grants.ts';
 import { RecordAccess } from '../../settings/administration/record-access.tsx';
-import type { GroupRecord, UserRecord } from '../../settings/administration/records.ts';
 import { useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';

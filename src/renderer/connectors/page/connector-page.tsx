@@ -3,7 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { Button } from '../../kit/button.tsx';
 import { Tab, TabList, TabPanel, Tabs } from '../../kit/tabs.tsx';
-import type { GroupRecord, RecordScope, UserRecord } from '../../settings/administration/records.ts';
+import type { GroupRecord, RecordScope, UserRecord } from '../../settings/administration/catalogue-records.ts';
 import { useGrants } from '../../settings/administration/use-grants.ts';
 import { AdminBadge, AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { useLeaveGuard } from '../../settings/leave-guard.tsx';

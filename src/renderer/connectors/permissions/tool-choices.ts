@@ -1,5 +1,5 @@
 import type { ConnectorToolGroup, ToolDecision } from '../../../contract/connectors.ts';
-import { effectiveToolDecision } from '../../../contract/tool-decisions.ts';
+import { effectiveToolDecision } from '../../../contract/effective-tool-decision.ts';
 import type { ConnectorTool } from '../connector-list.ts';
 import { type ToolDecisions, toolKey } from '../tool-decisions.ts';
 

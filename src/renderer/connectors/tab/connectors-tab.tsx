@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { canManageCatalog, type Role } from '../../settings/administration/records.ts';
+import { canManageCatalog, type Role } from '../../settings/administration/catalogue-records.ts';
 import { AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { GuardedArea, useAreaGuard } from '../../settings/leave-guard.tsx';

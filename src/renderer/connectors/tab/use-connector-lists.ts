@@ -1,5 +1,10 @@
 import { useEffect, useRef } from 'react';
-import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../settings/administration/records.ts';
+import {
+  type GroupRecord,
+  readGroups,
+  readUsers,
+  type UserRecord,
+} from '../../settings/administration/catalogue-records.ts';
 import { useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { useSelected } from '../../state/observable.ts';
 import { useAskedAgain } from '../../state/use-asked-again.ts';

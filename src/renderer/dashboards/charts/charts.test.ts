@@ -5,7 +5,7 @@ import { buildCategoryMap, categoryColor, colorFor, labelOn } from './chart-colo
 import { buildModel, keyIndexes } from './chart-model.ts';
 import { pickedRows } from './picked-points.ts';
 import { axisScale, axisTick } from './pieces/axes.ts';
-import { changeNote, tooltipHtml } from './pieces/tooltip.ts';
+import { changeNote, tooltipHtml } from './pieces/chart-tooltip.ts';
 import { buildSparkOption } from './spark-option.ts';
 import { chartOf, context, drawn, MONTH, NAME, NUMBER, plain, ROUBLES } from './test-chart.ts';
 import { histogramBins } from './types/histogram.ts';

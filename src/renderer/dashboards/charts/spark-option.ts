@@ -5,7 +5,7 @@ import { formatDate } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
 import type { ChartContext } from './chart-context.ts';
 import { tooltipLook } from './pieces/base-option.ts';
-import { asList, type HoveredMark } from './pieces/tooltip.ts';
+import { asList, type HoveredMark } from './pieces/chart-tooltip.ts';
 
 type Spark = NonNullable<Extract<ShownBlock, { kind: 'number' }>['spark']>;
 

@@ -4,7 +4,7 @@ import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import { CoverScreen } from '../../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
-import { useNow } from '../../state/clock.ts';
+import { useNow } from '../../state/now.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
 import { relativeTime } from '../../wording/relative-time.ts';
 import { useMyPictures } from './dashboard-list.ts';

@@ -2,7 +2,7 @@ import Cuboid from 'lucide-react/icons/cuboid';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { hasHiddenCharacters } from '../../wording/hidden-characters.ts';
-import { BLENDER_WARNING } from '../../wording/local-applications.ts';
+import { BLENDER_WARNING } from '../../wording/local-app-wording.ts';
 import { ExactText } from '../exact-text.tsx';
 import type { PermissionRequest } from '../permission-request.ts';
 import { HIDDEN_SCRIPT_REFUSAL } from '../refusals.ts';

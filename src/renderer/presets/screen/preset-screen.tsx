@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from 'react';
 import type { PresetDocument } from '../../../contract/presets.ts';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { CoverScreen } from '../../cover/cover-screen.tsx';
 import { Button } from '../../kit/button.tsx';
 import { SearchField } from '../../kit/search-field.tsx';

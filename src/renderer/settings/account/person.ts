@@ -3,7 +3,7 @@ import { asJsonObject } from '../../../contract/json-object.ts';
 import { bridge } from '../../page-bridge.ts';
 import { hostOf } from '../../shell/host-of.ts';
 import { reread } from '../../state/query-client.ts';
-import { type Role, readList, readNamed, readRoleValue, textOrNull } from '../administration/records.ts';
+import { type Role, readList, readNamed, readRoleValue, textOrNull } from '../administration/catalogue-records.ts';
 
 /** A department that the person belongs to. */
 export interface OwnGroup {

@@ -2,8 +2,8 @@ import { useRef, useState } from 'react';
 import { Select } from '../../kit/select.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { AdminAction } from '../kit/admin-list.tsx';
+import type { AdminGrant, GroupRecord, UserRecord } from './catalogue-records.ts';
 import { subjectLabel } from './grants.ts';
-import type { AdminGrant, GroupRecord, UserRecord } from './records.ts';
 
 type GrantSubject = { readonly subjectUserId: string } | { readonly subjectGroupId: string };
 

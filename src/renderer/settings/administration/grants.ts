@@ -1,5 +1,11 @@
 import type { JsonObject } from '../../../contract/json-object.ts';
-import { type AdminGrant, type GroupRecord, type RecordScope, textOrNull, type UserRecord } from './records.ts';
+import {
+  type AdminGrant,
+  type GroupRecord,
+  type RecordScope,
+  textOrNull,
+  type UserRecord,
+} from './catalogue-records.ts';
 
 export type GrantsLoad =
   | { readonly state: 'loading' }

@@ -1,7 +1,7 @@
 import { AdminNotice } from '../kit/admin-notice.tsx';
+import type { CatalogRecord, GroupRecord, UserRecord } from './catalogue-records.ts';
 import type { GrantsLoad } from './grants.ts';
 import { GrantsEditor } from './grants-editor.tsx';
-import type { CatalogRecord, GroupRecord, UserRecord } from './records.ts';
 import type { AdminChanges } from './use-admin-changes.ts';
 
 /** Why nobody needs to be given a record of the whole company. */

@@ -1,5 +1,5 @@
 import type { ScopeRef } from '../../../contract/scopes.ts';
-import type { GroupRecord, RecordScope, UserRecord } from './records.ts';
+import type { GroupRecord, RecordScope, UserRecord } from './catalogue-records.ts';
 
 /** What stands for a scope in lists to choose from; a department's id stands for the department. */
 export const BOX_SCOPE_OPTION = 'box';

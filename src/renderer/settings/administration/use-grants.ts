@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { callAdmin } from './call-admin.ts';
+import { type CatalogRecord, readGrants } from './catalogue-records.ts';
 import type { GrantsLoad } from './grants.ts';
-import { type CatalogRecord, readGrants } from './records.ts';
 
 type GrantsOperation = 'modelGrants' | 'skillGrants' | 'connectorGrants';
 

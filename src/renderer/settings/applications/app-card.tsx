@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
-import type { LocalApp, LocalAppRow } from '../../wording/local-applications.ts';
+import type { LocalApp, LocalAppRow } from '../../wording/local-app-wording.ts';
 import { AdminBadge } from '../kit/admin-list.tsx';
 import { AdminNotice } from '../kit/admin-notice.tsx';
 import { appAction, appBadge, appSummary } from './app-state-words.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOCAL_APPS, type LocalAppStatus } from '../../wording/local-applications.ts';
+import { LOCAL_APPS, type LocalAppStatus } from '../../wording/local-app-wording.ts';
 import { appAction, appBadge, appSummary } from './app-state-words.ts';
 
 const app = (id: string) => LOCAL_APPS.find((known) => known.id === id) ?? expect.fail();

@@ -1,4 +1,4 @@
-import type { LocalAppRow, LocalAppStatus } from '../../wording/local-applications.ts';
+import type { LocalAppRow, LocalAppStatus } from '../../wording/local-app-wording.ts';
 
 type Tone = 'ok' | 'warn' | 'muted';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SkillsUpdatingNote } from '../../skills/skills-updating-note.tsx';
-import type { LocalApp, LocalAppRow } from '../../wording/local-applications.ts';
+import type { LocalApp, LocalAppRow } from '../../wording/local-app-wording.ts';
 import { AppCard } from './app-card.tsx';
 import { AppPage } from './app-page.tsx';
 

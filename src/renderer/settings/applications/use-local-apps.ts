@@ -10,7 +10,7 @@ import {
   type LocalAppRow,
   type LocalAppStatus,
   toolsOn,
-} from '../../wording/local-applications.ts';
+} from '../../wording/local-app-wording.ts';
 
 /** How the person's own programs stand; asked anew each time the key changes. */
 export function useLocalApps(apps = LOCAL_APPS, refreshKey: string | null = null): readonly LocalAppRow[] {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { GroupRecord } from '../administration/records.ts';
+import type { GroupRecord } from '../administration/catalogue-records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
 import { NewName } from '../kit/new-name.tsx';
 

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { type GroupRecord, readGroups, readPeople } from '../administration/records.ts';
+import { type GroupRecord, readGroups, readPeople } from '../administration/catalogue-records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { Select } from '../../kit/select.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { personName, type readPeople, type UserRecord } from '../administration/records.ts';
+import { personName, type readPeople, type UserRecord } from '../administration/catalogue-records.ts';
 import type { AdminChanges } from '../administration/use-admin-changes.ts';
 import { type AdminList as ListOf, useAdminList } from '../administration/use-admin-list.ts';
 import { AdminAction, AdminBadge, AdminEmpty, AdminList, AdminRow } from '../kit/admin-list.tsx';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RecordScope } from '../administration/records.ts';
+import type { RecordScope } from '../administration/catalogue-records.ts';
 import { audienceLabel, audienceOf } from './audience.ts';
 
 const GROUPS = [

@@ -1,4 +1,4 @@
-import type { AdminGrant, CatalogRecord, GroupRecord } from '../administration/records.ts';
+import type { AdminGrant, CatalogRecord, GroupRecord } from '../administration/catalogue-records.ts';
 
 /** Besides a department's own members. */
 interface Extra {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Select } from '../../kit/select.tsx';
 import { Switch } from '../../kit/switch.tsx';
+import type { GroupRecord, ModelRecord, UserRecord } from '../administration/catalogue-records.ts';
 import type { GrantsLoad } from '../administration/grants.ts';
 import { BOX_SCOPE_OPTION, scopeLabel, scopeOptionOf } from '../administration/record-scope.ts';
-import type { GroupRecord, ModelRecord, UserRecord } from '../administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
 import { audienceLabel, audienceOf } from './audience.ts';
 import { tokens } from './token-count.ts';

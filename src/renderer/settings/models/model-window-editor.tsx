@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Input } from '../../kit/text-field.tsx';
-import type { ModelRecord } from '../administration/records.ts';
+import type { ModelRecord } from '../administration/catalogue-records.ts';
 import { AdminAction } from '../kit/admin-list.tsx';
 import { useUnsaved } from '../leave-guard.tsx';
 import { parseTokenCount } from './token-count.ts';

@@ -1,10 +1,17 @@
 import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import {
+  type ModelRecord,
+  readGroups,
+  readList,
+  readModels,
+  readNamed,
+  readUsers,
+} from '../administration/catalogue-records.ts';
 import { type GrantsLoad, grantsNote } from '../administration/grants.ts';
 import { RecordAccess } from '../administration/record-access.tsx';
 import { scopeLabel, scopeRefOf } from '../administration/record-scope.ts';
-import { type ModelRecord, readGroups, readList, readModels, readNamed, readUsers } from '../administration/records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { useGrants } from '../administration/use-grants.ts';

@@ -3,7 +3,7 @@ import { OWN_ESCAPE } from '../../kit/dialog.tsx';
 import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import { personName, type Role, readRoleValue, type UserRecord } from '../administration/records.ts';
+import { personName, type Role, readRoleValue, type UserRecord } from '../administration/catalogue-records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
 import { useUnsaved } from '../leave-guard.tsx';
 import { ROLE_LABEL } from './role-label.ts';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SearchField } from '../../kit/search-field.tsx';
-import { personName, type UserRecord } from '../administration/records.ts';
+import { personName, type UserRecord } from '../administration/catalogue-records.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { LEVEL_LABEL } from '../departments/group-members.ts';
 import { AdminBadge } from '../kit/admin-list.tsx';

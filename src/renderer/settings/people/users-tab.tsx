@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { canSetRole, type Role, readPeople } from '../administration/records.ts';
+import { canSetRole, type Role, readPeople } from '../administration/catalogue-records.ts';
 import { useAdminChanges } from '../administration/use-admin-changes.ts';
 import { useAdminList } from '../administration/use-admin-list.ts';
 import { AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';

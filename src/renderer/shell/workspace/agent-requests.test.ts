@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PendingRequests } from '../../../shared/chat-result.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList } from '../../connectors/tool-decisions.ts';

@@ -1,4 +1,4 @@
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ConnectorList } from '../../connectors/connector-list.ts';
 import { createKnowledgeRefresher } from '../../connectors/knowledge-refresher.ts';
 import type { ToolDecisionList } from '../../connectors/tool-decisions.ts';
@@ -9,7 +9,7 @@ import { createRequestFeed } from '../../permissions/request-feed.ts';
 import type { RoutingChat } from '../../permissions/request-routing.ts';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { sessionIdOf } from './active-chat.ts';
-import { createFolderConsent, type FolderConsent } from './folder-consent.ts';
+import { createFolderConsent, type FolderConsent } from './asked-folder-consent.ts';
 import { chatAt, type UnsentTexts } from './session/unsent-texts.ts';
 
 /** What is known of the connectors holds for so long when a call is judged by it. */

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { DialogPane } from '../../kit/pane-dialog.tsx';

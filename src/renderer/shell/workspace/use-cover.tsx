@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect } from 'react';
 import { flushSync } from 'react-dom';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { closeAllChats, useAllChats } from '../../cover/cover-store.ts';
 import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx';

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react';
 import { flushSync } from 'react-dom';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { type AttachedFiles, createAttachedFiles } from '../../composer/attachments/attached-files.ts';
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';

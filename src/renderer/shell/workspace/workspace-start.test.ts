@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { refusal } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { session } from '../../testing/sample-chats.ts';

@@ -1,6 +1,6 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../../shared/engine-state.ts';
 import { type CatalogStatus, visibleSelection } from '../../composer/model-picker/model-choice.ts';
 import { bridge } from '../../page-bridge.ts';

@@ -1,6 +1,6 @@
 import { CancelledError, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';

@@ -1,7 +1,7 @@
 import { memo, useSyncExternalStore } from 'react';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import { useLiveView } from '../../live/live-provider.tsx';
-import { readClock, subscribeToClock } from '../../state/clock.ts';
+import { readClock, subscribeToClock } from '../../state/now.ts';
 import { useSelected } from '../../state/observable.ts';
 import { shortRelativeTime } from '../../wording/relative-time.ts';
 import { BADGE_ICONS } from '../list/chat-row.tsx';

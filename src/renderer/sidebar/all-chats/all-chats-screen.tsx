@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { CoverScreen } from '../../cover/cover-screen.tsx';
 import { ChoiceGroup } from '../../kit/choice-group.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { THREAD_LIST_QUERY_MAX } from '../../../contract/thread-limits.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { SEARCH_DELAY_MS, useDelayed } from '../../state/use-delayed.ts';
 import { useConnection } from '../queries/list-connection.ts';
 import { usePendingPages } from '../queries/pending-pages.ts';

@@ -9,7 +9,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
-import { askNewGroup } from '../edits/thread-groups.ts';
+import { askNewGroup } from '../edits/group-edits.ts';
 import { ColorSwatch } from '../groups/group-colors.ts';
 
 const TITLE = 'Переместить в группу';

@@ -3,7 +3,7 @@ import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { cachedRows } from '../queries/pending-edits.ts';
+import { cachedRows } from '../queries/edit-overlays.ts';
 import { type EditState, patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
 
 /** «5 чатов» */

@@ -9,15 +9,15 @@ import { createSidebarQueryClient } from '../../state/query-client.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { thread } from '../../testing/sample-chats.ts';
 import { cachedGroups, threadGroupsQuery } from '../queries/chat-groups.ts';
+import { pendingEditsOf } from '../queries/edit-overlays.ts';
 import { hideThread } from '../queries/list-changes.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
-import { pendingEditsOf } from '../queries/pending-edits.ts';
 import { withPendingArrivals, withPendingEdits } from '../queries/pending-pages.ts';
 import { type ServerThreads, serverThreadsQuery, type ThreadListRequest } from '../queries/server-threads.ts';
 import { inSection } from '../queries/thread-sections.ts';
 import { archiveThreads } from './archive-threads.ts';
+import { deleteGroup, renameGroup, shiftGroupBy } from './group-edits.ts';
 import { followEdits, patchThreads } from './patch-threads.ts';
-import { deleteGroup, renameGroup, shiftGroupBy } from './thread-groups.ts';
 import { setPinned } from './thread-moves.ts';
 
 vi.mock(import('../../kit/toast-store.ts'), { spy: true });

@@ -13,7 +13,7 @@ import {
   type PendingEdits,
   pendingEditsOf,
   type ThreadOverlay,
-} from '../queries/pending-edits.ts';
+} from '../queries/edit-overlays.ts';
 import { waitingEdits } from '../queries/server-threads.ts';
 
 export interface ThreadPatchRequest {

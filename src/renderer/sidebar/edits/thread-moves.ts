@@ -1,7 +1,7 @@
 import type { QueryClient } from '@tanstack/react-query';
 import { THREAD_SECTION_GROUP_PREFIX } from '../../../contract/thread-section-prefixes.ts';
 import type { ThreadPatch } from '../../../contract/threads.ts';
-import { pendingEditsOf } from '../queries/pending-edits.ts';
+import { pendingEditsOf } from '../queries/edit-overlays.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 import { patchThreads } from './patch-threads.ts';
 

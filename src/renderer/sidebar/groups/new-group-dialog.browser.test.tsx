@@ -6,7 +6,7 @@ import { render } from 'vitest-browser-react';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { askNewGroup } from '../edits/thread-groups.ts';
+import { askNewGroup } from '../edits/group-edits.ts';
 import { SidebarScope } from '../sidebar.tsx';
 import { NewGroupDialogHost } from './new-group-dialog.tsx';
 

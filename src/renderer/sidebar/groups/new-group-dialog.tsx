@@ -10,7 +10,7 @@ import {
   groupName,
   type NewGroupRequest,
   useNewGroupRequest,
-} from '../edits/thread-groups.ts';
+} from '../edits/group-edits.ts';
 import { ColorSwatch, GROUP_COLOR_LABEL } from './group-colors.ts';
 
 /** The dialog for a new group, while somebody asks for one. */

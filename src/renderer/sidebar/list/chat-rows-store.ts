@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { createObservable, type Observable, useSelected } from '../../state/observable.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 

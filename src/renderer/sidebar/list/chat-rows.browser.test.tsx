@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { Toaster } from '../../kit/toaster.tsx';
 import { useLiveStore } from '../../live/live-provider.tsx';

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
-import { cachedRow } from '../queries/pending-edits.ts';
+import { cachedRow } from '../queries/edit-overlays.ts';
 import { OPEN_THREAD_KEY } from '../queries/server-threads.ts';
 
 /** What the server has of the open chat. One of this device may not have reached it yet. */

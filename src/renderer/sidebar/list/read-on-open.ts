@@ -5,7 +5,7 @@ import { useLiveStore } from '../../live/live-provider.tsx';
 import { threadOf } from '../../live/live-state.ts';
 import { engineEventHub } from '../../turn/following/engine-event-hub.ts';
 import { patchThreads } from '../edits/patch-threads.ts';
-import { cachedRow } from '../queries/pending-edits.ts';
+import { cachedRow } from '../queries/edit-overlays.ts';
 
 /** So long the person looks at a chat before it counts as read. */
 const READ_SETTLE_MS = 1000;

@@ -15,7 +15,7 @@ import {
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
-import { askNewGroup } from '../edits/thread-groups.ts';
+import { askNewGroup } from '../edits/group-edits.ts';
 import { moveThreadInto, placedThread, takeOutOfGroup } from '../edits/thread-moves.ts';
 import { ColorSwatch } from '../groups/group-colors.ts';
 import { useThreadGroups } from '../queries/chat-groups.ts';

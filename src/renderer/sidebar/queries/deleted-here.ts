@@ -1,5 +1,5 @@
 import type { QueryClient } from '@tanstack/react-query';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { copied } from './fetch-marks.ts';
 

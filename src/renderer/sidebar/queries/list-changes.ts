@@ -1,6 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { sameItems } from '../../state/unchanged.ts';
 import { forgetDeletedHere, markDeletedHere } from './deleted-here.ts';

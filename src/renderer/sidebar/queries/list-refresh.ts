@@ -3,7 +3,7 @@ import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge } from '../../page-bridge.ts';
 import { whenQuiet } from '../../state/when-quiet.ts';
 import { THREAD_GROUPS_KEY } from './chat-groups.ts';
-import { pendingEditsOf } from './pending-edits.ts';
+import { pendingEditsOf } from './edit-overlays.ts';
 import { movedInto } from './pending-pages.ts';
 import {
   fetchSectionPage,

@@ -1,5 +1,5 @@
 import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { reread, valueOrThrow } from '../../state/query-client.ts';

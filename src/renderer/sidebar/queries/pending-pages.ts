@@ -5,8 +5,8 @@ import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { useSelected } from '../../state/observable.ts';
 import { compareRows, DEFAULT_ORDER } from '../rows/merge-thread-rows.ts';
 import { asRow, type SidebarRow } from '../rows/sidebar-row.ts';
+import { type PendingEntries, type PendingEntry, pendingEditsOf } from './edit-overlays.ts';
 import { copied } from './fetch-marks.ts';
-import { type PendingEntries, type PendingEntry, pendingEditsOf } from './pending-edits.ts';
 import type { ThreadListRequest } from './server-threads.ts';
 import { archivedAway, archiveShown, inSection } from './thread-sections.ts';
 

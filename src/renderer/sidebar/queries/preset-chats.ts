@@ -1,10 +1,10 @@
 import { type QueryClient, useQueryClient } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { THREAD_SECTION_PRESET_PREFIX } from '../../../contract/thread-section-prefixes.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
+import { cachedRow } from './edit-overlays.ts';
 import { LOCAL_SESSIONS_KEY } from './local-sessions.ts';
-import { cachedRow } from './pending-edits.ts';
 import { fetchSectionPage } from './server-threads.ts';
 
 /** By chat: the preset that it was started from here. The server knows it once it knows the chat. */

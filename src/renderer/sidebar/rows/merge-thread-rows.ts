@@ -1,6 +1,6 @@
 import type { SortDirection, ThreadListSort } from '../../../contract/thread-order.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { KnownWords } from './first-words.ts';
 import { fromLocal, fromServer, type SidebarRow } from './sidebar-row.ts';
 

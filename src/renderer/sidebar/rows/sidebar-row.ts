@@ -1,5 +1,5 @@
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { KnownWords } from './first-words.ts';
 import { REMOTE_UNTITLED, serverTitle, threadTitle } from './thread-titles.ts';
 

@@ -1,5 +1,5 @@
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { firstText } from '../../../shared/first-text.ts';
 import type { KnownWords } from './first-words.ts';
 

@@ -4,7 +4,7 @@ import type { ThreadOriginDevice } from '../../../contract/threads.ts';
 import type { TranscriptSearchHit } from '../../../contract/transcript-search.ts';
 import { snippetPieces } from '../../../contract/transcript-snippet.ts';
 import { CommandItem } from '../../kit/command.tsx';
-import { useNow } from '../../state/clock.ts';
+import { useNow } from '../../state/now.ts';
 import { relativeTime } from '../../wording/relative-time.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 

@@ -2,7 +2,7 @@ import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useMemo } from 'react';
 import { THREAD_LIST_QUERY_MAX, TRANSCRIPT_SEARCH_QUERY_MAX } from '../../../contract/thread-limits.ts';
 import type { TranscriptSearchHit } from '../../../contract/transcript-search.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { ThreadListPage } from '../../../shared/thread-list.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';

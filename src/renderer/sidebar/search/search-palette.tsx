@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import Plus from 'lucide-react/icons/plus';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { returnToComposer } from '../../composer/focus-composer.ts';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from '../../kit/command.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../../kit/dialog.tsx';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { session, thread } from '../../testing/sample-chats.ts';
 import { fromLocal, fromServer } from '../rows/sidebar-row.ts';
 import { type BucketInput, bucketRows, olderThan } from './bucket-rows.ts';

@@ -6,7 +6,7 @@ import { Chevron } from '../../kit/chevron.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
-import { deleteGroup, renameGroup } from '../edits/thread-groups.ts';
+import { deleteGroup, renameGroup } from '../edits/group-edits.ts';
 import { ColorSwatch } from '../groups/group-colors.ts';
 import type { SectionView } from '../view/sidebar-view.ts';
 import { sidebarView } from '../view/sidebar-view-store.ts';

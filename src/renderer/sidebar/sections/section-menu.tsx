@@ -19,7 +19,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
-import { askNewGroup, recolorGroup, shiftGroupBy } from '../edits/thread-groups.ts';
+import { askNewGroup, recolorGroup, shiftGroupBy } from '../edits/group-edits.ts';
 import { ColorSwatch, GROUP_COLOR_LABEL } from '../groups/group-colors.ts';
 import type { RowOrder } from '../rows/merge-thread-rows.ts';
 import { type Grouping, groupingsOf, type SectionView } from '../view/sidebar-view.ts';

@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { memo, useEffect, useLayoutEffect } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { openAllChats } from '../../cover/cover-store.ts';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';

@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import type { ThreadView } from '../../../contract/threads.ts';
-import type { LocalSession } from '../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { Toaster } from '../../kit/toaster.tsx';
 import { main } from '../../testing/fake-bridge.ts';

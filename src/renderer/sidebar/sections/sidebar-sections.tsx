@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
 import { THREAD_SECTION_GROUP_PREFIX } from '../../../contract/thread-section-prefixes.ts';
 import { useSelected } from '../../state/observable.ts';
-import { useGroupsBeingDeleted } from '../edits/thread-groups.ts';
+import { useGroupsBeingDeleted } from '../edits/group-edits.ts';
 import { useThreadGroups } from '../queries/chat-groups.ts';
 import { type ListConnection, OFFLINE_NOTICE } from '../queries/list-connection.ts';
 import { SERVER_THREADS_KEY } from '../queries/server-threads.ts';

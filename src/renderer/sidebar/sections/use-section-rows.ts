@@ -1,6 +1,6 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
-import type { LocalSession } from '../../../shared/chat-session.ts';
-import { readClock, subscribeToClock } from '../../state/clock.ts';
+import type { LocalSession } from '../../../shared/engine-session.ts';
+import { readClock, subscribeToClock } from '../../state/now.ts';
 import { useConnection } from '../queries/list-connection.ts';
 import { useOwnDevice } from '../queries/local-sessions.ts';
 import { useNewChatPlaces, usePendingPages } from '../queries/pending-pages.ts';

@@ -4,8 +4,8 @@ import { toast } from '../../kit/toast-store.ts';
 import { type AdminResult, mayBeDone } from '../../settings/administration/call-admin.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
+import { buildBundle } from '../bundles/build-bundle.ts';
 import { byBundle, type ChosenFile, isArchive, isSkillFile } from '../bundles/chosen-files.ts';
-import { buildBundle } from '../bundles/skill-bundle.ts';
 import { sendArchive, sendBundle } from './send-skill.ts';
 import { type ScopeChoice, scopeBody } from './writable-scope.ts';
 

@@ -1,10 +1,10 @@
+import type { CatalogRecord, FolderRecord, GroupRecord } from '../../settings/administration/catalogue-records.ts';
 import {
   BOX_SCOPE_OPTION,
   COMPANY_WIDE,
   PERSONAL_SCOPE_OPTION,
   scopeOptionOf,
 } from '../../settings/administration/record-scope.ts';
-import type { CatalogRecord, FolderRecord, GroupRecord } from '../../settings/administration/records.ts';
 
 /** Whose skills they are: everybody's, a department's, or those of all personal shelves together. */
 export interface Area {

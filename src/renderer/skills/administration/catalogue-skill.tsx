@@ -1,10 +1,10 @@
 import { useId } from 'react';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Switch } from '../../kit/switch.tsx';
+import type { CatalogRecord } from '../../settings/administration/catalogue-records.ts';
 import { grantsNote } from '../../settings/administration/grants.ts';
 import { RecordAccess } from '../../settings/administration/record-access.tsx';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
-import type { CatalogRecord } from '../../settings/administration/records.ts';
 import { AdminAction, AdminBadge, AdminRow } from '../../settings/kit/admin-list.tsx';
 import { audienceLabel, audienceOf } from '../../settings/models/audience.ts';
 import type { SkillAdministration } from './use-skill-administration.ts';

@@ -6,7 +6,7 @@ import { SearchField } from '../../kit/search-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { useSeen } from '../../kit/use-seen.ts';
 import type { OwnGroup } from '../../settings/account/person.ts';
-import { type CatalogRecord, canManageCatalog, type Role } from '../../settings/administration/records.ts';
+import { type CatalogRecord, canManageCatalog, type Role } from '../../settings/administration/catalogue-records.ts';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { readStored, writeStored } from '../../state/stored-text.ts';

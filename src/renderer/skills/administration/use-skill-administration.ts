@@ -1,8 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PickerOption } from '../../kit/option-picker.tsx';
 import type { OwnGroup } from '../../settings/account/person.ts';
-import type { GrantsLoad } from '../../settings/administration/grants.ts';
-import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions } from '../../settings/administration/record-scope.ts';
 import {
   type CatalogRecord,
   type FolderRecord,
@@ -13,7 +11,9 @@ import {
   readGroups,
   readUsers,
   type UserRecord,
-} from '../../settings/administration/records.ts';
+} from '../../settings/administration/catalogue-records.ts';
+import type { GrantsLoad } from '../../settings/administration/grants.ts';
+import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions } from '../../settings/administration/record-scope.ts';
 import { type AdminChanges, useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
 import { type AdminList, useAdminList } from '../../settings/administration/use-admin-list.ts';
 import { useGrants } from '../../settings/administration/use-grants.ts';

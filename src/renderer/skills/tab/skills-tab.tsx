@@ -9,7 +9,7 @@ import { mergeClasses } from '../../kit/merge-classes.ts';
 import { SearchField } from '../../kit/search-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { OwnGroup } from '../../settings/account/person.ts';
-import { canManageCatalog, type Role } from '../../settings/administration/records.ts';
+import { canManageCatalog, type Role } from '../../settings/administration/catalogue-records.ts';
 import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
 import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { useSelected } from '../../state/observable.ts';

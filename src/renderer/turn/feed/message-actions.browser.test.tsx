@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
-import { readClock, subscribeToClock } from '../../state/clock.ts';
+import { readClock, subscribeToClock } from '../../state/now.ts';
 import { messageField } from '../../testing/open-app.tsx';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { read, text } from '../../testing/test-parts.ts';

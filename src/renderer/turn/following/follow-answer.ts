@@ -1,4 +1,4 @@
-import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { detached, type Question, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { preparationPart } from './message-preparation.ts';

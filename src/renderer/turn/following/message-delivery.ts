@@ -1,5 +1,5 @@
 import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { PromptPart, PromptRequest, TurnPreset } from '../../../shared/prompt-request.ts';
 import { skillTokensIn } from '../../composer/skill-mentions.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';

@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';

@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';

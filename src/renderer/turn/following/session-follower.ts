@@ -1,5 +1,5 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import { detached } from '../../thread-runtime/thread.ts';
 import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';

@@ -1,5 +1,5 @@
-import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from '../messages/latest-turn.ts';

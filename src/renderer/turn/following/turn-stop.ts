@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import { detached } from '../../thread-runtime/thread.ts';
 

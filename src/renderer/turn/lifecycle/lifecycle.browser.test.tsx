@@ -1,7 +1,7 @@
 import { StrictMode, useLayoutEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
-import type { CompactionState, EngineMessage } from '../../../shared/chat-session.ts';
+import type { CompactionState, EngineMessage } from '../../../shared/engine-session.ts';
 import { LiveProvider, useLiveView, usePendingDecision } from '../../live/live-provider.tsx';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import { main } from '../../testing/fake-bridge.ts';

@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { CompactionState } from '../../../shared/chat-session.ts';
+import type { CompactionState } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import { useContextReport } from '../../shell/context/use-context-report.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import type { Question, ResumedRun } from '../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
-import type { SessionRef } from '../../../shared/chat-session.ts';
 import { type RelayedEvent, turnStatusOf } from '../../../shared/engine-event.ts';
+import type { SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { EngineMessage, HistoryPieceRequest, SessionRef } from '../../../shared/chat-session.ts';
+import type { EngineMessage, HistoryPieceRequest, SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';

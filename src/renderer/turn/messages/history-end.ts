@@ -1,4 +1,4 @@
-import type { EngineMessage, SessionRef } from '../../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { type Result, success } from '../../../shared/result.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { EarlierMessages } from '../../thread-runtime/thread.ts';

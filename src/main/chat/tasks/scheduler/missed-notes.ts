@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';

@@ -1,5 +1,5 @@
-import type { SessionRef } from '../../../../shared/chat-session.ts';
 import { type EngineEvent, turnStatusOf } from '../../../../shared/engine-event.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Clock } from '../../../time/clock.ts';
 import type { HeadlessResult, HeadlessTurn, StartTurn } from '../../turns/headless-turns.ts';

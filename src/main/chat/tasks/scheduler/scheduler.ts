@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { asJsonObject } from '../../../../contract/json-object.ts';
 import type { Dispose } from '../../../../platform/listeners.ts';
-import type { SessionRef } from '../../../../shared/chat-session.ts';
 import type { EngineEvent } from '../../../../shared/engine-event.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { type Refusal, type Result, refusal, success } from '../../../../shared/result.ts';
 import type { Logger } from '../../../log/logger.ts';

@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { type Result, refusal, success } from '../../../../shared/result.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import {

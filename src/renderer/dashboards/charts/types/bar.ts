@@ -3,10 +3,10 @@ import type { ChartContext } from '../chart-context.ts';
 import { type ChartModel, type ChartSeries, extent, highlighted, isDate, keyIndexes, totals } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { changeNote, seriesTooltip, shareNote } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import { ALL_LABELS_UP_TO, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { changeNote, seriesTooltip, shareNote } from '../pieces/tooltip.ts';
 
 /** More categories don't find room for their names below a stacked chart. */
 const HORIZONTAL_BAR_THRESHOLD = 6;

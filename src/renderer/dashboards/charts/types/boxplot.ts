@@ -3,9 +3,9 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const BOX_HEIGHT = 300;
 /** As the columns come. */

@@ -3,9 +3,9 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, titleOf, toNumber } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { asList, type HoveredMark, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { catText, exact, FONT_SIZE, labelText } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { asList, type HoveredMark, shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** What was reached, with a mark at what was wanted. */
 export function buildBullet(model: ChartModel, context: ChartContext): ChartDrawing {

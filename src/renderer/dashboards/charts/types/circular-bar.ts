@@ -4,6 +4,7 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent, magnitudeOf } from '../chart-model.ts';
 import { axisScale, axisTick } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import {
   ALL_LABELS_UP_TO,
   catLabel,
@@ -17,7 +18,6 @@ import {
   withoutRichSyntax,
   withoutUnit,
 } from '../pieces/labels.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const CIRCULAR_HEIGHT = 380;
 const LONGEST_LABEL = 16;

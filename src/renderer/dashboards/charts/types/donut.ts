@@ -4,9 +4,9 @@ import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { exact, FONT_SIZE, quietText, shortened, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
 import { hiddenLook } from '../pieces/legend.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** Below it the names stand beside the ring, not around it. */
 const NARROW_DONUT_WIDTH = 480;

@@ -2,6 +2,7 @@ import { rampAt } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { type HoveredMark, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import {
   catLabel,
   catText,
@@ -12,7 +13,6 @@ import {
   textWidth,
   withoutRichSyntax,
 } from '../pieces/labels.ts';
-import { type HoveredMark, shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** Of the width. */
 const LABELS_PART = 0.42;

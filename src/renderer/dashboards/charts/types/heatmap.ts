@@ -6,6 +6,7 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, cellAt, extent, semanticOf, toNumber } from '../chart-model.ts';
 import { categoryAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import {
   catLabel,
@@ -18,7 +19,6 @@ import {
   textWidth,
   withoutUnit,
 } from '../pieces/labels.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
 
 /** A grid of categories, or of column pairs with their correlations, coloured by a value. */
 export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDrawing {

@@ -7,6 +7,7 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
+import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import {
   ALL_LABELS_UP_TO,
   exact,
@@ -16,7 +17,6 @@ import {
   markLabel,
   withoutUnit,
 } from '../pieces/labels.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/tooltip.ts';
 
 const MAX_BINS = 30;
 /** A value this close below an edge, in steps, stands on it. */

@@ -3,9 +3,9 @@ import type { ChartContext } from '../chart-context.ts';
 import { type ChartModel, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
 import { categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
+import { changeNote, seriesTooltip, shareNote } from '../pieces/chart-tooltip.ts';
 import { FONT_SIZE, LABEL_LINE_HEIGHT, labelLayout, labelText, markLabel, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { changeNote, seriesTooltip, shareNote } from '../pieces/tooltip.ts';
 
 /** So many lines can carry their names at their ends. */
 const DIRECT_LABEL_SERIES = 4;

@@ -1,6 +1,6 @@
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import type { ChartModel } from '../chart-model.ts';
-import { asList, type HoveredMark } from '../pieces/tooltip.ts';
+import { asList, type HoveredMark } from '../pieces/chart-tooltip.ts';
 import { barSeries, buildBar, isHorizontal } from './bar.ts';
 
 const LOLLIPOP_STEM = 2;

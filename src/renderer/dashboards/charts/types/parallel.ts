@@ -4,9 +4,9 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, extent, magnitudeOf, semanticOf, seriesCount, titleOf, toNumber } from '../chart-model.ts';
 import { axisScale, axisTick, niceStep } from '../pieces/axes.ts';
 import { baseOption, PLOT_TOP } from '../pieces/base-option.ts';
+import { objectTooltip } from '../pieces/chart-tooltip.ts';
 import { LABEL_LINE_HEIGHT, quietText, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { objectTooltip } from '../pieces/tooltip.ts';
 
 const PARALLEL_HEIGHT = 320;
 const PARALLEL_TICKS = 4;

@@ -4,6 +4,7 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { niceStep } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { objectTooltip } from '../pieces/chart-tooltip.ts';
 import {
   inTwoLines,
   LABEL_LINE_HEIGHT,
@@ -14,7 +15,6 @@ import {
   withoutRichSyntax,
 } from '../pieces/labels.ts';
 import { LEGEND_ROW_HEIGHT, legend, legendTop } from '../pieces/legend.ts';
-import { objectTooltip } from '../pieces/tooltip.ts';
 
 const RADAR_HEIGHT = 360;
 const RADAR_RINGS = 4;

@@ -6,9 +6,9 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, cellAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { catText, cornerNote, exact, labelLayout, markLabel, type PlacedLabel, shortened } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
-import { tooltipHtml } from '../pieces/tooltip.ts';
 
 const SCATTER_HEIGHT = 320;
 const POINT_SIZE = 9;

@@ -1,7 +1,7 @@
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, totals } from '../chart-model.ts';
+import { asList, type HoveredMark } from '../pieces/chart-tooltip.ts';
 import { cornerNote, labelText } from '../pieces/labels.ts';
-import { asList, type HoveredMark } from '../pieces/tooltip.ts';
 import { buildLine } from './line.ts';
 
 const CAPTION_ROOM = 18;

@@ -5,8 +5,8 @@ import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts'
 import type { ChartContext } from '../chart-context.ts';
 import { columnAt, semanticOf, toNumber } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
+import { shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { exact } from '../pieces/labels.ts';
-import { shareNote, tooltipHtml } from '../pieces/tooltip.ts';
 
 /** One tile of a whole that is made of parts. */
 interface TreeNode {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
-import type { CreatedSession, EngineMessage } from '../../../../shared/chat-session.ts';
+import type { CreatedSession, EngineMessage } from '../../../../shared/engine-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
 import { fromLocal, fromServer, type SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { main } from '../../../testing/fake-bridge.ts';

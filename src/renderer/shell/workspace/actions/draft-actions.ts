@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { type PermissionMode, storeMode } from '../../../permissions/permission-mode.ts';
 import { DRAFT_TITLE, firstWords } from '../../../sidebar/rows/thread-titles.ts';

@@ -1,5 +1,5 @@
 import type { ChatResult } from '../../../../shared/chat-result.ts';
-import type { CreatedSession, LocalSession } from '../../../../shared/chat-session.ts';
+import type { CreatedSession, LocalSession } from '../../../../shared/engine-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { DEFAULT_PERMISSION_MODE, readStoredMode, storeMode } from '../../../permissions/permission-mode.ts';

@@ -1,4 +1,4 @@
-import type { LocalSession } from '../../../../shared/chat-session.ts';
+import type { LocalSession } from '../../../../shared/engine-session.ts';
 import type { OpenTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { messageToOpenAt } from '../../../turn/feed/reading-place.ts';
 import { titlesAllDocuments } from '../../../turn/steps/document-titles.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { EngineMessage } from '../../../../shared/chat-session.ts';
+import type { EngineMessage } from '../../../../shared/engine-session.ts';
 import { openedMessages, splitHistory } from './read-chat.ts';
 
 test.each([

@@ -1,4 +1,4 @@
-import type { EngineMessage, SessionRef } from '../../../../shared/chat-session.ts';
+import type { EngineMessage, SessionRef } from '../../../../shared/engine-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
 import { type OutgoingSend, outgoingSend } from '../../../turn/following/outgoing-send.ts';

@@ -1,4 +1,4 @@
-import type { SessionRef } from '../../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { bridge } from '../../../page-bridge.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';

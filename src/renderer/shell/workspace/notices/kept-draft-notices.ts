@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { toast } from '../../../kit/toast-store.ts';
 import { usePerson } from '../../../settings/account/person.ts';
-import { canManageCatalog } from '../../../settings/administration/records.ts';
+import { canManageCatalog } from '../../../settings/administration/catalogue-records.ts';
 import { type DraftForm, keptDraft } from '../../../settings/kept-drafts.ts';
 import { openSettings } from '../../../settings/settings-opening.ts';
 import type { SettingsTabId } from '../../../settings/settings-tabs.ts';

@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import type { SessionRef } from '../../../../shared/chat-session.ts';
+import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { createFileAttachmentAdapter } from '../../../composer/attachments/file-attachment-adapter.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';

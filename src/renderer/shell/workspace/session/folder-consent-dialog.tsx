@@ -2,7 +2,7 @@ import ShieldQuestionMark from 'lucide-react/icons/shield-question-mark';
 import { Button } from '../../../kit/button.tsx';
 import { RequestDialog } from '../../../permissions/dialogs/request-dialog.tsx';
 import { useSelected } from '../../../state/observable.ts';
-import type { FolderConsent } from '../folder-consent.ts';
+import type { FolderConsent } from '../asked-folder-consent.ts';
 
 /** Stands over the chat like the agent's other requests: it waits for whoever writes there. */
 export function FolderConsentDialog({ folderConsent }: { readonly folderConsent: FolderConsent }) {

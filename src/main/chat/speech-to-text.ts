@@ -43,17 +43,17 @@ const REFUSALS: ReadonlyMap<unknown, string> = new Map([
 
 const transcriptSchema = z.object({ text: z.string() });
 
-interface DictationDeps extends Pick<ServerSession, 'postForm' | 'request'> {
+interface SpeechToTextDeps extends Pick<ServerSession, 'postForm' | 'request'> {
   readonly logger: Pick<Logger, 'warn'>;
 }
 
-export interface Dictation {
+export interface SpeechToText {
   transcribe(recording: Recording): Promise<Result<{ readonly text: string }>>;
   /** Whether the person has a model that writes speech down; never a refusal. */
   canTranscribe(): Promise<Result<boolean>>;
 }
 
-export function createDictation({ postForm, request, logger }: DictationDeps): Dictation {
+export function createSpeechToText({ postForm, request, logger }: SpeechToTextDeps): SpeechToText {
   return {
     async transcribe(recording) {
       const form = await formOf(recording);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectiveToolDecision } from './tool-decisions.ts';
+import { effectiveToolDecision } from './effective-tool-decision.ts';
 
 test.each([
   [null, 'read', false, 'allow'],

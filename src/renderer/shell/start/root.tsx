@@ -6,7 +6,7 @@ import { useApplicationInfo } from '../use-application-info.ts';
 
 type Workspace = typeof import('../workspace/workspace.tsx');
 
-export function App() {
+export function Root() {
   const available = bridgeAvailable();
   const [state, setState] = useState<SessionState | null>(null);
   const [broken, setBroken] = useState(false);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { main } from '../testing/fake-bridge.ts';
-import { canChooseLocation, LOCAL_APPS, type LocalAppStatus, stepsDone, toolsOn } from './local-applications.ts';
+import { canChooseLocation, LOCAL_APPS, type LocalAppStatus, stepsDone, toolsOn } from './local-app-wording.ts';
 
 const app = (id: string) => LOCAL_APPS.find((known) => known.id === id) ?? expect.fail();
 

@@ -18,8 +18,8 @@ import {
   THREAD_GROUPS_KEY,
   threadGroupsQuery,
 } from '../queries/chat-groups.ts';
+import { pendingEditsOf } from '../queries/edit-overlays.ts';
 import { refreshServerThreads } from '../queries/list-refresh.ts';
-import { pendingEditsOf } from '../queries/pending-edits.ts';
 import { SERVER_THREADS_KEY, type ServerThreads } from '../queries/server-threads.ts';
 import { holdOverlay } from './patch-threads.ts';
 

@@ -4,7 +4,7 @@ import { TRANSCRIPTION_PATH } from '../../contract/transcription.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { startTestBox, testSession } from '../server/test-box.ts';
 import { createTestLog } from '../server/test-log.ts';
-import { createDictation } from './dictation.ts';
+import { createSpeechToText } from './speech-to-text.ts';
 
 const recording = {
   dataUrl: 'data:audio/webm;codecs=opus;base64,AAAA',
@@ -12,15 +12,15 @@ const recording = {
   durationMs: 1234.5,
 };
 
-async function openDictation(examples = true) {
+async function openSpeechToText(examples = true) {
   const { box, signIn } = await startTestBox({ examples });
   const session = testSession(await signIn());
   const { logger, lines } = createTestLog();
-  return { box, session, lines, ...createDictation({ ...session, logger }) };
+  return { box, session, lines, ...createSpeechToText({ ...session, logger }) };
 }
 
 test('what was said comes back as text, or as a reason that a person can act on', async () => {
-  const { box, session, transcribe } = await openDictation();
+  const { box, session, transcribe } = await openSpeechToText();
   expect(await transcribe({ ...recording, language: '' })).toEqual(success({ text: PRACTICE_TRANSCRIPT }));
   expect(await transcribe({ ...recording, language: 'ru' })).toEqual(success({ text: PRACTICE_TRANSCRIPT }));
   expect(await transcribe({ ...recording, dataUrl: 'blob:1' })).toEqual(refusal('Запись не удалось прочитать.'));
@@ -51,11 +51,11 @@ test('what was said comes back as text, or as a reason that a person can act on'
 });
 
 test('people are offered dictation only where a model writes it down', async () => {
-  const { box, canTranscribe } = await openDictation();
+  const { box, canTranscribe } = await openSpeechToText();
   expect(await canTranscribe()).toEqual(success(true));
   box.fail('GET /v1/models', { status: 404, body: { models: ['?'] } }, 1);
   expect(await canTranscribe()).toEqual(success(false));
-  const without = await openDictation(false);
+  const without = await openSpeechToText(false);
   expect(await without.canTranscribe()).toEqual(success(false));
   expect(await without.transcribe(recording)).toEqual(
     refusal('Распознавание речи не настроено. Обратитесь к администратору.'),

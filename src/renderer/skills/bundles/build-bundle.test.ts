@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { buildBundle } from './build-bundle.ts';
 import { byBundle, filesFromDrop, folderNameFromArchive, holdsSeveralSkills } from './chosen-files.ts';
 import { renameSkillFrontMatter, splitSkillFrontMatter } from './front-matter.ts';
-import { buildBundle } from './skill-bundle.ts';
 
 const bytes = (content: string | number[]) =>
   typeof content === 'string' ? new TextEncoder().encode(content) : Uint8Array.from(content);
