@@ -16,16 +16,26 @@ const unsentFilesSchema = z
   .optional();
 export type UnsentFiles = z.infer<typeof unsentFilesSchema>;
 
-const outgoingTextSchema = z.object({ text: z.string(), files: unsentFilesSchema, since: z.number() });
-/** The text of a message on its way to the engine, and when it set out, in milliseconds since the epoch. */
+const outgoingTextSchema = z.object({
+  /** Absent in what version 0.28 has kept. */
+  id: z.string().optional(),
+  text: z.string(),
+  files: unsentFilesSchema,
+  since: z.number(),
+});
+/** A message that has set out for the engine, and when it did, in milliseconds since the epoch. */
 export type OutgoingText = Readonly<z.infer<typeof outgoingTextSchema>>;
 
 export const unsentTextSchema = z.object({
   /** Of the next message. */
   text: z.string(),
   files: unsentFilesSchema,
-  /** Changes of earlier messages, by keys that only the page knows. */
+  /** Messages that have come back into the text. The engine may have them all the same. */
+  returned: z.array(outgoingTextSchema).optional(),
+  /** Changes of earlier messages, by how many came before each of them, and its text. */
   edits: z.record(z.string(), z.string()),
+  /** The messages' ids, by the same. */
+  editedIds: z.record(z.string(), z.string()).optional(),
   outgoing: z.array(outgoingTextSchema),
 });
 /** What the person has written in one chat and nobody else has yet. */

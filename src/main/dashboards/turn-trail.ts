@@ -1,8 +1,8 @@
 import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { BROWSER_TAB_METADATA, GATEWAY_PREFIX } from '../../contract/tool-names.ts';
-import { NOTE_KIND_MARK } from '../../shared/chat-note-marks.ts';
 import { allCompletedCalls, type CompletedCall } from '../../shared/completed-calls.ts';
 import type { EngineMessage } from '../../shared/engine-session.ts';
+import { NOTE_KIND_MARK } from '../../shared/message-marks.ts';
 import { searchResults } from '../../shared/search-results.ts';
 
 interface PersonsMessage {

@@ -1,17 +1,13 @@
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { toast } from '../kit/toast-store.ts';
-import { createObservable, type Observable } from '../state/observable.ts';
+import type { Observable } from '../state/observable.ts';
 import type { Attachment, AttachmentAdapter } from './attachment.ts';
-import type { Question, Thread } from './thread.ts';
+import { isEmpty, type MessageDraft, type MessageField, without, writeIn } from './message-field.ts';
+import type { Thread } from './thread.ts';
 
-export interface ComposerState extends Required<Question> {
-  /** The message leaves as soon as its files can go with it. */
-  readonly sending: boolean;
-}
-
-/** What the person is about to send. */
-export interface Composer extends Observable<ComposerState> {
+/** Where the person writes the next message. */
+export interface Composer extends Observable<MessageDraft> {
   /** What the file chooser offers; null where no files can be attached. */
   accept(): string | null;
   /** Why no files can be attached, for the person; null where they can. */
@@ -21,8 +17,8 @@ export interface Composer extends Observable<ComposerState> {
   /** A file is prepared while it waits here. An attachment is taken only once, and goes on from where it was. */
   add(added: File | Attachment): Promise<void>;
   remove(id: string): Promise<void>;
-  /** Lets go of what a message in the thread holds as well, so that it isn't sent twice. */
-  leaveTo(question: Question): void;
+  /** Makes files ready that another composer held, or that came back with their message. */
+  takeUpFiles(): void;
   /** Sends what stands here as a new message, unless that is nothing or an answer is being written. */
   send(): Promise<void>;
   /** Gives up a message whose attachments are still being made ready, or else the running answer. */
@@ -31,18 +27,25 @@ export interface Composer extends Observable<ComposerState> {
 
 const NOT_SENT = 'Сообщение не отправлено';
 
-export function createComposer(thread: Thread, adapter: AttachmentAdapter | null): Composer {
-  const composer = createObservable<ComposerState>({ text: '', attachments: [], sending: false });
-  let leaving: Required<Question> | null = null;
+export function createComposer(thread: Thread, adapter: AttachmentAdapter | null, field: MessageField): Composer {
+  let leaving: MessageDraft | null = null;
+  /** Attachments whose newest states come here. */
+  const followed = new Set<string>();
   /** What the person was told of the last try. */
   let told: ReturnType<typeof toast> | null = null;
 
-  const held = (id: string) => composer.state.attachments.some((attachment) => attachment.id === id);
-  const append = (attachment: Attachment) => composer.set({ attachments: [...composer.state.attachments, attachment] });
+  const held = (id: string) => field.state.attachments.some((attachment) => attachment.id === id);
+  const append = (attachment: Attachment) => {
+    followed.add(attachment.id);
+    field.set({ attachments: [...field.state.attachments, attachment] });
+  };
   const update = (newest: Attachment) =>
-    composer.set({ attachments: composer.state.attachments.map((old) => (old.id === newest.id ? newest : old)) });
-  const without = (attachments: readonly Attachment[] = []) =>
-    composer.state.attachments.filter(({ id }) => !attachments.some((gone) => gone.id === id));
+    field.set({ attachments: field.state.attachments.map((old) => (old.id === newest.id ? newest : old)) });
+
+  const letGo = (attachments: readonly Attachment[]) => {
+    for (const { id } of attachments) followed.delete(id);
+    field.set({ attachments: without(field.state.attachments, attachments) });
+  };
 
   async function prepare(file: File) {
     if (!adapter) throw new Error('This thread takes no files');
@@ -56,7 +59,6 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
   }
 
   async function takeBack(attachment: Attachment) {
-    append(attachment);
     for await (const newer of adapter?.takeBack(attachment) ?? []) {
       if (!held(newer.id)) return;
       update(newer);
@@ -70,13 +72,13 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
 
   function stay() {
     leaving = null;
-    composer.set({ sending: false });
+    field.set({ sending: false });
   }
 
   /** What can go along of the message's attachments; null when the message stays, which the person is told. */
-  async function readyAttachments(message: Required<Question>): Promise<readonly Attachment[] | null> {
+  async function readyAttachments(message: MessageDraft): Promise<readonly Attachment[] | null> {
     leaving = message;
-    composer.set({ sending: true });
+    field.set({ sending: true });
     const made = await Promise.all(message.attachments.map(completed));
     if (leaving !== message) return null;
     stay();
@@ -98,44 +100,55 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
 
   function setText(text: string) {
     if (leaving && !text.startsWith(leaving.text)) stay();
-    composer.set({ text });
+    writeIn(field, text);
   }
 
-  return Object.assign(composer, {
+  return {
+    get state() {
+      return field.state;
+    },
+    subscribe: field.subscribe,
     setText,
     accept: () => adapter?.accept || null,
     refusal: () => (adapter ? adapter.refusal : 'Сюда файлы не прикрепляются'),
     async add(added: File | Attachment) {
       if (added instanceof File) await prepare(added);
-      else if (!held(added.id)) await takeBack(added);
+      else if (!held(added.id)) {
+        append(added);
+        await takeBack(added);
+      }
     },
     async remove(id: string) {
-      const removed = composer.state.attachments.find((attachment) => attachment.id === id);
+      const removed = field.state.attachments.find((attachment) => attachment.id === id);
       if (!removed) return;
-      composer.set({ attachments: without([removed]) });
+      letGo([removed]);
       await adapter?.remove(removed);
     },
-    leaveTo({ text, attachments }: Question) {
-      if (composer.state.text !== text) return;
-      setText('');
-      composer.set({ attachments: without(attachments) });
+    takeUpFiles() {
+      for (const attachment of field.state.attachments) {
+        if (followed.has(attachment.id)) continue;
+        followed.add(attachment.id);
+        takeBack(attachment).catch(console.error);
+      }
     },
     async send() {
-      const { text, attachments, sending } = composer.state;
-      const isNothing = text.trim() === '' && attachments.length === 0;
-      if (isNothing || thread.state.running || sending) return;
+      const { state: message } = field;
+      const { id, text, attachments, sending } = message;
+      if (isEmpty({ text: text.trim(), attachments }) || thread.state.running || sending) return;
       told?.dismiss();
-      const ready = attachments.length === 0 ? [] : await readyAttachments({ text, attachments });
+      const ready = attachments.length === 0 ? [] : await readyAttachments(message);
       if (ready === null || (text.trim() === '' && ready.length === 0)) return;
       // What was written and attached meanwhile belongs to the next message.
-      composer.set({ text: composer.state.text.slice(text.length), attachments: without(attachments) });
-      thread.append({ text, attachments: ready });
+      field.set({ id: crypto.randomUUID() });
+      letGo(attachments);
+      writeIn(field, field.state.text.slice(text.length));
+      thread.append({ id, text, attachments: ready });
     },
     cancel() {
       if (leaving) stay();
       else thread.cancel();
     },
-  });
+  };
 }
 
 /** Each reason once, behind the names of all files that it holds for. */

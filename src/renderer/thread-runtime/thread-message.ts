@@ -70,7 +70,12 @@ export interface MessageCustom {
 
 /** A message as it is handed to a thread, which adds what only a thread knows. */
 export interface MessageRecord {
+  /** Unlike those of the chat's other messages. */
   readonly id?: string;
+  /** What the engine calls a message of the person's, once it was read from the history. */
+  readonly engineId?: string;
+  /** The id that it has had since it was typed, if the engine has kept that. */
+  readonly typedId?: string;
   readonly role: 'user' | 'assistant';
   readonly content: readonly MessagePart[];
   /** Of the person's messages only. */
@@ -87,9 +92,4 @@ export interface ThreadMessage extends MessageRecord {
   readonly variants?: { readonly index: number; readonly count: number };
   /** Nobody but this thread knows the message: it was refused or stopped on its way. */
   readonly undelivered?: true;
-}
-
-/** How many of the engine's questions these messages hold: one that never got there has none. */
-export function deliveredQuestions(messages: readonly Pick<ThreadMessage, 'role' | 'undelivered'>[]): number {
-  return messages.filter(({ role, undelivered }) => role === 'user' && !undelivered).length;
 }

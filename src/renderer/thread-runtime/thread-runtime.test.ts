@@ -226,7 +226,7 @@ test('an attachment shows its newest state with its own facts, and one that cann
   await composer.send();
   await settled();
   expect(removed).toEqual(['bad.txt']);
-  expect(composer.state).toEqual({ text: '', attachments: [], sending: false });
+  expect(composer.state).toMatchObject({ text: '', attachments: [], sending: false });
   expect(runtime.thread.state.messages[0]!.attachments).toMatchObject([
     { id: 'good.txt', fileIds: ['fil_1'], status: { type: 'complete' } },
     { id: 'chip' },

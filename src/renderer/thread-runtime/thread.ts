@@ -17,6 +17,8 @@ export interface RunRequest {
   readonly messages: readonly ThreadMessage[];
   /** `edit` and `reload` answer a message anew, in the place of whatever followed it. */
   readonly reason: 'new' | 'edit' | 'reload';
+  /** The message that this one was made of, if nobody but the thread knows that. */
+  readonly insteadOf?: string;
   /** Raised when the person stops the answer, and when the view lets go of it: `detached` tells which. */
   readonly signal: AbortSignal;
 }
@@ -45,6 +47,8 @@ export interface ThreadState {
 }
 
 export interface Question {
+  /** A message has it from its first letter on. */
+  readonly id?: string;
   readonly text: string;
   readonly attachments?: readonly Attachment[];
 }
@@ -53,7 +57,7 @@ export interface Question {
 export interface ResumedRun {
   /** The message that it answers, or null. */
   readonly parentId: string | null;
-  /** A question that is on its way follows that message first, beside what followed it so far. */
+  /** The question, on its way. Unless it stands here already, it follows that message first, beside what followed it so far. */
   readonly question?: MessageRecord;
   run(signal: AbortSignal): AsyncIterable<RunResult>;
 }
@@ -184,9 +188,15 @@ export function createThread(
   }
 
   /** `end` is that of the conversation in which the question is asked. */
-  function ask(question: ThreadMessage, reason: RunRequest['reason'], end: string | null) {
+  function ask(question: ThreadMessage, reason: RunRequest['reason'], end: string | null, edited?: ThreadMessage) {
     const isKnown = reason === 'reload' && !question.undelivered;
-    const start = (signal: AbortSignal) => adapter.run({ messages: tree.upTo(question.id), reason, signal });
+    const start = (signal: AbortSignal) =>
+      adapter.run({
+        messages: tree.upTo(question.id),
+        reason,
+        signal,
+        ...(edited?.undelivered && { insteadOf: edited.id }),
+      });
     void answer(question.id, start, (result) => {
       if (!isKnown) markUndelivered(question.id);
       if (reason !== 'new') returnTo(end, result);
@@ -203,8 +213,8 @@ export function createThread(
       }
       return reading;
     },
-    append: whenIdle(({ text, attachments = [] }: Question) => {
-      const record = { role: 'user', content: [{ type: 'text', text }] } as const;
+    append: whenIdle(({ id, text, attachments = [] }: Question) => {
+      const record = { ...(id && { id }), role: 'user', content: [{ type: 'text', text }] } as const;
       tree.chooseNewest();
       const last = tree.shown().at(-1)?.id ?? null;
       ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new', last);
@@ -221,7 +231,7 @@ export function createThread(
         ...(attachments && { attachments }),
         ...(skills && { metadata: { custom: { skills } } }),
       });
-      ask(question, 'edit', end);
+      ask(question, 'edit', end, edited);
     }),
     reload: whenWhole((messageId: string) => {
       const question = tree.before(messageId);
@@ -244,10 +254,13 @@ export function createThread(
     }),
     resume: whenIdle(({ parentId, question, run: start }: ResumedRun) => {
       const end = tree.newestEnd();
-      const questionId = question ? addAfter(parentId, question).id : parentId;
+      const standing = question?.id === undefined ? undefined : tree.upTo(question.id).at(-1);
+      /** It is asked anew. */
+      const isKnown = standing?.engineId !== undefined;
+      const questionId = question ? (standing ?? addAfter(parentId, question)).id : parentId;
       void answer(questionId, start, (result) => {
-        if (questionId !== null) markUndelivered(questionId);
-        if (question) returnTo(end, result);
+        if (questionId !== null && !isKnown) markUndelivered(questionId);
+        if (question && (isKnown || !standing)) returnTo(end, result);
       });
     }),
     cancel: () => run.abort(),

@@ -1,6 +1,6 @@
 import { createContext, createElement, type ReactNode, useContext, useLayoutEffect, useState } from 'react';
 import { createObservable, type Observable, useSelected } from '../state/observable.ts';
-import type { ComposerState } from './composer.ts';
+import type { MessageDraft } from './message-field.ts';
 import type { ThreadState } from './thread.ts';
 import type { ThreadMessage } from './thread-message.ts';
 import type { ThreadRuntime } from './thread-runtime.ts';
@@ -20,7 +20,7 @@ export function useThread<Selected>(selector: (state: ThreadState) => Selected):
   return useSelected(useThreadRuntime().thread, selector);
 }
 
-export function useComposer<Selected>(selector: (state: ComposerState) => Selected): Selected {
+export function useComposer<Selected>(selector: (state: MessageDraft) => Selected): Selected {
   return useSelected(useThreadRuntime().composer, selector);
 }
 
@@ -35,6 +35,12 @@ export function MessageProvider({ value: message, children }: MessageProviderPro
   const [current] = useState(() => createObservable({ message }));
   useLayoutEffect(() => current.set({ message }), [current, message]);
   return createElement(MessageContext, { value: current }, children);
+}
+
+/** Names the current message among those of all chats, for what is remembered of it for its next view. */
+export function useMessageName(): string {
+  const id = useMessage((message) => message.id);
+  return `${useThreadRuntime().chatName()} ${id}`;
 }
 
 export function useMessage<Selected>(selector: (message: ThreadMessage) => Selected): Selected {

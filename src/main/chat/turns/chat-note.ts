@@ -1,5 +1,5 @@
-import { NOTE_KIND_MARK, NOTE_LABEL_MARK } from '../../../shared/chat-note-marks.ts';
 import type { SessionRef } from '../../../shared/engine-session.ts';
+import { NOTE_KIND_MARK, NOTE_LABEL_MARK } from '../../../shared/message-marks.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
 

@@ -28,8 +28,6 @@ export interface ActiveChat {
   /** Nothing of it is remembered, and it goes when it is left. */
   readonly temporary?: boolean;
   readonly presetId?: string;
-  /** Stands in the composer when the view is built, unless the person has begun to write something there. */
-  readonly prefill?: string;
   /** The sidebar group that a draft joins once it is a session. */
   readonly groupId?: string;
   /** Of a read-only chat, as the server has it. */

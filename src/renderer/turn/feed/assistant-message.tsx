@@ -5,7 +5,7 @@ import { requestModelPicker } from '../../composer/model-picker/model-picker.tsx
 import { ArtifactCard } from '../../dashboards/panel/artifact-card.tsx';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
-import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
+import { useMessage, useMessageName, useThread } from '../../thread-runtime/use-thread.ts';
 import { ConnectorRefusals } from '../refusals/connector-refusals.tsx';
 import { TurnStatusLine } from '../status/turn-status-line.tsx';
 import { TextAction } from '../step-cards/row-head.tsx';
@@ -86,14 +86,14 @@ interface FeedItemProps {
 
 /** Drawn again only when there is something new in its place. */
 const FeedItemView = memo(function FeedItemView({ placeKey, item }: FeedItemProps) {
-  const messageId = useMessage(({ id }) => id);
+  const name = useMessageName();
   switch (item.kind) {
     case 'text':
       return <AnswerText index={item.index} />;
     case 'step':
       return <FeedStep step={item.step} />;
     case 'group':
-      return <FeedRun run={item.run} runKey={`${messageId}|${placeKey}`} />;
+      return <FeedRun run={item.run} runKey={`${name}|${placeKey}`} />;
     case 'compaction':
       return <CompactionDivider summary={item.summary} />;
   }

@@ -8,6 +8,7 @@ import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { Hint } from '../../kit/tooltip.tsx';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
+import type { KnownMessage } from '../messages/known-messages.ts';
 import { useGoesOn, useReload } from './ask-again.ts';
 import { MessageTime } from './message-time.tsx';
 import { withWholeThread } from './missing-messages.tsx';
@@ -82,7 +83,7 @@ function ActionButton({ label, onClick, children }: ActionButtonProps) {
 /** The message at which a chat is to branch off. */
 export interface ForkTarget {
   readonly index: number;
-  readonly messages: readonly Pick<ThreadMessage, 'role' | 'undelivered'>[];
+  readonly messages: readonly KnownMessage[];
 }
 
 const ForkContext = createContext<((target: ForkTarget) => void) | null>(null);

@@ -12,7 +12,17 @@ const Row = createPiece('article', 'message-row', 'group/row flex flex-col pt-1 
 /** One message of the feed. The row is there before its contents are drawn. */
 export function MessageRow({ children, ...props }: ComponentProps<typeof Row>) {
   const stage = use(StretchStageContext);
-  return <Row {...props}>{stage !== 'places' && children}</Row>;
+  const id = useMessage((message) => message.id);
+  return (
+    <Row data-message={id} {...props}>
+      {stage !== 'places' && children}
+    </Row>
+  );
+}
+
+/** The row of a message, where it is shown. */
+export function rowOf(feed: ParentNode, messageId: string): HTMLElement | null {
+  return feed.querySelector<HTMLElement>(`[data-message="${CSS.escape(messageId)}"]`);
 }
 
 /** The buttons under a message. Its place is always there; the buttons are made when it first comes near the view. */

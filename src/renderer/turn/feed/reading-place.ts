@@ -1,10 +1,11 @@
 import { useEffectEvent, useLayoutEffect } from 'react';
 import { createRecentMap } from '../../../shared/recent-map.ts';
 import { isAtEnd } from './follow-end.ts';
+import { rowOf } from './message-row.tsx';
 
 /** What stands at the top of a feed. Messages keep their order, while their heights come only as they are drawn. */
 interface ReadingPlace {
-  readonly message: number;
+  readonly message: string;
   /** How far its beginning is above the top edge. */
   readonly above: number;
 }
@@ -14,11 +15,11 @@ const places = createRecentMap<string, ReadingPlace | null>();
 const findFeed = () => document.querySelector<HTMLElement>('[data-feed]');
 
 /** Whoever comes back to a chat finds it where they left it. */
-export function useReadingPlace(sessionID: string | null, messagesBefore: () => number | null): void {
+export function useReadingPlace(sessionID: string | null): void {
   const comeBack = useEffectEvent(() => {
     const feed = findFeed();
     const place = sessionID !== null && places.get(sessionID);
-    return feed && place ? holdReadingPlace(feed, place, messagesBefore() ?? 0) : undefined;
+    return feed && place ? holdReadingPlace(feed, place) : undefined;
   });
   useLayoutEffect(() => comeBack(), []);
 
@@ -26,21 +27,21 @@ export function useReadingPlace(sessionID: string | null, messagesBefore: () => 
     if (sessionID === null) return;
     return () => {
       const feed = findFeed();
-      places.set(sessionID, feed && readingPlace(feed, messagesBefore()));
+      places.set(sessionID, feed && readingPlace(feed));
     };
-  }, [sessionID, messagesBefore]);
+  }, [sessionID]);
 }
 
-/** The place in its whole thread of the message to which the chat opens; null when it opens at its end. */
-export function messageToOpenAt(sessionID: string): number | null {
+/** The message to which the chat opens; null when it opens at its end. */
+export function messageToOpenAt(sessionID: string): string | null {
   return places.get(sessionID)?.message ?? null;
 }
 
 /** Null at the end, where a chat opens anyway. */
-function readingPlace(feed: HTMLElement, before: number | null): ReadingPlace | null {
-  if (before === null || isAtEnd(feed)) return null;
+function readingPlace(feed: HTMLElement): ReadingPlace | null {
+  if (isAtEnd(feed)) return null;
   const edge = feed.getBoundingClientRect().top;
-  const rows = rowsOf(feed);
+  const rows = feed.querySelectorAll<HTMLElement>('[data-message]');
   // Measuring what is far away makes the page lay it out, so only a few are asked.
   let first = 0;
   for (let end = rows.length - 1; first < end; ) {
@@ -49,18 +50,17 @@ function readingPlace(feed: HTMLElement, before: number | null): ReadingPlace | 
     else first = middle + 1;
   }
   const row = rows[first];
-  return row ? { message: before + first, above: edge - row.getBoundingClientRect().top } : null;
+  const message = row?.dataset.message;
+  return row && message ? { message, above: edge - row.getBoundingClientRect().top } : null;
 }
-
-const rowsOf = (feed: HTMLElement) => feed.querySelectorAll('article');
 
 /** By then all that is in view has been drawn. */
 const SETTLED_MS = 600;
 /** On a busy computer, whose frames are long, the messages there may take longer to be drawn. */
 const STILL_FRAMES = 10;
 
-function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace, before: number): () => void {
-  const row = rowsOf(feed)[message - before];
+function holdReadingPlace(feed: HTMLElement, { message, above }: ReadingPlace): () => void {
+  const row = rowOf(feed, message);
   return holdPlace(feed, () => (row ? row.getBoundingClientRect().top + above - feed.getBoundingClientRect().top : 0));
 }
 

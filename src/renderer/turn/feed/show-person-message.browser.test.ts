@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { NOTE_KIND_MARK } from '../../../shared/chat-note-marks.ts';
+import { NOTE_KIND_MARK } from '../../../shared/message-marks.ts';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { text } from '../../testing/test-parts.ts';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
-import { personMessagePosition, showPersonMessage } from './show-person-message.ts';
+import { showPersonMessage } from './show-person-message.ts';
 
 const entry = (id: string, role: string, part: object = {}) => ({
   info: { id, role, time: { created: 1, completed: 2 } },
@@ -19,12 +19,8 @@ test('a message of the person is found among notes, answers and what never reach
   const messages = historyToThreadMessages(history);
   await openThread([...messages.slice(0, 4), ...refused, ...messages.slice(4)]);
 
-  const position = personMessagePosition(history, 'q30')!;
-  expect(position).toBe(30);
-  expect([personMessagePosition(history, 'note'), personMessagePosition(history, 'a1')]).toEqual([null, null]);
-
-  showPersonMessage(59);
-  expect(showPersonMessage(position)).toBe(true);
+  showPersonMessage('q59');
+  expect(showPersonMessage('q30')).toBe(true);
   const row = document.querySelector('.message-flash')!;
   await expect.poll(() => row.textContent).toMatch(/^q30/);
   const log = page.getByRole('log').element();
@@ -45,5 +41,5 @@ test('a message of the person is found among notes, answers and what never reach
     return log.scrollTop;
   };
   await expect.poll(leave).toBe(0);
-  expect(showPersonMessage(60)).toBe(false);
+  expect(showPersonMessage('q60')).toBe(false);
 });

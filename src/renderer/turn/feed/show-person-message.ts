@@ -1,14 +1,6 @@
-import { textOf } from '../messages/engine-record.ts';
-import { readHistory } from '../messages/session-history.ts';
+import { rowOf } from './message-row.tsx';
 import { holdPlace } from './reading-place.ts';
 import './show-person-message.css';
-
-/** Which of the person's own messages has this id, by the chat's history; null when none has. */
-export function personMessagePosition(order: readonly unknown[], id: string): number | null {
-  const questions = readHistory(order).filter(({ kind }) => kind === 'question');
-  const position = questions.findIndex(({ info }) => textOf(info.id) === id);
-  return position === -1 ? null : position;
-}
 
 const FLASH = 'message-flash';
 const FLASH_MS = 1600;
@@ -22,8 +14,8 @@ let endFlash = () => {};
  * Brings one of the person's messages into the middle of the view and marks it for a moment; false when it isn't there.
  * The thread must be whole by then.
  */
-export function showPersonMessage(position: number, root: ParentNode = document, reduced = false): boolean {
-  const row = root.querySelectorAll<HTMLElement>('[data-feed] [data-user-message=""]')[position];
+export function showPersonMessage(id: string, root: ParentNode = document, reduced = false): boolean {
+  const row = rowOf(root, id);
   const feed = row?.closest<HTMLElement>('[data-feed]');
   if (!row || !feed) return false;
   // The browser's own way there would miss it: heights change as messages come near the view.

@@ -4,11 +4,9 @@ import { focusComposer } from '../../composer/focus-composer.ts';
 import { SkillAwareText } from '../../composer/skill-aware-text.tsx';
 import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import { Button } from '../../kit/button.tsx';
-import type { Thread } from '../../thread-runtime/thread.ts';
-import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { userText } from '../following/prompt-parts.ts';
-import { takeFromComposer, useGoesOn } from './ask-again.ts';
+import { useGoesOn } from './ask-again.ts';
 import { UserMessageActions } from './message-actions.tsx';
 import { MessageAttachments } from './message-attachments.tsx';
 import { ActionBar, BranchPicker, MessageRow } from './message-row.tsx';
@@ -20,11 +18,10 @@ export function UserMessage({ skills }: { skills: readonly ComposerSkill[] }) {
 }
 
 function PersonMessage({ skills }: { skills: readonly ComposerSkill[] }) {
-  const { thread, edits } = useThreadRuntime();
+  const { edits } = useThreadRuntime();
   const message = useMessage((state) => state);
-  // Making a key walks through the chat, so it is made only where there are edits at all.
-  const [editing, setEditing] = useState(() => edits.size > 0 && edits.has(editKey(thread, message)));
-  // In an older variant it can only be read, though a change of the same place or text may wait elsewhere.
+  const [editing, setEditing] = useState(() => edits.has(message.id));
+  // In an older variant it can only be read.
   const goesOn = useGoesOn(1);
   return (
     <MessageRow aria-label="Вы" data-user-message={message.undelivered ? 'undelivered' : ''} className="items-end">
@@ -73,27 +70,24 @@ function ServiceNote() {
 
 /** Stands in the place of a message while the person changes it. */
 function UserEditComposer({ onEnd }: { onEnd: () => void }) {
-  const runtime = useThreadRuntime();
+  const { thread, edits } = useThreadRuntime();
   const running = useThread((state) => state.running);
   const message = useMessage((state) => state);
-  const { thread, edits } = runtime;
-  const [key] = useState(() => editKey(thread, message));
-  const [kept] = useState(() => edits.get(key));
+  const [kept] = useState(() => edits.get(message.id));
   const [text, setText] = useState(() => kept ?? userText(message.content));
   const savable = !running && (text.trim() !== '' || message.attachments !== undefined);
 
   const write = (changed: string) => {
     setText(changed);
-    edits.set(key, changed);
+    edits.set(message.id, changed);
   };
   const end = () => {
-    edits.delete(key);
+    edits.delete(message.id);
     onEnd();
     focusComposer();
   };
   const save = () => {
     if (!savable) return;
-    takeFromComposer(runtime, message);
     thread.edit(message.id, text);
     end();
   };
@@ -133,10 +127,4 @@ function UserEditComposer({ onEnd }: { onEnd: () => void }) {
 /** Once: whoever comes back to the window finds the caret where it was. */
 function goToEndOfText(field: HTMLTextAreaElement | null): void {
   field?.setSelectionRange(field.value.length, field.value.length);
-}
-
-/** Tells a question by its place and text: its id may be another one when its chat is opened again. */
-function editKey({ state: { messages } }: Thread, { id, content }: ThreadMessage): string {
-  const place = messages.findIndex((message) => message.id === id);
-  return `${deliveredQuestions(messages.slice(0, place))} ${userText(content)}`;
 }

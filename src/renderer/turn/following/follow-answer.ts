@@ -1,5 +1,5 @@
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
-import { detached, type Question, type RunResult } from '../../thread-runtime/thread.ts';
+import { detached, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { preparationPart } from './message-preparation.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
@@ -13,7 +13,7 @@ import { stopEngine } from './turn-stop.ts';
 export async function* followSend(
   send: OutgoingSend,
   signal: AbortSignal,
-  onNotSent: (isStopped: boolean) => void,
+  onStopped?: () => void,
 ): AsyncGenerator<RunResult> {
   const settledBefore = send.outcome !== null;
   const follower = followSession(send.session, signal, () => send.cancel());
@@ -24,16 +24,13 @@ export async function* followSend(
     if (outcome === null || detached(signal)) return;
     if (outcome === 'cancelled') {
       yield CANCELLED_RESULT;
-      const hasArrived = await send.arrived();
-      if (!hasArrived) onNotSent(true);
-      send.onTextSafe();
-      if (!hasArrived) yield { ...CANCELLED_RESULT, undelivered: true };
+      if (await send.arrived()) return;
+      onStopped?.();
+      yield { ...CANCELLED_RESULT, undelivered: true };
       return;
     }
     if (!outcome.ok) {
       forgetSend(send);
-      onNotSent(false);
-      send.onTextSafe();
       yield { ...failed(outcome.reason && `Не удалось отправить: ${outcome.reason}`), undelivered: true };
       return;
     }
@@ -71,14 +68,8 @@ function tickOrAbort(signal: AbortSignal): Promise<void> {
 }
 
 /** Follows a message that was sent before its chat was opened here. */
-export function resumeSend(
-  send: OutgoingSend,
-  onNotSent: (message: Question) => void,
-): (signal: AbortSignal) => AsyncIterable<RunResult> {
-  return (signal) =>
-    followSend(send, signal, () => {
-      if (send.unsent) onNotSent(send.unsent);
-    });
+export function resumeSend(send: OutgoingSend): (signal: AbortSignal) => AsyncIterable<RunResult> {
+  return (signal) => followSend(send, signal);
 }
 
 /** Follows a turn that was running when its chat was opened; `unfinished` is what the history had of it then. */

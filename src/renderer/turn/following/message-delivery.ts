@@ -4,7 +4,7 @@ import type { PromptPart, PromptRequest, TurnPreset } from '../../../shared/prom
 import { skillTokensIn } from '../../composer/skill-mentions.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { attachmentsToFileParts, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
 import { turnActivity } from './turn-activity.ts';
 import { stopped } from './turn-stop.ts';
@@ -23,13 +23,15 @@ export type SendOutcome = 'cancelled' | ChatResult<null>;
 /** The engine's question whose place a message takes. */
 export interface ReplacedQuestion {
   readonly messageID: string;
-  /** How many questions stand before it. */
-  readonly place: number;
+  /** What the chat knows it by. */
+  readonly id: string;
 }
+
+export type SentMessage = MessageRecord & Pick<ThreadMessage, 'id'>;
 
 export interface OutgoingMessage {
   readonly session: SessionRef;
-  readonly message: MessageRecord;
+  readonly message: SentMessage;
   readonly modelID: string;
   readonly startedAt: number;
   readonly replaces: ReplacedQuestion | null;
@@ -80,7 +82,7 @@ export function createMessageDelivery(
     async send(attachments) {
       const text = userText(message.content);
       const skills = [...(message.metadata?.custom.skills ?? []), ...skillTokensIn(text, deps.getSkillNames())];
-      const parts = buildPromptParts({ skills, text, files: attachmentsToFileParts(attachments) });
+      const parts = buildPromptParts({ id: message.id, skills, text, files: attachmentsToFileParts(attachments) });
       if (parts.length === 0) return { ok: false, reason: '' };
       if (stop.aborted) return 'cancelled';
       const fileIds = storedOriginals(attachments);

@@ -25,6 +25,7 @@ interface OpenChat {
 function openChat({ deps, answers = {}, messages = [] }: OpenChat = {}) {
   main.reset(answers);
   const restored: string[] = [];
+  const leaving = new Map<string, string>();
   const { thread } = createThreadRuntime({
     initialMessages: messages,
     adapter: createOpencodeAdapter({
@@ -32,7 +33,11 @@ function openChat({ deps, answers = {}, messages = [] }: OpenChat = {}) {
       getModelId: () => 'model-1',
       getSkillNames: () => ['mail', 'report'],
       workingDirectory: () => '/work',
-      onNotSent: ({ text }) => restored.push(text),
+      keeper: {
+        leave: ({ id, text }) => void leaving.set(id, text),
+        arrived: () => {},
+        comeBack: (id) => void restored.push(leaving.get(id)!),
+      },
       ...deps,
     }),
   });
@@ -249,7 +254,7 @@ test('a message goes on when its chat is left, and a refusal waits there until t
   const created = new Promise<typeof SESSION>((resolve) => {
     create = () => resolve(SESSION);
   });
-  const { thread, sent } = openChat({ deps: { session: () => created }, answers: { prompt } });
+  const { thread, sent, restored } = openChat({ deps: { session: () => created }, answers: { prompt } });
   thread.append({ text: 'Привет' });
   thread.dispose();
   create();
@@ -259,15 +264,14 @@ test('a message goes on when its chat is left, and a refusal waits there until t
   expect(main.aborts).toBe(0);
 
   const send = outgoingSend(SESSION.sessionID)!;
-  const restored = vi.fn();
+  expect(restored).toEqual(['Привет']);
   const reopened = createThreadRuntime({ adapter: { run: vi.fn() }, initialMessages: [send.message] }).thread;
-  reopened.resume({ parentId: reopened.state.messages[0]!.id, run: resumeSend(send, restored) });
+  reopened.resume({ parentId: reopened.state.messages[0]!.id, run: resumeSend(send) });
   await vi.waitFor(() => expect(reopened.state.running).toBe(false));
   expect(reopened.state.messages).toMatchObject([
     { content: [{ text: 'Привет' }], undelivered: true },
     { status: { error: 'Не удалось отправить: Нет связи.' } },
   ]);
-  expect(restored.mock.calls).toEqual([[{ text: 'Привет' }]]);
   expect(outgoingSend(SESSION.sessionID)).toBeNull();
 });
 

@@ -10,10 +10,12 @@ import {
   type RunResult,
   type ThreadAdapter,
 } from '../../thread-runtime/thread.ts';
-import { deliveredQuestions, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { userMessageIds } from '../messages/session-history.ts';
+import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { historyToThreadMessages } from '../messages/history-to-messages.ts';
+import { questionInPlace } from '../messages/known-messages.ts';
 import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
+import type { LeavingMessage, MessageKeeper } from './message-keeper.ts';
 import type { DocumentWait } from './message-preparation.ts';
 import { beginSend } from './outgoing-send.ts';
 import { userText } from './prompt-parts.ts';
@@ -26,20 +28,12 @@ export interface AdapterDeps extends DeliveryDeps {
   getModelId(): string | null;
   /** Null when none of them has to be waited for. */
   documentsReady?(attachments: readonly Attachment[]): DocumentWait | null;
-  /** Remembers a message until the returned function is called; the session is null while it is only being made. */
-  keepUnsent?(message: Question, session: SessionRef | null): () => void;
-  /** The engine never got the message, which is the person's again. */
-  onNotSent?(message: Question, why: NotSent): void;
-  /** In its place once the chat's view is gone, and with it the thread that would tell the reason. */
-  onSendFailedUnseen?(message: Question, reason: string): void;
+  readonly keeper?: MessageKeeper;
+  /** The person has stopped a message before the engine got it. */
+  onStopped?(): void;
+  /** A message comes back after its chat's view has gone, and with that the thread that would tell the reason. */
+  onFailedUnseen?(reason: string): void;
   onSent?(sessionID: string, message: Question): void;
-}
-
-export interface NotSent {
-  /** By the person. */
-  readonly stopped: boolean;
-  /** It stands in the thread in the place of an earlier message, with the reason, and can be asked again there. */
-  readonly inPlace: boolean;
 }
 
 /** The one place where the page sends a person's message to the agent engine. */
@@ -48,34 +42,33 @@ export function createOpencodeAdapter(deps: AdapterDeps): ThreadAdapter {
 }
 
 async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunResult> {
-  const { messages, reason, signal } = request;
+  const { messages, reason, signal, insteadOf } = request;
   const question = messages.at(-1);
   if (!question) return;
+  const leaving = { ...questionOf(question), ...(insteadOf && { insteadOf }) };
   // The engine still has a question that is to be answered again, whatever comes of it.
-  const unsent = reason === 'reload' && !question.undelivered ? null : questionOf(question);
-  const keep = (session: SessionRef | null) => (unsent && deps.keepUnsent?.(unsent, session)) ?? (() => {});
-  const onNotSent = (isStopped: boolean) => {
-    if (unsent) deps.onNotSent?.(unsent, { stopped: isStopped, inPlace: !isStopped && reason !== 'new' });
-  };
-  const forgetText = keep(null);
+  const keeper = (reason === 'reload' && !question.undelivered ? null : deps.keeper) ?? null;
+  const isInPlace = reason !== 'new';
+  keeper?.leave(leaving, null);
   const ready = await makeReady(deps, request);
   if (ready === 'cancelled' || !ready.ok) {
-    if (ready === 'cancelled' || !detached(signal)) onNotSent(ready === 'cancelled');
-    else if (unsent) deps.onSendFailedUnseen?.(unsent, ready.reason);
-    forgetText();
-    yield { ...(ready === 'cancelled' ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
+    const isStopped = ready === 'cancelled';
+    keeper?.comeBack(question.id, { isShown: !detached(signal), isInPlace: isInPlace && !isStopped });
+    if (isStopped) deps.onStopped?.();
+    else if (keeper && detached(signal)) deps.onFailedUnseen?.(ready.reason);
+    yield { ...(isStopped ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
     return;
   }
-  const onTextSafe = keep(ready.value.session);
-  forgetText();
+  keeper?.leave(leaving, ready.value.session);
   const { id, role, content, attachments = [], metadata } = question;
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
-  yield* followSend(beginSend(deps, { ...ready.value, message, unsent, wait, onTextSafe }), signal, onNotSent);
+  const send = beginSend(deps, { ...ready.value, message, wait, keeper, isInPlace });
+  yield* followSend(send, signal, deps.onStopped);
 }
 
-function questionOf({ content, attachments }: ThreadMessage): Question {
-  return { text: userText(content), ...(attachments && { attachments }) };
+function questionOf({ id, content, attachments }: ThreadMessage): LeavingMessage {
+  return { id, text: userText(content), ...(attachments && { attachments }) };
 }
 
 interface ReadyChat {
@@ -101,20 +94,19 @@ async function makeReady(
   const question = messages.at(-1);
   if (question) deps.onSent?.(session.sessionID, questionOf(question));
   const replaced =
-    reason === 'new' ? success(null) : await Promise.race([questionInPlace(session, messages), stopped(signal)]);
+    reason === 'new' ? success(null) : await Promise.race([replacedQuestion(session, messages), stopped(signal)]);
   if (replaced === 'cancelled') return replaced;
   if (!replaced.ok) return refusal(`Не удалось перемотать историю: ${replaced.reason}`);
   return success({ session, modelID, replaces: replaced.value });
 }
 
 /** What the engine has in the place of the last of these messages: null when the message never got there. */
-async function questionInPlace(
+async function replacedQuestion(
   session: SessionRef,
   messages: readonly ThreadMessage[],
 ): Promise<Result<ReplacedQuestion | null>> {
   const history = await bridge().chat.loadMessages(session).catch(refusalOf);
   if (!history.ok) return history;
-  const place = deliveredQuestions(messages.slice(0, -1));
-  const messageID = userMessageIds(history.value)[place];
-  return success(messageID === undefined ? null : { messageID, place });
+  const { id, engineId: messageID } = questionInPlace(historyToThreadMessages(history.value), messages) ?? {};
+  return success(id === undefined || messageID === undefined ? null : { id, messageID });
 }

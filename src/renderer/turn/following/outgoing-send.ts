@@ -3,8 +3,6 @@ import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { Question } from '../../thread-runtime/thread.ts';
-import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import {
   createMessageDelivery,
   type DeliveryDeps,
@@ -12,7 +10,9 @@ import {
   type OutgoingMessage,
   type ReplacedQuestion,
   type SendOutcome,
+  type SentMessage,
 } from './message-delivery.ts';
+import type { MessageKeeper } from './message-keeper.ts';
 import type { DocumentWait, FailedDocument, PreparedMessage } from './message-preparation.ts';
 import { turnActivity } from './turn-activity.ts';
 import { stopEngine, stopped } from './turn-stop.ts';
@@ -22,12 +22,8 @@ export const PREPARATION_TICK_MS = 1000;
 /** One message on its way to the engine. It goes on when its chat is left. */
 export interface OutgoingSend extends PreparedMessage {
   /** Shown where the chat is opened meanwhile. */
-  readonly message: MessageRecord;
+  readonly message: SentMessage;
   readonly replaces: ReplacedQuestion | null;
-  /** What the person gets back if the engine doesn't get it; null for a question that the engine has and is asked anew. */
-  readonly unsent: Question | null;
-  /** To be called once they have its text back. */
-  readonly onTextSafe: () => void;
   /** Null while it is on its way. */
   readonly outcome: SendOutcome | null;
   readonly done: Promise<SendOutcome>;
@@ -41,9 +37,13 @@ export interface OutgoingSend extends PreparedMessage {
   arrived(): Promise<boolean>;
 }
 
-interface SendInput extends Omit<OutgoingMessage, 'startedAt'>, Pick<OutgoingSend, 'unsent' | 'onTextSafe'> {
+interface SendInput extends Omit<OutgoingMessage, 'startedAt'> {
   /** For documents of the message that are still being read. */
   readonly wait: DocumentWait | null;
+  /** Null for a question that the engine has and is asked anew. */
+  readonly keeper: MessageKeeper | null;
+  /** It is to stand in the place of an earlier message. */
+  readonly isInPlace: boolean;
 }
 
 export function beginSend(deps: DeliveryDeps, input: SendInput): OutgoingSend {
@@ -94,10 +94,8 @@ function noteDecision(sessionID: string, waits: boolean): void {
 
 class Sending implements OutgoingSend {
   readonly session: SessionRef;
-  readonly message: MessageRecord;
+  readonly message: SentMessage;
   readonly replaces: ReplacedQuestion | null;
-  readonly unsent: Question | null;
-  readonly onTextSafe: () => void;
   readonly startedAt = Date.now();
   readonly documents: boolean;
   readonly done: Promise<SendOutcome>;
@@ -111,14 +109,17 @@ class Sending implements OutgoingSend {
   readonly #delivery: MessageDelivery;
   readonly #stop = new AbortController();
   readonly #poll = setInterval(() => void this.#readStatus().catch(() => {}), PREPARATION_TICK_MS);
+  readonly #keeper: MessageKeeper | null;
+  readonly #isInPlace: boolean;
+  #late: Promise<boolean> | null = null;
   #decide = () => {};
 
-  constructor(deps: DeliveryDeps, { wait, unsent, onTextSafe, ...outgoing }: SendInput) {
+  constructor(deps: DeliveryDeps, { wait, keeper, isInPlace, ...outgoing }: SendInput) {
     this.session = outgoing.session;
     this.message = outgoing.message;
     this.replaces = outgoing.replaces;
-    this.unsent = unsent;
-    this.onTextSafe = onTextSafe;
+    this.#keeper = keeper;
+    this.#isInPlace = isInPlace;
     this.filesAwaited = wait?.names ?? null;
     this.documents = wait?.documents ?? false;
     this.#wait = wait;
@@ -141,10 +142,17 @@ class Sending implements OutgoingSend {
     await stopEngine(this.session);
   }
 
-  async arrived(): Promise<boolean> {
+  arrived(): Promise<boolean> {
+    this.#late ??= this.#arrivedLate();
+    return this.#late;
+  }
+
+  async #arrivedLate(): Promise<boolean> {
     const arrived = await this.#delivery.arrived();
     // The stop may have reached the engine before the message did.
     if (arrived) await stopEngine(this.session);
+    if (arrived) this.#keeper?.arrived(this.message.id);
+    else this.#keeper?.comeBack(this.message.id, { isShown: this.watched, isInPlace: false });
     return arrived;
   }
 
@@ -180,7 +188,9 @@ class Sending implements OutgoingSend {
     this.#noteDecision();
     const { sessionID } = this.session;
     const refused = outcome !== 'cancelled' && !outcome.ok;
-    if (outcome !== 'cancelled' && outcome.ok) this.onTextSafe();
+    if (outcome === 'cancelled') void this.arrived();
+    else if (outcome.ok) this.#keeper?.arrived(this.message.id);
+    else this.#keeper?.comeBack(this.message.id, { isShown: this.watched, isInPlace: this.#isInPlace });
     if (refused || outcome === 'cancelled') turnActivity().end(sessionID);
     else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
     // A refusal that nobody has seen waits for the chat to be opened again.

@@ -1,5 +1,6 @@
 import { documentForModel } from '../../../shared/document-in-message.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachments/attachment-facts.ts';
 import { buildSkillDirective } from '../../composer/skill-mentions.ts';
@@ -10,14 +11,20 @@ const UNKNOWN_MIME = 'application/octet-stream';
 const DOCUMENT_ID_DIGITS = 12;
 
 interface MessageToModel {
+  /** Comes back with the chat's history. */
+  readonly id: string;
   readonly skills: readonly string[];
   readonly text: string;
   readonly files: readonly PromptPart[];
 }
 
-export function buildPromptParts({ skills, text, files }: MessageToModel): readonly PromptPart[] {
-  const texts = [buildSkillDirective(skills) ?? '', text].filter((each) => each !== '');
-  return [...texts.map((each) => ({ type: 'text', text: each }) as const), ...files];
+export function buildPromptParts({ id, skills, text, files }: MessageToModel): readonly PromptPart[] {
+  const directive = buildSkillDirective(skills);
+  return [
+    ...(directive ? [{ type: 'text', text: directive } as const] : []),
+    ...(text === '' ? [] : [{ type: 'text', text, metadata: { [MESSAGE_ID_MARK]: id } } as const]),
+    ...files,
+  ];
 }
 
 export function userText(content: readonly MessagePart[]): string {

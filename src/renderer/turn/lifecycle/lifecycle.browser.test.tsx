@@ -147,7 +147,7 @@ test('an answer that was under way goes on below the last message, once and from
   const seenFirst = vi.fn();
   await renderHook(
     () => {
-      useResumedTurn(runtime, turn, () => {});
+      useResumedTurn(runtime, turn);
       useLayoutEffect(() => void requestAnimationFrame(() => seenFirst(texts())), []);
     },
     { wrapper: StrictMode },

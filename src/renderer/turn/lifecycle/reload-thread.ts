@@ -2,7 +2,8 @@ import type { SessionRef } from '../../../shared/engine-session.ts';
 import { bridge } from '../../page-bridge.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import type { Thread } from '../../thread-runtime/thread.ts';
-import { deliveredQuestions, type MessageRecord, type ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { recognise, withKnownIds } from '../messages/known-messages.ts';
 import { restingMessages } from '../messages/latest-turn.ts';
 
 /**
@@ -25,23 +26,10 @@ export async function reloadThread(
 
 /** The engine has more questions than the thread knows of. */
 export function hasMissed(thread: Thread, fresh: readonly MessageRecord[]): boolean {
-  return deliveredQuestions(fresh) > deliveredQuestions(thread.newest());
+  return recognise(fresh, thread.newest()).some(({ known }) => known === null);
 }
 
 /** The engine's session of a chat that can go on here, or null. */
 export function followedSession({ id, directory, readOnly, draft = false }: ActiveChat): SessionRef | null {
   return readOnly || draft || id === '' ? null : { sessionID: id, directory };
-}
-
-/** Messages read anew go on in the place of those that are shown, with what the person has opened there. */
-export function withKnownIds(
-  fresh: readonly MessageRecord[],
-  shown: readonly Pick<ThreadMessage, 'id' | 'role'>[],
-): readonly MessageRecord[] {
-  const knownIds = fresh.map(({ role }, index) => (shown[index]?.role === role ? shown[index].id : null));
-  const taken = new Set(knownIds);
-  return fresh.map(({ id, ...message }, index) => {
-    const known = knownIds[index] ?? (id !== undefined && !taken.has(id) ? id : null);
-    return known === null ? message : { ...message, id: known };
-  });
 }

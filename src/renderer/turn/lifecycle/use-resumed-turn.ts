@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
-import type { Question, ResumedRun } from '../../thread-runtime/thread.ts';
+import type { ResumedRun } from '../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { resumeSend, resumeTurn } from '../following/follow-answer.ts';
@@ -15,15 +15,8 @@ export interface TurnToResume {
   readonly outgoing?: OutgoingSend;
 }
 
-/**
- * Goes on with the answer that was under way when the chat was opened; `giveBack` gets a message that never reached the
- * engine.
- */
-export function useResumedTurn(
-  { thread }: Pick<ThreadRuntime, 'thread'>,
-  turn: TurnToResume | undefined,
-  giveBack: (message: Question) => void,
-): void {
+/** Goes on with the answer that was under way when the chat was opened. */
+export function useResumedTurn({ thread }: Pick<ThreadRuntime, 'thread'>, turn: TurnToResume | undefined): void {
   const resumed = useRef<TurnToResume>(undefined);
   useLayoutEffect(() => {
     if (!turn || resumed.current === turn) return;
@@ -35,18 +28,18 @@ export function useResumedTurn(
       const { session, entries, outgoing } = turn;
       thread.resume({
         ...placeOf(thread.state.messages, outgoing),
-        run: outgoing ? resumeSend(outgoing, giveBack) : resumeTurn(session, entries),
+        run: outgoing ? resumeSend(outgoing) : resumeTurn(session, entries),
       });
     });
     return () => {
       left = true;
     };
-  }, [thread, turn, giveBack]);
+  }, [thread, turn]);
 }
 
 /** A message that takes an earlier one's place isn't among the chat's messages yet: these stay if it is refused. */
 function placeOf(messages: readonly ThreadMessage[], send?: OutgoingSend): Omit<ResumedRun, 'run'> {
-  const replaced = send?.replaces && messages.filter(({ role }) => role === 'user')[send.replaces.place];
-  const before = replaced ? messages[messages.indexOf(replaced) - 1] : messages.at(-1);
-  return { parentId: before?.id ?? null, ...(send?.replaces && { question: send.message }) };
+  const replaced = messages.findIndex(({ id }) => id === send?.replaces?.id);
+  const before = replaced === -1 ? messages.at(-1) : messages[replaced - 1];
+  return { parentId: before?.id ?? null, ...(send && { question: send.message }) };
 }

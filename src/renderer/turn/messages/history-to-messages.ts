@@ -16,6 +16,7 @@ import {
   completedAt,
   createdAt,
   type HistoryEntry,
+  idsOf,
   isPersonMessage,
   isWrittenSummary,
   readHistory,
@@ -44,11 +45,14 @@ export function historyToThreadMessages(entries: readonly unknown[]): readonly M
 }
 
 /** A note, or a question as the person asked it, without what programs have put beside their words. */
-function personMessage({ info, parts }: HistoryEntry): MessageRecord {
+function personMessage(entry: HistoryEntry): MessageRecord {
+  const { info, parts } = entry;
+  const ids = idsOf(entry);
   const sentAt = createdAt(info);
   const note = chatNoteOf(parts);
   if (note) {
-    return { role: 'user', content: [{ type: 'text', text: note.text }], ...metadataOf({ note: note.kind, sentAt }) };
+    const content = [{ type: 'text', text: note.text }] as const;
+    return { ...ids, role: 'user', content, ...metadataOf({ note: note.kind, sentAt }) };
   }
   const texts = parts.flatMap(({ type, text, synthetic }) =>
     type === 'text' && synthetic !== true ? [textOf(text) ?? ''] : [],
@@ -56,6 +60,7 @@ function personMessage({ info, parts }: HistoryEntry): MessageRecord {
   const skills = parseSkillDirective(texts[0] ?? '');
   const attachments = parts.flatMap((part, position) => attachmentOf(part, position) ?? []);
   return {
+    ...ids,
     role: 'user',
     content: [{ type: 'text', text: texts.slice(skills ? 1 : 0).join('') }],
     ...(attachments.length > 0 && { attachments }),

@@ -4,7 +4,7 @@ import { markdownDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from './latest-turn.ts';
-import { engineMessageOrder, userMessageIds } from './session-history.ts';
+import { engineMessageOrder } from './session-history.ts';
 import { TurnAccumulator } from './turn-accumulator.ts';
 
 const text = (written: string, more: object = {}) => ({ type: 'text', text: written, ...more });
@@ -139,6 +139,8 @@ test('messages carry their times, size and names', () => {
     said('c', running, text('Три')),
   ]).filter(({ metadata }) => !metadata?.custom.note);
   expect(asked).toEqual({
+    id: 'q',
+    engineId: 'q',
     role: 'user',
     content: [{ type: 'text', text: 'Сравни' }],
     metadata: { custom: { skills: ['Отчёт'], sentAt: 1 } },
@@ -187,7 +189,7 @@ test('the engine’s messages in their order, and which of them are the person�
   expect(
     engineMessageOrder([...entries, { info: { role: 'user' }, parts: [] }]).map(({ id, role }) => `${id} ${role}`),
   ).toEqual(['q user', 'a assistant', 'c engine', 's assistant', 'r engine', 'n user']);
-  expect(userMessageIds(entries)).toEqual(['q', 'n']);
+  expect(historyToThreadMessages(entries).flatMap(({ engineId = [] }) => engineId)).toEqual(['q', 'n']);
 });
 
 const begun = said('b', running, text('Два'));

@@ -1,4 +1,5 @@
-import { NOTE_KIND_MARK, NOTE_LABEL_MARK } from '../../../shared/chat-note-marks.ts';
+import { NOTE_KIND_MARK, NOTE_LABEL_MARK, typedIdIn } from '../../../shared/message-marks.ts';
+import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { type EngineRecord, recordOf, recordsOf, stampOf, textOf } from './engine-record.ts';
 
 /** One message of a session's history, and what it is in the conversation. */
@@ -34,7 +35,9 @@ export function readHistory(entries: readonly unknown[]): readonly HistoryEntry[
       overflowed = parts.some(({ type, overflow }) => type === 'compaction' && overflow === true);
       repeatsNext = false;
     } else if (kind === 'question') {
-      const repeated: boolean = repeatsNext && (question === null || isCopiedQuestion(parts, question));
+      const repeated: boolean =
+        (question !== null && typedIdIn(parts) !== null && typedIdIn(parts) === typedIdIn(question)) ||
+        (repeatsNext && (question === null || isCopiedQuestion(parts, question)));
       overflowed = false;
       repeatsNext = false;
       if (repeated) return { ...entry, kind: 'repeated' };
@@ -106,6 +109,14 @@ export function chatNoteOf(parts: readonly EngineRecord[]): ChatNote | null {
   return null;
 }
 
+/** Of a question or a note. */
+export function idsOf({ info, parts }: HistoryEntry): Pick<MessageRecord, 'id' | 'engineId' | 'typedId'> {
+  const engineId = textOf(info.id);
+  const typedId = typedIdIn(parts);
+  const id = typedId ?? engineId;
+  return { ...(id && { id }), ...(engineId && { engineId }), ...(typedId && { typedId }) };
+}
+
 export interface EngineMessageRef {
   readonly id: string;
   /** `engine` for what the engine says to itself in the person's place. */
@@ -123,8 +134,3 @@ export function engineMessageOrder(entries: readonly unknown[]): readonly Engine
 
 const roleOf = ({ kind, info }: HistoryEntry) =>
   kind === 'prompt' || kind === 'repeated' ? 'engine' : textOf(info.role);
-
-/** Of the messages that the chat shows as the person's, notes among them. */
-export function userMessageIds(entries: readonly unknown[]): readonly string[] {
-  return readHistory(entries).flatMap((entry) => (isPersonMessage(entry) && textOf(entry.info.id)) || []);
-}

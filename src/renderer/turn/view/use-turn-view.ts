@@ -2,7 +2,7 @@ import { useMemo, useRef } from 'react';
 import { createRecentMap } from '../../../shared/recent-map.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { useMessage } from '../../thread-runtime/use-thread.ts';
+import { useMessage, useMessageName } from '../../thread-runtime/use-thread.ts';
 import type { TurnTrouble } from '../following/turn-trouble.ts';
 import { messageFinishedAt, messageSentAt } from '../messages/message-stamps.ts';
 import { isThinkingVerb, thinkingElapsed, useThinkingWake } from '../status/thinking-verb.ts';
@@ -42,9 +42,10 @@ interface DrawnTurn {
 
 /** The current answer as it is drawn. */
 export function useTurnView({ connectors, documents, live }: TurnContext): DrawnTurn {
-  const { id, content, status, metadata, createdAt } = useMessage((message) => message);
-  const memory = useFeedMemory(id);
-  const stoppedAt = useStopMoment(id, status);
+  const { content, status, metadata, createdAt } = useMessage((message) => message);
+  const name = useMessageName();
+  const memory = useFeedMemory(name);
+  const stoppedAt = useStopMoment(name, status);
   const running = status?.type === 'running';
   const startedAt = messageSentAt(metadata?.custom, createdAt);
   const finishedAt = messageFinishedAt(metadata?.custom);
@@ -70,22 +71,22 @@ export function useTurnView({ connectors, documents, live }: TurnContext): Drawn
 /** They outlive the view: a chat that is opened again keeps the order of its steps. */
 const memories = createRecentMap<string, FeedMemory>();
 
-function useFeedMemory(messageId: string): FeedMemory {
+function useFeedMemory(messageName: string): FeedMemory {
   // The map forgets the oldest; an answer on the screen keeps its memory all the same.
-  const memory = useMemo(() => memories.get(messageId) ?? feedMemory(), [messageId]);
-  memories.set(messageId, memory);
+  const memory = useMemo(() => memories.get(messageName) ?? feedMemory(), [messageName]);
+  memories.set(messageName, memory);
   return memory;
 }
 
-/** When answers were seen to stop, by their ids: the engine doesn't tell it of all of them. */
+/** When answers were seen to stop, by their names: the engine doesn't tell it of all of them. */
 const stopMoments = createRecentMap<string, number>();
 
 /** Null for an answer that had stopped before it was drawn. */
-function useStopMoment(messageId: string, status: MessageStatus | undefined): number | null {
+function useStopMoment(messageName: string, status: MessageStatus | undefined): number | null {
   const seenRunning = useRef(false);
   if (status?.type === 'running') seenRunning.current = true;
   const stopped = status?.type === 'incomplete' && status.reason === 'cancelled';
-  if (stopped && seenRunning.current && stopMoments.get(messageId) === undefined)
-    stopMoments.set(messageId, Date.now());
-  return stopMoments.get(messageId) ?? null;
+  if (stopped && seenRunning.current && stopMoments.get(messageName) === undefined)
+    stopMoments.set(messageName, Date.now());
+  return stopMoments.get(messageName) ?? null;
 }

@@ -108,17 +108,18 @@ test('a message that is still on its way stands in its chat once, and is taken u
     refuse = () => resolve(refusal('Нет связи.'));
   });
   const ref = { sessionID: 'a', directory: '/chats/a' };
-  const message = { role: 'user', content: [{ type: 'text', text: 'question 2' }] } as const;
+  const message = { id: 'typed', role: 'user', content: [{ type: 'text', text: 'question 2' }] } as const;
   const deps = { getSkillNames: () => [], workingDirectory: () => null };
-  const unsent = { text: 'question 2' };
-  const sent = { session: ref, message, unsent, modelID: 'model-1', wait: null, onTextSafe: () => {} };
+  const back: string[] = [];
+  const keeper = { leave: () => {}, arrived: () => {}, comeBack: (id: string) => void back.push(id) };
+  const sent = { session: ref, message, keeper, isInPlace: false, modelID: 'model-1', wait: null };
   const send = beginSend(deps, { ...sent, replaces: null });
   // The engine has it, but nobody has heard so yet.
   main.history = [...turn('1'), entry('user', 'question 2', { created: Date.now() })];
   await actions.openSession(session('a'));
   expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
   expect(chat().unfinished).toMatchObject({ outgoing: send });
-  expect(chat().prefill).toBeUndefined();
+  expect(back).toEqual([]);
 
   actions.newChatHere();
   main.history = turn('1');
@@ -126,10 +127,10 @@ test('a message that is still on its way stands in its chat once, and is taken u
   await send.done;
   await actions.openSession(session('a'));
   expect(texts()).toEqual(['question 1', 'answer 1', 'question 2']);
-  expect(chat().prefill).toBe('question 2');
+  expect(back).toEqual(['typed']);
 
   // What it is to replace stays until it has.
-  beginSend(deps, { ...sent, replaces: { messageID: 'question 1', place: 0 } });
+  beginSend(deps, { ...sent, replaces: { messageID: 'question 1', id: 'question 1' } });
   await actions.openSession(session('a'));
   expect(texts()).toEqual(['question 1', 'answer 1']);
 });

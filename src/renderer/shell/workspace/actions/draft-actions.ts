@@ -75,6 +75,6 @@ export function createDraftActions(deps: ChatActionDeps, temporaryChat: Temporar
   };
 }
 
-function bornChat({ prefill: _, ...draft }: ActiveChat, created: Partial<ActiveChat>): ActiveChat {
+function bornChat(draft: ActiveChat, created: Partial<ActiveChat>): ActiveChat {
   return { ...draft, ...created, draft: false };
 }

@@ -6,6 +6,7 @@ import { DEFAULT_PERMISSION_MODE, readStoredMode, storeMode } from '../../../per
 import type { SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { serverTitle } from '../../../sidebar/rows/thread-titles.ts';
 import type { ForkTarget } from '../../../turn/feed/message-actions.tsx';
+import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
 import { engineMessageOrder } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import { readStoredModel, storeModel } from '../stored-model.ts';
@@ -98,7 +99,7 @@ async function forkAt(chat: ActiveChat, target: ForkTarget): Promise<ChatResult<
   const session = { sessionID: chat.id, directory: chat.directory };
   const history = await bridge().chat.loadMessages(session);
   if (!history.ok) return history;
-  const plan = planFork(target, engineMessageOrder(history.value));
+  const plan = planFork(target, historyToThreadMessages(history.value));
   if (!plan) return refusal('не нашлась точка ветвления в истории чата.');
   return bridge().chat.forkSession({ ...session, workingDirectory: chat.workingDirectory, ...plan });
 }

@@ -2,7 +2,7 @@ import type { LocalSession } from '../../../../shared/engine-session.ts';
 import type { OpenTarget } from '../../../sidebar/rows/sidebar-row.ts';
 import { messageToOpenAt } from '../../../turn/feed/reading-place.ts';
 import { titlesAllDocuments } from '../../../turn/steps/document-titles.ts';
-import { messagesBefore } from '../session/last-view.ts';
+import { endAsLastShown } from '../session/last-view.ts';
 import { readStoredModel } from '../stored-model.ts';
 import type { ChatActionDeps } from './chat-action-deps.ts';
 import { type ChatRecord, type FillsView, readMessages, withMessages } from './read-chat.ts';
@@ -30,8 +30,7 @@ export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open
       if (messages.length < MESSAGES_SEEN_FIRST || edited || !titlesAllDocuments(messages)) return false;
       const place = messageToOpenAt(record.id);
       if (place === null) return true;
-      const before = messagesBefore(record.id, messages);
-      return before !== null && place - before >= MESSAGES_ABOVE;
+      return endAsLastShown(record.id, messages).findIndex(({ id }) => id === place) >= MESSAGES_ABOVE;
     };
     const chat = await withMessages(record, fillsView);
     if (isWanted()) open.show(chat, modelId);
@@ -47,7 +46,7 @@ export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open
       const messages = await readMessages(before);
       const { chat } = open.state;
       if (!messages || !chat || !isWanted() || open.thread.running) return;
-      const { unfinished: _, prefill: __, unread: ___, earlier: ____, ...record } = chat;
+      const { unfinished: _, unread: __, earlier: ___, ...record } = chat;
       const reading = (chat.reading ?? 0) + 1;
       open.replace({ ...record, ...messages, reading });
     },

@@ -5,10 +5,10 @@ import { type OutgoingSend, outgoingSend } from '../../../turn/following/outgoin
 import { earlierMessages, readHistoryEnd } from '../../../turn/messages/history-end.ts';
 import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
 import { latestTurnEntries, restingMessages, splitUnfinishedTurn } from '../../../turn/messages/latest-turn.ts';
-import { createdAt, engineMessageOrder, readHistory } from '../../../turn/messages/session-history.ts';
+import { createdAt, engineMessageOrder, idsOf, readHistory } from '../../../turn/messages/session-history.ts';
 import type { ActiveChat } from '../active-chat.ts';
 
-type ChatMessages = Pick<ActiveChat, 'initial' | 'earlier' | 'unfinished' | 'prefill' | 'forkFromMessageId'>;
+type ChatMessages = Pick<ActiveChat, 'initial' | 'earlier' | 'unfinished' | 'forkFromMessageId'>;
 
 /** Whether these messages, a chat's last, are all that one sees when it opens. */
 export type FillsView = (messages: readonly MessageRecord[]) => boolean;
@@ -88,20 +88,24 @@ export function openedMessages(session: SessionRef, history: ChatHistory, send: 
 }
 
 function withMessageOnItsWay(history: readonly EngineMessage[], send: OutgoingSend): ChatMessages {
-  const { session, message, replaces, unsent, outcome, startedAt } = send;
-  const refused = outcome !== null && outcome !== 'cancelled' && !outcome.ok;
+  const { session, message, replaces } = send;
   return {
     // One that takes an earlier one's place joins them with its answer.
-    initial: [...historyToThreadMessages(historyBefore(startedAt, history)), ...(replaces ? [] : [message])],
+    initial: [...historyToThreadMessages(historyBefore(send, history)), ...(replaces ? [] : [message])],
     unfinished: { session, entries: [], outgoing: send },
-    ...(refused && unsent && { prefill: unsent.text }),
   };
 }
 
 /** The engine may have the message already, while nobody here has been told so. */
-function historyBefore(moment: number, history: readonly EngineMessage[]): readonly EngineMessage[] {
-  const since = readHistory(history).findIndex(
-    ({ kind, info }) => kind === 'question' && (createdAt(info) ?? 0) >= moment,
-  );
+function historyBefore(
+  { message, startedAt }: OutgoingSend,
+  history: readonly EngineMessage[],
+): readonly EngineMessage[] {
+  const since = readHistory(history).findIndex((entry) => {
+    const { typedId = message.id } = idsOf(entry);
+    // One that is asked anew has its id from before.
+    const isNew = entry.kind === 'question' && (createdAt(entry.info) ?? 0) >= startedAt;
+    return isNew && typedId === message.id;
+  });
   return since === -1 ? history : history.slice(0, since);
 }

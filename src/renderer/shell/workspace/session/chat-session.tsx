@@ -54,7 +54,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   useLayoutEffect(() => {
     latest.current = chat;
   }, [chat]);
-  const [{ runtime, messagesBefore, giveBack, enter }] = useState(() => createChatView(workspace, latest));
+  const [{ runtime, enter }] = useState(() => createChatView(workspace, latest));
   const [loadSubtask] = useState(() => subtaskLoader(() => latest.current.directory));
   const [dictation] = useState(() => dictations.of(() => latest.current));
   useEffect(() => {
@@ -69,7 +69,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     dictation.keepAnew();
   }, [unsent, dictation, chat]);
 
-  useResumedTurn(runtime, chat.unfinished, giveBack);
+  useResumedTurn(runtime, chat.unfinished);
   useEarlierMessages(runtime);
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
   useRefreshAfterCompaction(runtime, chat);
@@ -85,7 +85,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     inChat: true,
   });
 
-  useReadingPlace(sessionIdOf(chat), messagesBefore);
+  useReadingPlace(sessionIdOf(chat));
   const sessionID = readOnly ? null : sessionIdOf(chat);
   const decision = usePendingDecision(sessionID);
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));

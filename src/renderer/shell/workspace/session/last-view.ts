@@ -1,67 +1,60 @@
 import { createRecentMap } from '../../../../shared/recent-map.ts';
 import { success } from '../../../../shared/result.ts';
 import type { EarlierMessages } from '../../../thread-runtime/thread.ts';
-import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
-import { withKnownIds } from '../../../turn/lifecycle/reload-thread.ts';
+import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
+import { type KnownMessage, withKnownIds } from '../../../turn/messages/known-messages.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 
-interface ShownMessage extends Pick<ThreadMessage, 'id' | 'role'> {
-  readonly finishedAt: number | undefined;
-}
-
 /** All messages of each chat, as its last view had them. */
-const lastViews = createRecentMap<string, readonly ShownMessage[]>();
+const lastViews = createRecentMap<string, readonly KnownMessage[]>();
 
-/** How many messages the chat's last view had before the first of these, which are the chat's last; null when it isn't known. */
-export function messagesBefore(sessionID: string, messages: readonly MessageRecord[]): number | null {
-  const shown = lastViews.get(sessionID) ?? [];
-  for (const [index, message] of [...messages.entries()].reverse()) {
-    const place = shown.findLastIndex((known) => isSameAnswer(known, message));
-    if (place !== -1) return place < index ? null : place - index;
-  }
-  return null;
-}
-
-/** One that was written while the chat was open had another id than in its history. */
-function isSameAnswer(known: ShownMessage, { id, role, metadata }: MessageRecord): boolean {
-  if (role !== 'assistant' || known.role !== role) return false;
-  const finishedAt = metadata?.custom.finishedAt;
-  return known.id === id || (finishedAt !== undefined && known.finishedAt === finishedAt);
-}
-
-/** The messages of a chat under the ids of its last view: what was opened in them is open again. */
-export interface KnownMessages {
+interface OpenedMessages {
   readonly initial: readonly MessageRecord[];
   readonly earlier: EarlierMessages | null;
-  /** How many messages come before those that are there; null when it isn't known. */
-  before(): number | null;
 }
 
-export function asLastShown(chat: ActiveChat): KnownMessages {
+/** A chat's messages under the ids of its last view: what was opened in them is open again. */
+export function asLastShown(chat: ActiveChat): OpenedMessages {
   const { initial, earlier = null } = chat;
-  const sessionID = sessionIdOf(chat);
-  const shown = (sessionID !== null && lastViews.get(sessionID)) || [];
-  let before = earlier && sessionID !== null ? messagesBefore(sessionID, initial) : 0;
-  const known = (messages: readonly MessageRecord[]) =>
-    before === null ? messages : withKnownIds(messages, shown.slice(before));
-  const knownEarlier = ({ count, read }: EarlierMessages): EarlierMessages => ({
-    count,
-    async read() {
-      const part = await read();
-      if (!part.ok) return part;
-      const { messages, earlier: next } = part.value;
-      if (next === null) before = 0;
-      else if (before !== null) before = before < messages.length ? null : before - messages.length;
-      return success({ messages: known(messages), earlier: next && knownEarlier(next) });
-    },
-  });
-  return { initial: known(initial), earlier: earlier && knownEarlier(earlier), before: () => before };
+  const shown = lastViews.get(sessionIdOf(chat) ?? '');
+  return shown ? withIdsOf(shown, { initial, earlier }) : { initial, earlier };
 }
 
-export function rememberShown(chat: ActiveChat, messages: readonly ThreadMessage[], before: number | null): void {
+/** The same for a chat's last messages, while nobody has read the others. */
+export function endAsLastShown(sessionID: string, messages: readonly MessageRecord[]): readonly MessageRecord[] {
+  return withKnownIds(messages, lastViews.get(sessionID) ?? [], true);
+}
+
+function withIdsOf(shown: readonly KnownMessage[], { initial, earlier }: OpenedMessages): OpenedMessages {
+  const known = withKnownIds(initial, shown, earlier !== null);
+  const before = () => shown.slice(0, placeOf(shown, known));
+  return {
+    initial: known,
+    earlier: earlier && {
+      count: earlier.count,
+      async read() {
+        const part = await earlier.read();
+        if (!part.ok) return part;
+        const next = withIdsOf(before(), { initial: part.value.messages, earlier: part.value.earlier });
+        return success({ messages: next.initial, earlier: next.earlier });
+      },
+    },
+  };
+}
+
+/** Where the first of these messages stands among those that were shown; at their end when none does. */
+function placeOf(shown: readonly KnownMessage[], messages: readonly Pick<MessageRecord, 'id'>[]): number {
+  const ids = new Set(messages.map(({ id }) => id));
+  const place = shown.findIndex(({ id }) => ids.has(id));
+  return place === -1 ? shown.length : place;
+}
+
+export function rememberShown(chat: ActiveChat, messages: readonly KnownMessage[]): void {
   const sessionID = sessionIdOf(chat);
   if (sessionID === null) return;
-  const earlier = before ? (lastViews.get(sessionID) ?? []).slice(0, before) : [];
-  const shown = messages.map(({ id, role, metadata }) => ({ id, role, finishedAt: metadata?.custom.finishedAt }));
-  lastViews.set(sessionID, before === null ? [] : [...earlier, ...shown]);
+  const before = lastViews.get(sessionID) ?? [];
+  const place = placeOf(before, messages);
+  // A view that never read the chat's beginning leaves that as the one before had it.
+  const unread = place === before.length ? [] : before.slice(0, place);
+  lastViews.set(sessionID, [...unread, ...messages]);
 }

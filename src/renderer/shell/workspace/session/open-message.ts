@@ -5,9 +5,12 @@ import { closeAllChats } from '../../../cover/cover-store.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { useReducedMotion } from '../../../kit/use-media-query.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
+import type { MessageRecord } from '../../../thread-runtime/thread-message.ts';
 import type { ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { withWholeThread } from '../../../turn/feed/missing-messages.tsx';
-import { personMessagePosition, showPersonMessage } from '../../../turn/feed/show-person-message.ts';
+import { showPersonMessage } from '../../../turn/feed/show-person-message.ts';
+import { historyToThreadMessages } from '../../../turn/messages/history-to-messages.ts';
+import { withKnownIds } from '../../../turn/messages/known-messages.ts';
 import type { ActiveChat } from '../active-chat.ts';
 
 /** Shows a message of the person in the open chat, by the engine's id; null while no chat is there. */
@@ -25,18 +28,20 @@ export function useMessageOpener(
 ): void {
   const reduced = useReducedMotion();
   const open = useEffectEvent(async (id: string) => {
+    const isWanted = ({ engineId, metadata }: MessageRecord) => engineId === id && metadata?.custom.note === undefined;
     const history = await historyOf(chat);
-    const position = history.ok ? personMessagePosition(history.value, id) : null;
+    const messages = history.ok ? historyToThreadMessages(history.value) : [];
     if (!history.ok) toast(NOT_READ);
-    else if (position === null) toast(NOT_FOUND);
+    else if (!messages.some(isWanted)) toast(NOT_FOUND);
     else {
       await withWholeThread(thread, () => {
+        const shown = withKnownIds(messages, thread.state.messages).find(isWanted)?.id;
         // What lies under something has no place to scroll to.
         flushSync(() => {
           closeAllChats();
           uncover();
         });
-        if (!showPersonMessage(position, document, reduced)) toast(NOT_FOUND);
+        if (!shown || !showPersonMessage(shown, document, reduced)) toast(NOT_FOUND);
       });
     }
   });

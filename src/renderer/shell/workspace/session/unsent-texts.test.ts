@@ -7,7 +7,7 @@ import { main } from '../../../testing/fake-bridge.ts';
 import type { Attachment, AttachmentAdapter } from '../../../thread-runtime/attachment.ts';
 import { createThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { type ActiveChat, draftSession } from '../active-chat.ts';
-import { createUnsentTexts } from './unsent-texts.ts';
+import { createUnsentTexts, type UnsentTexts } from './unsent-texts.ts';
 
 beforeEach(() => main.reset());
 
@@ -30,6 +30,20 @@ function openWindow(attachments?: AttachmentAdapter) {
     },
   };
 }
+
+/** Sends a message, of which nobody knows yet whether the engine gets it. */
+function send(unsent: UnsentTexts, from: ActiveChat, text: string, attachments: readonly Attachment[] = []): string {
+  const id = crypto.randomUUID();
+  unsent.leave(from, { id, text, attachments });
+  return id;
+}
+
+/** A message as the chat's history has it. */
+const inHistory = (text: string, sentAt: number, typedId?: string) => ({
+  ...{ id: typedId ?? 'msg_1', engineId: 'msg_1', ...(typedId && { typedId }) },
+  ...{ role: 'user' as const, content: [{ type: 'text' as const, text }] },
+  metadata: { custom: { sentAt } },
+});
 
 const chat = (id: string, more: Partial<ActiveChat> = {}): ActiveChat => ({
   ...draftSession(),
@@ -139,7 +153,7 @@ test('nobody is told what is written in a temporary chat, nor what a chat held t
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('made', { temporary: true })).setText('Секрет');
-  unsent.keepUntilSent(chat('made', { temporary: true }), { text: 'Секрет' });
+  send(unsent, chat('made', { temporary: true }), 'Секрет');
   let draft = draftSession();
   const runtime = createThreadRuntime({ adapter: { run: async function* () {} } });
   unsent.hold(runtime, () => draft);
@@ -153,54 +167,48 @@ test('nobody is told what is written in a temporary chat, nor what a chat held t
 
 test.each([
   ['never arrived', [], 'Да'],
-  ['arrived all the same', [{ text: 'Да', afterMs: 1 }], ''],
-  ['only repeats an earlier one', [{ text: 'Да', afterMs: -1 }], 'Да'],
+  ['arrived all the same', [{ text: 'Да', afterMs: 1, isMarked: true }], ''],
+  ['arrived at an engine that loses its id', [{ text: 'Да', afterMs: 1, isMarked: false }], ''],
+  ['only repeats an earlier one', [{ text: 'Да', afterMs: -1, isMarked: false }], 'Да'],
 ])('after a restart a message that %s stands in its chat once', async (_, asked, text) => {
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('a'));
-  unsent.keepUntilSent(chat('a'), { text: 'Ушло' })();
-  unsent.keepUntilSent(chat('a'), { text: 'Да' });
+  unsent.arrived(send(unsent, chat('a'), 'Ушло'));
+  const id = send(unsent, chat('a'), 'Да');
   const since = (await told()).a?.outgoing[0]?.since ?? 0;
 
   const next = await openNextWindow();
   await next.unsent.load();
-  const initial = asked.map(({ text: words, afterMs }) => ({
-    role: 'user' as const,
-    content: [{ type: 'text' as const, text: words }],
-    metadata: { custom: { sentAt: since + afterMs } },
-  }));
+  const initial = asked.map(({ text: words, afterMs, isMarked }) =>
+    inHistory(words, since + afterMs, isMarked ? id : undefined),
+  );
   expect(next.open(chat('a', { initial })).state.text).toBe(text);
-  expect((await told()).a).toEqual({ text, edits: {}, outgoing: [] });
+  expect((await told()).a).toMatchObject({ text, edits: {}, outgoing: [] });
 });
 
 test('a message that was on its way when the window was loaded anew leaves the field once it is in the chat', async () => {
   const { unsent, open } = openWindow();
   await unsent.load();
   open(chat('a')).setText('Дальше');
-  unsent.keepUntilSent(chat('a'), { text: 'Ушло' });
+  const id = send(unsent, chat('a'), 'Ушло');
   const next = await openNextWindow();
   await next.unsent.load();
   const composer = next.open(chat('a'));
   expect(composer.state.text).toBe('Дальше\n\nУшло');
-  composer.thread.reset([
-    { role: 'user', content: [{ type: 'text', text: 'Ушло' }], metadata: { custom: { sentAt: Date.now() } } },
-  ]);
-  expect(composer.state.text).toBe('Дальше');
+  composer.setText('Дальше\n\nУшло\n\nИ ещё');
+  composer.thread.reset([inHistory('Ушло', 0, id)]);
+  expect(composer.state.text).toBe('Дальше\n\nИ ещё');
 });
 
 test('a message of which only the answer was lost leaves the field once it is in the chat', () => {
   const { unsent, open } = openWindow();
   const composer = open(chat('a'));
-  const forget = unsent.keepUntilSent(chat('a'), { text: 'Ушло' });
-  unsent.noteReturned(chat('a'), { text: 'Ушло' });
-  composer.setText('Ушло');
-  forget();
+  const id = send(unsent, chat('a'), 'Ушло');
+  unsent.comeBack(id, { isShown: true, isInPlace: false });
   composer.thread.reset([]);
   expect(composer.state.text).toBe('Ушло');
-  composer.thread.reset([
-    { role: 'user', content: [{ type: 'text', text: 'Ушло' }], metadata: { custom: { sentAt: Date.now() } } },
-  ]);
+  composer.thread.reset([inHistory('Ушло', 0, id)]);
   expect(composer.state.text).toBe('');
 });
 
@@ -235,7 +243,7 @@ test('after a restart a file is known by what the server calls it, also one that
   const { unsent, open } = openWindow(attachments);
   await unsent.load();
   const added = open(chat('a')).add(new File([], 'План.txt'));
-  unsent.keepUntilSent(chat('b'), { text: '', attachments: [file('Смета', stored)] });
+  send(unsent, chat('b'), '', [file('Смета', stored)]);
   await told();
   open(draftSession());
   tellStored();
@@ -256,7 +264,7 @@ test('files wait beside the text of their chat; after a restart it says which ar
   const composer = open(chat('a'));
   composer.setText('Сверь');
   void composer.add(file('План'));
-  unsent.keepUntilSent(chat('b'), { text: '', attachments: [file('Смета')] });
+  send(unsent, chat('b'), '', [file('Смета')]);
   open(draftSession());
   // A file chooser was still open.
   void composer.add(file('Отчёт'));

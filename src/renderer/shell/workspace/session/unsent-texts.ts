@@ -1,316 +1,349 @@
-import { changeBetween, EMPTY_TEXT, type NamedText } from '../../../../shared/text-change.ts';
-import type { OutgoingText, UnsentNote, UnsentText } from '../../../../shared/unsent-text.ts';
+import type { OutgoingText, UnsentText } from '../../../../shared/unsent-text.ts';
 import { factsOf } from '../../../composer/attachments/attachment-facts.ts';
 import { attachmentsOf, unsentFiles } from '../../../composer/attachments/unsent-files.ts';
 import { bridge } from '../../../page-bridge.ts';
 import type { Attachment } from '../../../thread-runtime/attachment.ts';
+import {
+  createMessageField,
+  isEmpty,
+  joined,
+  type MessageField,
+  type ReturnedMessage,
+  takeOut,
+  without,
+} from '../../../thread-runtime/message-field.ts';
 import type { Question } from '../../../thread-runtime/thread.ts';
-import type { ThreadMessage } from '../../../thread-runtime/thread-message.ts';
+import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
+import type { LeavingMessage, MessageKeeper } from '../../../turn/following/message-keeper.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
+import { isNamedByEngine } from '../../../turn/messages/known-messages.ts';
 import { type ActiveChat, draftSession, sessionIdOf } from '../active-chat.ts';
+import { BegunEdits } from './begun-edits.ts';
+import { createUnsentNotes } from './unsent-notes.ts';
 
 /**
- * What the person has written but not sent. It waits until its chat is opened again; all new chats share one place. The
- * main process is told of each change and keeps it over restarts, but learns nothing of temporary chats. Files wait beside
- * their text; after a restart those that the server holds are there again, and the names of the others tell what is missing.
+ * What the person has written and the engine doesn't have yet. Each chat has one field for its next message, and all new
+ * chats share theirs. A message that has left it has a record here until the engine has it. Composers, threads and what the
+ * main process keeps over restarts follow from these; it learns nothing of temporary chats. After a restart files that the
+ * server holds are there again, and the names of the others tell what is missing.
  */
-export interface UnsentTexts {
-  /** What the chat's next view begins with. */
+export interface UnsentTexts extends Pick<MessageKeeper, 'arrived' | 'comeBack'> {
+  fieldOf(chat: ActiveChat): MessageField;
+  /** Changes of earlier messages; `messages` are the chat's, as far as they are known. */
+  editsOf(chat: ActiveChat, messages?: readonly MessageRecord[]): Edits;
+  /** All that waits in the chat's field, or for it. */
   textOf(chat: ActiveChat): string;
-  /** Changes of earlier messages, which the chat's next view goes on with. */
-  editsOf(chat: ActiveChat): Edits;
-  /** The open chat's composer goes on with what waits for it. What stands there waits again once it is let go. */
+  /** The chat's view is there, until the returned function is called. */
   hold(runtime: ThreadRuntime, chat: () => ActiveChat): () => void;
   /** The open chat has become another: a draft was made a session, or is to be a temporary chat. */
   chatChanged(chat: ActiveChat): void;
   /** Puts a text behind what is written there. */
   add(chat: ActiveChat, text: string): void;
+  /** What belongs into the chat's field waits for it while something else is written there. */
+  bringBack(chat: ActiveChat, message: Question): void;
   /** The open chat is gone. What was being written there goes on in a new one, beside what waits for that. */
   moveToNewChat(): void;
-  /** Brings back a message that got nowhere after its chat was left. */
-  bringBack(chat: ActiveChat, message: Question): void;
-  /** Remembers a message on its way, in case the program ends first. Call what it gives once it arrived or came back. */
-  keepUntilSent(chat: ActiveChat, message: Question): () => void;
-  /** A message on its way is the person's again. Should the engine have it after all, it goes from the field. */
-  noteReturned(chat: ActiveChat, message: Question): void;
+  /** A message sets out. To be told again when its chat has become a session. */
+  leave(chat: ActiveChat, message: LeavingMessage): void;
+  /** Others have taken the place of all messages in the open thread: what stood only there goes to the field. */
+  threadReset(): void;
+  /** Whether the open thread shows a message that stands nowhere else. */
+  hasRefused(chat: ActiveChat): boolean;
   /** Takes up what earlier pages have left, once; fails while there is no account to ask. */
   load(): Promise<void>;
   /** The person has signed out: what still comes back must not reach the next one. */
   dispose(): void;
 }
 
+type UnsentState =
+  | 'leaving'
+  /** Stands in the open thread with the reason; it goes to the field when the view goes. */
+  | 'refused'
+  /** Waits for its chat's field. */
+  | 'back';
+
+interface UnsentMessage extends Required<Question> {
+  readonly place: string;
+  readonly state: UnsentState;
+  /** When it set out; null for what never did. */
+  readonly since: number | null;
+  /** Messages that had come back into this text. */
+  readonly returned?: readonly ReturnedMessage[];
+}
+
+type WrittenText = Pick<Question, 'text' | 'attachments'> & Pick<UnsentMessage, 'returned'>;
+
 interface OpenView extends ThreadRuntime {
   /** Where what is written there belongs. */
   chat: () => ActiveChat;
-  /** The chat that it was written in, if that is gone. */
-  gone?: string;
-}
-
-interface SentMessage extends Pick<OutgoingText, 'text' | 'since'> {
-  readonly attachments: readonly Attachment[];
 }
 
 const NEW_CHAT = '';
-const NOTHING = { text: '', attachments: [] };
-
-/** A longer note tells only what has changed. */
-const LONGEST_WHOLE_NOTE_CHARS = 10_000;
+/** A temporary chat that isn't made yet has a place of its own, which goes with it. */
+const TEMPORARY_DRAFT = 'temporary ';
 
 export function createUnsentTexts(): UnsentTexts {
-  const waiting = new Map<string, Required<Question>>();
-  const edits = new Map<string, Edits>();
-  const outgoing = new Set<SentMessage & { readonly place: string }>();
-  /** Messages that came back, though some may have arrived: an earlier page was sending them, or no answer came. */
-  const cameBack = new Map<string, readonly SentMessage[]>();
-  /** Places of which the main process doesn't know the latest. */
-  const changed = new Set<string>();
-  /** The last long note, as the main process has it. */
-  let longNote: NamedText = EMPTY_TEXT;
-  let state: 'unread' | 'read' | 'disposed' = 'unread';
+  const fields = new Map<string, MessageField>();
+  const messages = new Map<string, UnsentMessage>();
+  const edits = new Map<string, BegunEdits>();
+  /** Nobody is told of what is written in these. */
+  const secretPlaces = new Set<string>();
+  /** Where that belongs which comes back to a chat that has gone. */
+  const homes = new Map<string, string>();
+  let isLoaded = false;
   let open: OpenView | null = null;
 
-  const unsentIn = (place: string): UnsentText => {
-    const left = waiting.get(place);
-    const written = open && keptPlaceOf(open.chat()) === place ? open.composer.state : null;
+  const placeIn = (chat: ActiveChat) => {
+    const place = sessionIdOf(chat) ?? (chat.temporary ? `${TEMPORARY_DRAFT}${chat.viewKey}` : NEW_CHAT);
+    if (chat.temporary) secretPlaces.add(place);
+    return place;
+  };
+  const isOpenAt = (place: string) => open !== null && placeIn(open.chat()) === place;
+  const messagesAt = (place: string, ...states: readonly UnsentState[]) =>
+    [...messages.values()].filter((message) => message.place === place && states.includes(message.state));
+
+  const notes = createUnsentNotes((place): UnsentText => {
+    const { text = '', attachments = [], returned = [] } = fields.get(place)?.state ?? {};
+    const back = messagesAt(place, 'back');
+    const came = [...back.flatMap(returnedIn), ...returned];
+    const shown = open && isOpenAt(place) ? open.thread.state.messages : [];
     return {
-      text: joined(left?.text, written?.text),
-      files: unsentFiles([...(left?.attachments ?? []), ...(written?.attachments ?? [])]),
-      edits: Object.fromEntries(edits.get(place) ?? []),
-      outgoing: [...outgoing].flatMap(({ text, attachments, since, ...sent }) =>
-        sent.place === place ? [{ text, files: unsentFiles(attachments), since }] : [],
-      ),
+      text: joined(...back.map((message) => message.text), text),
+      files: unsentFiles([...back.flatMap((message) => message.attachments), ...attachments]),
+      ...(came.length > 0 && { returned: came.map(keptMessage) }),
+      ...(edits.get(place)?.kept(shown) ?? { edits: {} }),
+      outgoing: messagesAt(place, 'leaving', 'refused').flatMap(returnedIn).map(keptMessage),
     };
-  };
-  const tell = () => {
-    // Before that it would take the place of what was left there.
-    if (state !== 'read') return;
-    // It fails only once the main process is gone.
-    for (const place of changed) tellOf(place).catch(() => {});
-    changed.clear();
-  };
-  const tellOf = async (place: string) => {
-    const known = await bridge().chat.noteUnsentText(noteOf(place));
-    if (known) return;
-    longNote = EMPTY_TEXT;
-    note(place);
-  };
-  const noteOf = (place: string): UnsentNote => {
-    const unsent = unsentIn(place);
-    const text = JSON.stringify(unsent);
-    if (text.length <= LONGEST_WHOLE_NOTE_CHARS) return { place, unsent };
-    const before = longNote;
-    longNote = { name: crypto.randomUUID(), text };
-    return { place, change: changeBetween(before, longNote) };
-  };
-  /** At the end of the run: a text that goes from the composer into a message is never told to be nowhere. */
-  const note = (place: string | null) => {
-    if (place === null) return;
-    changed.add(place);
-    queueMicrotask(tell);
-  };
-  const noteOpen = () => {
-    if (open) note(keptPlaceOf(open.chat()));
+  });
+  const note = (place: string) => {
+    if (!secretPlaces.has(place)) notes.note(place);
   };
 
-  /** A view gives back what only its thread has shown as it goes, and names its own chat. */
-  const homeOf = (chat: ActiveChat) => (open?.gone && open.gone === sessionIdOf(chat) ? open.chat() : chat);
-  const keep = (chat: ActiveChat, { text, attachments = [] }: Question) => {
-    const place = placeOf(chat);
-    if (place === null) return;
-    const before = waiting.get(place);
-    const known = before?.attachments ?? [];
-    const more = attachments.filter(({ id }) => !known.some((attachment) => attachment.id === id));
-    waiting.set(place, { text: joined(before?.text, text), attachments: [...known, ...more] });
+  /** Each step of a message. */
+  const become = (message: UnsentMessage, next: UnsentState | 'gone') => {
+    const { id, place } = message;
+    if (next === 'gone') messages.delete(id);
+    else messages.set(id, { ...message, state: next });
+    if (next === 'back' && (!open || !isOpenAt(place) || isEmpty(open.field.state))) fill(place);
+    note(place);
   };
-  const handOver = ({ composer, chat }: OpenView) => {
-    const place = placeOf(chat());
-    const unsent = place !== null && waiting.get(place);
-    if (!unsent) return;
-    waiting.delete(place);
-    if (unsent.text) composer.setText(unsent.text);
-    for (const attachment of unsent.attachments) composer.add(attachment).catch(console.error);
+  const putAside = (place: string, { text, attachments = [], returned = [] }: WrittenText) => {
+    if (isEmpty({ text, attachments })) return;
+    become({ id: crypto.randomUUID(), text, attachments, returned, place, state: 'back', since: null }, 'back');
   };
-  const handOverIfEmpty = () => {
-    if (open?.composer.state.text === '' && open.composer.state.attachments.length === 0) handOver(open);
+
+  /** Gives the place's field what waits for it: behind what stands there, or before. */
+  const fill = (place: string, isBefore = false) => {
+    const back = messagesAt(place, 'back');
+    for (const { id } of back) messages.delete(id);
+    const field = fieldAt(place);
+    // Nothing stays of a temporary chat that was left before it was made.
+    if (!field || back.length === 0) return;
+    const { text, attachments, returned } = field.state;
+    const texts = back.map((message) => message.text);
+    const files = without(
+      back.flatMap((message) => message.attachments),
+      attachments,
+    );
+    field.set({
+      text: isBefore ? joined(...texts, text) : joined(text, ...texts),
+      attachments: isBefore ? [...files, ...attachments] : [...attachments, ...files],
+      returned: [...returned, ...back.flatMap(returnedIn)],
+    });
+    if (open?.field === field) open.composer.takeUpFiles();
   };
-  /** A file may reach the server after its chat was left. */
-  const noteStored = (chat: ActiveChat, attachments: readonly Attachment[]) => {
-    const place = placeOf(chat);
-    const left = place !== null && waiting.get(place);
-    if (!left) return;
-    const newest = (old: Attachment) => (!factsOf(old).fileIds && attachments.find(({ id }) => id === old.id)) || old;
-    waiting.set(place, { ...left, attachments: left.attachments.map(newest) });
-    note(keptPlaceOf(chat));
+
+  /** What the chat's history has is no longer to be sent. */
+  const dropArrived = ({ field, thread, chat }: OpenView) => {
+    if (field.state.returned.length === 0 && messages.size === 0) return;
+    const asked = thread.state.messages.filter(({ role, engineId }) => role === 'user' && engineId !== undefined);
+    const hasArrived = (message: ReturnedMessage) => asked.some((known) => isSame(known, message));
+    for (const message of field.state.returned) if (hasArrived(message)) takeOut(field, message.id);
+    for (const message of messagesAt(placeIn(chat()), 'refused', 'back')) {
+      if (message.since !== null && returnedIn(message).some(hasArrived)) become(message, 'gone');
+    }
   };
-  /** A file chooser that is still open gives its files to the composer that has gone. */
-  const keepLateFiles = ({ composer, chat }: OpenView) => {
-    const known = new Set(composer.state.attachments.map(({ id }) => id));
-    composer.subscribe(() => {
-      if (open?.composer === composer) return;
-      noteStored(chat(), composer.state.attachments);
-      const attachments = composer.state.attachments.filter(({ id }) => !known.has(id));
-      if (attachments.length === 0) return;
-      for (const { id } of attachments) known.add(id);
-      keep(chat(), { text: '', attachments });
-      if (open && placeOf(open.chat()) === placeOf(chat())) handOver(open);
+
+  const fieldAt = (place: string): MessageField | null => {
+    const known = fields.get(place);
+    if (known || place.startsWith(TEMPORARY_DRAFT)) return known ?? null;
+    const field = createMessageField();
+    fields.set(place, field);
+    follow(field);
+    return field;
+  };
+  const followed = new WeakSet<MessageField>();
+  const follow = (field: MessageField) => {
+    if (followed.has(field)) return;
+    followed.add(field);
+    let { text, attachments } = field.state;
+    field.subscribe(() => {
+      if (field.state.text === text && field.state.attachments === attachments) return;
+      ({ text, attachments } = field.state);
+      for (const [place, known] of fields) if (known === field) note(place);
     });
   };
-  const dropArrived = ({ composer, thread, chat }: OpenView) => {
-    const place = placeOf(chat());
-    const texts = place !== null && cameBack.get(place);
-    if (!texts) return;
-    const left = texts.filter((sent) => {
-      const { text, attachments } = composer.state;
-      const isWordless = sent.text === '';
-      const isHere = isWordless
-        ? attachments.some(({ id }) => id === sent.attachments[0]?.id)
-        : text.includes(sent.text);
-      if (!thread.state.messages.some((message) => isSame(message, sent))) return isHere;
-      composer.setText(without(text, sent.text));
-      for (const { id } of sent.attachments) void composer.remove(id);
-      return false;
+  /** What stood in another field there waits for this one. */
+  const placeField = (field: MessageField, to: string) => {
+    const other = fields.get(to);
+    if (other === field) return;
+    for (const [place, known] of fields) {
+      if (known !== field) continue;
+      fields.delete(place);
+      note(place);
+    }
+    fields.set(to, field);
+    follow(field);
+    if (other) putAside(to, other.state);
+    note(to);
+  };
+
+  const editsAt = (place: string) => {
+    const known = edits.get(place);
+    if (known) return known;
+    const begun = newEdits();
+    edits.set(place, begun);
+    return begun;
+  };
+  const newEdits = (): BegunEdits => {
+    const begun: BegunEdits = new BegunEdits(() => {
+      for (const [place, known] of edits) if (known === begun) note(place);
     });
-    if (left.length > 0) cameBack.set(place, left);
-    else cameBack.delete(place);
+    return begun;
   };
 
   return {
-    textOf(chat) {
-      const place = placeOf(chat);
-      if (place === null) return '';
-      // The view that is open still has its text when the next one of the same chat is built.
-      const written = open && placeOf(open.chat()) === place ? open.composer.state.text : '';
-      return joined(waiting.get(place)?.text, written);
-    },
-    editsOf(chat) {
+    fieldOf: (chat) => fieldAt(placeIn(chat)) ?? createMessageField(),
+    editsOf(chat, shown = chat.initial) {
       const id = sessionIdOf(chat);
-      const known = id !== null && edits.get(id);
-      if (known) return known;
-      const begun = new HeardEdits(noteOpen);
-      if (id !== null) edits.set(id, begun);
+      const begun = id === null ? newEdits() : editsAt(id);
+      begun.recognise(shown);
       return begun;
+    },
+    textOf(chat) {
+      const place = placeIn(chat);
+      return joined(...messagesAt(place, 'back').map(({ text }) => text), fields.get(place)?.state.text);
     },
     hold(runtime, chat) {
       const view: OpenView = { ...runtime, chat };
       open = view;
-      handOver(view);
+      placeField(view.field, placeIn(chat()));
+      runtime.composer.takeUpFiles();
       dropArrived(view);
-      let { text, attachments } = runtime.composer.state;
-      const ends = [
-        runtime.composer.subscribe(() => {
-          const { state } = runtime.composer;
-          if (state.text === text && state.attachments === attachments) return;
-          ({ text, attachments } = state);
-          noteOpen();
-        }),
-        runtime.thread.subscribe(() => dropArrived(view)),
-      ];
+      const end = runtime.thread.subscribe(() => dropArrived(view));
       return () => {
-        for (const end of ends) end();
+        end();
+        const place = placeIn(view.chat());
+        for (const message of messagesAt(place, 'refused')) become(message, 'back');
+        fill(place, true);
         open = null;
-        keep(view.chat(), runtime.composer.state);
-        keepLateFiles(view);
+        if (place.startsWith(TEMPORARY_DRAFT)) fields.delete(place);
       };
     },
     chatChanged(chat) {
+      if (!open) return;
       const id = sessionIdOf(chat);
-      if (open && id !== null) edits.set(id, open.edits);
-      note(NEW_CHAT);
-      noteOpen();
+      if (id !== null && open.edits instanceof BegunEdits) edits.set(id, open.edits);
+      placeField(open.field, placeIn(chat));
     },
     add(chat, text) {
-      const written = open && placeOf(open.chat()) === placeOf(chat) ? open.composer : null;
-      if (written) written.setText(joined(written.state.text, text));
-      else keep(chat, { text });
-      note(keptPlaceOf(chat));
+      const place = placeIn(chat);
+      if (open && isOpenAt(place)) open.composer.setText(joined(open.composer.state.text, text));
+      else putAside(place, { text });
+    },
+    bringBack(chat, message) {
+      const place = placeIn(chat);
+      putAside(homes.get(place) ?? place, message);
     },
     moveToNewChat() {
       const left = open && sessionIdOf(open.chat());
       if (!open || left === null) return;
+      homes.set(left, NEW_CHAT);
+      putAside(NEW_CHAT, { text: joined(...editsAt(left).values()) });
+      editsAt(left).clear();
+      for (const message of messagesAt(left, 'leaving', 'refused', 'back')) {
+        become({ ...message, place: NEW_CHAT }, message.state);
+      }
+      placeField(open.field, NEW_CHAT);
       const next = draftSession();
-      const changes = [...open.edits.values()];
-      for (const key of [...open.edits.keys()]) open.edits.delete(key);
-      const { text, attachments } = waiting.get(left) ?? NOTHING;
-      waiting.delete(left);
-      keep(next, { text: joined(...changes, text), attachments });
-      open.gone = left;
       open.chat = () => next;
-      for (const place of [left, NEW_CHAT]) note(place);
+      note(left);
     },
-    bringBack(writtenIn, message) {
-      const chat = homeOf(writtenIn);
-      keep(chat, message);
-      handOverIfEmpty();
-      note(keptPlaceOf(chat));
+    leave(chat, { id, text, attachments = [], insteadOf = id }) {
+      // It may be asked again in its own place, while its words stand in the field.
+      for (const field of fields.values()) takeOut(field, insteadOf);
+      const before = messages.get(insteadOf);
+      if (before) become(before, 'gone');
+      const since = before?.id === id && before.state === 'leaving' ? before.since : Date.now();
+      become({ id, text: text.trim(), attachments, place: placeIn(chat), state: 'leaving', since }, 'leaving');
     },
-    keepUntilSent(chat, { text, attachments = [] }) {
-      const place = keptPlaceOf(chat);
-      if (place === null) return () => {};
-      const sent = { place, text: text.trim(), attachments, since: Date.now() };
-      outgoing.add(sent);
-      note(place);
-      return () => {
-        if (outgoing.delete(sent)) note(place);
-      };
+    arrived(messageId) {
+      const message = messages.get(messageId);
+      if (message) become(message, 'gone');
     },
-    noteReturned(chat, { text }) {
-      const place = placeOf(chat);
-      const sent = [...outgoing].find((message) => message.place === place && message.text === text.trim());
-      if (sent) cameBack.set(sent.place, [...(cameBack.get(sent.place) ?? []), sent]);
+    comeBack(messageId, { isShown, isInPlace }) {
+      const message = messages.get(messageId);
+      if (!message) return;
+      const stands = isShown && open && isOpenAt(message.place) && (isInPlace || !isEmpty(open.field.state));
+      become(message, stands ? 'refused' : 'back');
     },
+    threadReset() {
+      if (!open) return;
+      const place = placeIn(open.chat());
+      for (const message of messagesAt(place, 'refused')) become(message, 'back');
+      fill(place);
+    },
+    hasRefused: (chat) => messagesAt(placeIn(chat), 'refused').length > 0,
     async load() {
-      if (state !== 'unread') return;
+      if (isLoaded) return;
       const left = await bridge().chat.unsentTexts();
       // Another one may have been faster.
-      if (state !== 'unread' || !left.ok) return;
-      state = 'read';
+      if (isLoaded || !left.ok) return;
+      isLoaded = true;
       for (const [place, unsent] of Object.entries(left.value)) {
-        const sent = unsent.outgoing.map(({ files, ...message }) => ({
-          ...message,
-          attachments: attachmentsOf(files),
-        }));
-        const newer = waiting.get(place);
-        const messages = [{ ...unsent, attachments: attachmentsOf(unsent.files) }, ...sent, ...(newer ? [newer] : [])];
-        waiting.set(place, {
-          text: joined(...messages.map(({ text }) => text)),
-          attachments: messages.flatMap(({ attachments }) => attachments),
-        });
-        cameBack.set(place, sent);
-        const begun = edits.get(place) ?? new HeardEdits(noteOpen);
-        edits.set(place, begun);
-        for (const [key, text] of Object.entries(unsent.edits)) if (!begun.has(key)) begun.set(key, text);
+        for (const message of messagesLeft(place, unsent)) become(message, 'back');
+        editsAt(place).takeUp(unsent);
       }
-      handOverIfEmpty();
       if (open) dropArrived(open);
-      tell();
+      notes.begin();
     },
     dispose() {
-      state = 'disposed';
+      isLoaded = true;
+      notes.end();
     },
   };
 }
 
-/** Tells when the person begins one, goes on with it or ends it. */
-class HeardEdits extends Map<string, string> {
-  readonly #onChange: () => void;
+function returnedIn({ id, text, attachments, since, returned = [] }: UnsentMessage): readonly ReturnedMessage[] {
+  return since === null ? returned : [{ id, text, attachments, since }];
+}
 
-  constructor(onChange: () => void) {
-    super();
-    this.#onChange = onChange;
-  }
+function keptMessage({ id, text, attachments, since }: ReturnedMessage): OutgoingText {
+  return { id, text, files: unsentFiles(attachments), since };
+}
 
-  override set(key: string, text: string): this {
-    super.set(key, text);
-    this.#onChange();
-    return this;
-  }
+/** What an earlier page has left: a text, and the messages that were on their way. */
+function messagesLeft(place: string, { text, files, returned = [], outgoing }: UnsentText): readonly UnsentMessage[] {
+  const attachments = attachmentsOf(files);
+  const written = {
+    ...{ id: crypto.randomUUID(), text, attachments, place, since: null },
+    returned: returned.map((message) => messageLeft(message, heldBy(message, attachments))),
+  };
+  const sent = outgoing.map((message) => ({ ...messageLeft(message, attachmentsOf(message.files)), place }));
+  return [...(isEmpty(written) ? [] : [written]), ...sent].map((message) => ({ ...message, state: 'back' }));
+}
 
-  override delete(key: string): boolean {
-    const known = super.delete(key);
-    this.#onChange();
-    return known;
-  }
+const messageLeft = (
+  { id = crypto.randomUUID(), text, since }: OutgoingText,
+  attachments: readonly Attachment[],
+): ReturnedMessage => ({ id, text, attachments, since });
+
+/** Those of a text's attachments that one of its messages brought along. */
+function heldBy({ files = [] }: OutgoingText, attachments: readonly Attachment[]): readonly Attachment[] {
+  return attachments.filter((attachment) =>
+    files.some(({ name, fileId }) => name === attachment.name && fileId === factsOf(attachment).fileIds?.[0]),
+  );
 }
 
 /** Null for a temporary chat that isn't made yet: nothing of it stays. */
@@ -323,24 +356,14 @@ export function chatAt(place: string): ActiveChat {
   return place === NEW_CHAT ? draftSession() : { ...draftSession(), id: place, draft: false };
 }
 
-/** Where the main process keeps what is written in the chat. */
+/** Where the main process keeps what is said in the chat. */
 export function keptPlaceOf(chat: ActiveChat): string | null {
   return chat.temporary ? null : placeOf(chat);
 }
 
-const BREAK = '\n\n';
-
-function joined(...texts: readonly (string | undefined)[]): string {
-  return texts.filter(Boolean).join(BREAK);
-}
-
-function without(text: string, last: string): string {
-  if (last === '') return text;
-  if (text === last) return '';
-  return text.endsWith(BREAK + last) ? text.slice(0, -(BREAK + last).length) : text;
-}
-
-/** Whether the chat has the message: its words alone may have been said before. */
-function isSame({ role, content, metadata }: ThreadMessage, { text, since }: OutgoingText): boolean {
-  return role === 'user' && (metadata?.custom.sentAt ?? 0) >= since && userText(content) === text;
+/** Whether a message of the chat's history is the one that set out: where the engine has lost its id, by words and time. */
+function isSame(known: ThreadMessage, { id, text, since }: ReturnedMessage): boolean {
+  const { typedId, content, metadata } = known;
+  if (typedId !== undefined) return typedId === id;
+  return isNamedByEngine(known) && (metadata?.custom.sentAt ?? 0) >= since && userText(content) === text;
 }
