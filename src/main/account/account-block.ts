@@ -7,7 +7,7 @@ import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
-import { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import { createKnownChats } from '../chat/sessions/known-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
 import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
@@ -114,7 +114,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   makePrivateDirectory(dirname(paths.threadLedger));
   const gate = createAccountGate(session);
   const directories = engineDirectories(paths.engine);
-  const temporary = new TemporaryChats();
+  const knownChats = createKnownChats();
   const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger);
   const keptRecordings = createKeptRecordings(paths.keptRecordings, logger);
   const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
@@ -150,7 +150,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       notices.artifactSaved();
       dashboards.refresh();
     }),
-    temporary: (sessionID) => temporary.has(sessionID),
+    temporary: knownChats.isTemporary,
     chartCard: provisionedChartCards(directories.skills, CHART_TYPES),
   });
   const tools = createAgentTools({
@@ -161,7 +161,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     showArtifact,
     clock,
     contextFile: paths.contextBreakdowns,
-    isTemporary: (sessionID) => temporary.has(sessionID),
+    isTemporary: knownChats.isTemporary,
     onContextChanged: notices.contextBreakdownChanged,
     onAnswer: (sessionID) => chat.clearCompactionFailure(sessionID),
     logger,
@@ -185,7 +185,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     chatsRoot: directories.chats,
     device,
     clientVersion,
-    temporary,
+    knownChats,
     forgetChat,
     notices,
     logger,
@@ -194,7 +194,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     gate,
     engine,
     directories,
-    temporary,
+    knownChats,
     grantedFolders: inputs.grantedFolders,
     mirror,
     contextBreakdowns,

@@ -1,6 +1,6 @@
 import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
-import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import type { KnownChats } from '../chat/sessions/known-chats.ts';
 import { createSpeechToText } from '../chat/speech-to-text.ts';
 import type { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
@@ -21,7 +21,7 @@ interface AccountChatDeps {
   readonly gate: AccountGate;
   readonly engine: OpencodeSupervisor;
   readonly directories: EngineDirectories;
-  readonly temporary: TemporaryChats;
+  readonly knownChats: KnownChats;
   readonly grantedFolders: GrantedFolders;
   readonly mirror: ChatMirror;
   readonly contextBreakdowns: ContextBreakdownStore;
@@ -48,7 +48,7 @@ export function createAccountChat(deps: AccountChatDeps) {
     engine,
     engineRoot: directories.root,
     chatsRoot: directories.chats,
-    temporary: deps.temporary,
+    knownChats: deps.knownChats,
     grantedFolders: deps.grantedFolders,
     hasSessionToken: () => gate.getToken() !== null,
     readCatalog: () => gate.request('models'),

@@ -1,7 +1,7 @@
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
 import type { Dispose } from '../../platform/listeners.ts';
 import { createEngineThreads } from '../chat/sessions/engine-threads.ts';
-import type { TemporaryChats } from '../chat/sessions/temporary-chats.ts';
+import type { KnownChats } from '../chat/sessions/known-chats.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
@@ -25,7 +25,7 @@ interface ChatMirrorDeps {
   readonly chatsRoot: string;
   readonly device: CheckpointDevice;
   readonly clientVersion: string;
-  readonly temporary: TemporaryChats;
+  readonly knownChats: KnownChats;
   /** The chat was deleted from another device. */
   forgetChat(sessionID: string): void;
   readonly notices: AccountNotices;
@@ -48,7 +48,7 @@ export interface ChatMirror {
 }
 
 export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
-  const { gate, engine, paths, chatsRoot, device, clientVersion, temporary, notices, logger } = deps;
+  const { gate, engine, paths, chatsRoot, device, clientVersion, knownChats, notices, logger } = deps;
   const forks = new ForkStore(paths.forks, logger);
   const pendingDeletions = new PendingDeletionsStore(paths.pendingDeletions, logger);
   const engineDeletions = new PendingDeletionsStore(paths.engineDeletions, logger);
@@ -56,12 +56,11 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
   const ledger = new ThreadLedgerStore(paths.threadLedger, logger);
   const deletedElsewhere = new PendingDeletionsStore(paths.deletedElsewhere, logger);
   for (const threadId of deletedElsewhere.list()) ledger.noteDeleted(threadId);
-  const isTemporary = (sessionID: string) => temporary.has(sessionID);
 
   const engineThreads = createEngineThreads({
     engine,
     chatsRoot,
-    temporary,
+    knownChats,
     onUnsyncable: (threadId) => edits.abandon(threadId),
     logger,
   });
@@ -77,8 +76,8 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     engineDeletions,
     tooLarge,
     presence: ledger,
-    isTemporary,
-    coversRecord: (session) => temporary.covers(session),
+    isTemporary: knownChats.isTemporary,
+    coversRecord: knownChats.coversTemporary,
     onUnauthorized: notices.unauthorized,
     logger,
   });
@@ -87,7 +86,7 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
     presence: ledger,
     lane: (threadId, task) => sync.inThreadLane(threadId, task),
     sender: boxThreadWriter(gate),
-    isTemporary,
+    isTemporary: knownChats.isTemporary,
     localThreads: engineThreads.ids,
     onApplied: (threadId) => notices.threadSynced(threadId, 'patch'),
     onRefused: notices.threadRefused,

@@ -88,11 +88,12 @@ test('a stop doesn’t wait for a server that takes its time over the checks bef
   const account = await openTestAccount();
   const chat = await openTestChat(account);
   const mend = account.box.fail('GET /v1/skills', 'silence');
-  const prompted = chat.prompt('Привет');
+  const prompted = Promise.all([chat.prompt('Привет'), chat.prompt('И ещё')]);
   await vi.waitFor(() => expect(account.box.requests().at(-1)).toMatchObject({ path: '/v1/skills' }), PATIENCE);
   expect(await account.block.chat.abort(chat)).toEqual(DONE);
+  const stopped = { ok: false, reason: 'Ход остановлен до отправки.' };
   // The checks themselves would give up much later.
-  expect(await Promise.race([prompted, pause(5000)])).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
+  expect(await Promise.race([prompted, pause(5000)])).toEqual([stopped, stopped]);
   mend();
   await chat.send('Спасибо');
   await vi.waitFor(() => expect(account.box.modelRequests()).toHaveLength(1), PATIENCE);

@@ -13,7 +13,6 @@ import type { OpencodeSupervisor } from '../engine/supervisor/opencode-superviso
 import type { Logger } from '../log/logger.ts';
 import { type NewAttachment, saveAttachment } from '../office/attached-documents/save-attachment.ts';
 import { realClock } from '../time/clock.ts';
-import { createChatState } from './chat-state.ts';
 import { type Compaction, createCompaction } from './compaction/chat-compaction.ts';
 import { createEngineRequests, createMessageLoader, type LoadMessages } from './engine-requests.ts';
 import { createFolderConsent, type FolderConsent } from './folders/folder-consent.ts';
@@ -24,21 +23,18 @@ import { type ChatDeletion, type ChatDeletionDeps, createChatDeletion } from './
 import { type CreateSession, createSessionCreation } from './sessions/create-session.ts';
 import { createTemporaryDiscard, type TemporaryDiscard } from './sessions/discard-temporary.ts';
 import { createForks, type Forks, type ForksDeps } from './sessions/forks.ts';
+import type { KnownChats } from './sessions/known-chats.ts';
 import { createSessionList, type SessionList, type SessionListDeps } from './sessions/session-list.ts';
 import { setWrittenTitle } from './sessions/session-titles.ts';
-import type { TemporaryChats } from './sessions/temporary-chats.ts';
 import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
 import { postChatNote } from './turns/chat-note.ts';
 import { createHeadlessTurns, type StartTurn } from './turns/headless-turns.ts';
 import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
 import { createQuestionReplacement } from './turns/question-replacement.ts';
-import { createTurnControl, type TurnControl } from './turns/turn-control.ts';
+import { createTurnsUnderWay, type TurnsUnderWay } from './turns/turns-under-way.ts';
 import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
-type PassedOn = Pick<
-  PromptingDeps,
-  'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
-> &
+type PassedOn = Pick<PromptingDeps, 'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed'> &
   Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
   Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'> &
@@ -51,7 +47,7 @@ export interface ChatControllerDeps extends PassedOn {
   readonly chatsRoot: string;
   /** Learns every working folder that the person gives to a chat. */
   readonly grantedFolders: GrantedFolders;
-  readonly temporary: TemporaryChats;
+  readonly knownChats: KnownChats;
   hasSessionToken(): boolean;
   readCatalog(): Promise<BoxReply>;
   /** A compaction has begun or ended. */
@@ -67,7 +63,7 @@ export interface ChatController
   extends WaitingForPerson,
     ChatDeletion,
     TemporaryDiscard,
-    TurnControl,
+    Pick<TurnsUnderWay, 'sessionStatus' | 'reportActiveTurns' | 'abort' | 'abortUntilIdle' | 'stopOutgoing'>,
     Forks,
     Compaction,
     Pick<SessionList, 'listSessions'>,
@@ -90,69 +86,126 @@ export interface ChatController
   /** Puts a text into the chat that nobody answers. Tells whether the engine took it. */
   postNote(note: Parameters<typeof postChatNote>[1]): Promise<boolean>;
   saveAttachment(attachment: NewAttachment): Promise<ChatResult<{ readonly path: string }>>;
-  /** In which chats a turn runs, as the window sees it. */
-  reportActiveTurns(sessionIDs: readonly string[]): void;
   /** Removes folders that no chat owns any more. */
   sweepOrphanSandboxes(): Promise<void>;
-  /** The account goes away: no message that is still being prepared goes out. */
-  stopOutgoing(): void;
 }
 
 export function createChatController(deps: ChatControllerDeps): ChatController {
-  const { engine, chatsRoot, logger } = deps;
-  const state = createChatState(deps.temporary);
+  const { engine, engineRoot, chatsRoot, knownChats, grantedFolders, engineDeletions, logger } = deps;
   const { requests, replaceQuestion } = createQuestionReplacement({
-    ...deps,
-    requests: createEngineRequests(deps),
+    engine,
+    requests: createEngineRequests({ engine, chatsRoot, logger }),
     onReplaced(sessionID) {
       deps.onReverted(sessionID);
       compaction.clearCompactionFailure(sessionID);
     },
+    logger,
   });
   const isEngineReady = () => engine.currentState().status === 'ready';
   const engineState = () => {
     const { status, reason } = engine.currentState();
     return { status, reason };
   };
-  const parts = { ...deps, state, requests, isEngineReady };
 
-  const { listSessions, knowChat } = createSessionList(parts);
+  const turns = createTurnsUnderWay({ engine, requests });
+  const { listSessions, knowChat } = createSessionList({
+    requests,
+    knownChats,
+    chatsRoot,
+    grantedFolders,
+    engineDeletions,
+    deletedElsewhere: deps.deletedElsewhere,
+  });
   const loadMessages = createMessageLoader(requests);
-  const control = createTurnControl(requests, state);
-  const { folderBarrierFor, ...folderConsent } = createFolderConsent(deps);
-  const folders = createWorkingFolders({ ...parts, knowChat });
-  const createSession = createSessionCreation({ ...parts, folders });
-  const tables = createMessageTables({ ...parts, clock: realClock });
-  const compaction = createCompaction({ ...parts, loadMessages, onChanged: deps.onCompactionChanged });
+  const { folderBarrierFor: folderBarrier, ...folderConsent } = createFolderConsent({ engine, chatsRoot, logger });
+  const folders = createWorkingFolders({ requests, knownChats, chatsRoot, engineRoot, grantedFolders, knowChat });
+  const createSession = createSessionCreation({ requests, knownChats, chatsRoot, folders, logger });
+  const tables = createMessageTables({
+    turns,
+    knownChats,
+    readFromBox: deps.readFromBox,
+    linkFileToThread: deps.linkFileToThread,
+    unlinkFileFromThread: deps.unlinkFileFromThread,
+    listThreadFiles: deps.listThreadFiles,
+    choices: deps.choices,
+    clock: realClock,
+    logger,
+  });
+  const compaction = createCompaction({
+    requests,
+    turns,
+    loadMessages,
+    onChanged: deps.onCompactionChanged,
+    logger,
+  });
 
   const noteDiscarded = (sessionID: string) => {
-    state.temporary.forget(sessionID);
-    state.createdHere.delete(sessionID);
+    knownChats.forget(sessionID);
     deps.onTemporaryDiscarded(sessionID);
   };
   const deletion = createChatDeletion({
-    ...parts,
-    abort: control.abort,
-    noteDiscarded,
+    requests,
+    knownChats,
+    turns,
+    chatsRoot,
+    isEngineReady,
+    engineDeletions,
     deleteThread(sessionID) {
       deps.deleteThread(sessionID);
       tables.forgetThread(sessionID);
     },
+    noteDiscarded,
+    logger,
   });
-  const sendPrompt = createPrompting({ ...parts, replaceQuestion, tables, folderBarrier: folderBarrierFor });
+  const sendPrompt = createPrompting({
+    engine,
+    isEngineReady,
+    requests,
+    replaceQuestion,
+    turns,
+    knownChats,
+    tables,
+    folderBarrier,
+    onTurnFolder: deps.onTurnFolder,
+    onTurnStart: deps.onTurnStart,
+    onBoxSeen: deps.onBoxSeen,
+    failureReporterAllowed: deps.failureReporterAllowed,
+    logger,
+  });
+  const forks = createForks({
+    requests,
+    knownChats,
+    chatsRoot,
+    folderBarrier,
+    grantFolder: folders.grantFolder,
+    loadMessages,
+    createSession,
+    boxThreads: deps.boxThreads,
+    shareFiles: tables.shareFiles,
+    recordFork: deps.recordFork,
+    engineDeletions,
+    logger,
+  });
+  const startTurn = createHeadlessTurns({
+    turns,
+    chatsRoot,
+    hasSessionToken: deps.hasSessionToken,
+    isEngineReady,
+    listSessions,
+    sendPrompt,
+  });
 
   return {
     ...createWaitingForPerson(requests, listSessions),
-    ...createTemporaryDiscard({ ...parts, ...control, ...deletion, noteDiscarded }),
-    ...createForks({
-      ...parts,
-      ...folders,
-      folderBarrier: folderBarrierFor,
-      loadMessages,
-      createSession,
-      shareFiles: tables.shareFiles,
+    ...createTemporaryDiscard({
+      requests,
+      knownChats,
+      abort: turns.abort,
+      deleteSession: deletion.deleteSession,
+      noteDiscarded,
+      logger,
     }),
-    ...control,
+    ...forks,
     ...deletion,
     ...compaction,
     engineState,
@@ -174,20 +227,18 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     ...folderConsent,
     setWorkingDirectory: folders.setWorkingDirectory,
 
-    prompt: (request) => promptFromWindow(sendPrompt, request),
-    startTurn: createHeadlessTurns({ ...parts, ...control, listSessions, sendPrompt }),
+    prompt: (request) => promptFromWindow(turns, sendPrompt, request),
+    startTurn,
     postNote: (note) => postChatNote(requests, note),
     saveAttachment: async (attachment) => saveAttachment(attachment, await isSandbox(chatsRoot, attachment.directory)),
-    reportActiveTurns(sessionIDs) {
-      state.activeTurns = sessionIDs;
-    },
+    sessionStatus: turns.sessionStatus,
+    reportActiveTurns: turns.reportActiveTurns,
+    abort: turns.abort,
+    abortUntilIdle: turns.abortUntilIdle,
+    stopOutgoing: turns.stopOutgoing,
     tablesWaitStatus: tables.tablesWaitStatus,
     workWithParts: tables.workWithParts,
     releaseAbandonedLinks: tables.releaseAbandonedLinks,
-    sweepOrphanSandboxes: () => sweepOrphanSandboxes(parts),
-    stopOutgoing() {
-      state.closing = true;
-      for (const { stop } of state.outgoing.values()) stop.abort();
-    },
+    sweepOrphanSandboxes: () => sweepOrphanSandboxes({ requests, knownChats, chatsRoot, logger }),
   };
 }

@@ -1,10 +1,10 @@
 import { asJsonObject } from '../../contract/json-object.ts';
 import { startTestEngine } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
-import { createChatState } from './chat-state.ts';
 import { createEngineRequests } from './engine-requests.ts';
 import { newSandbox } from './folders/sandbox.ts';
-import { TemporaryChats } from './sessions/temporary-chats.ts';
+import { createKnownChats } from './sessions/known-chats.ts';
+import { createTurnsUnderWay } from './turns/turns-under-way.ts';
 
 /** What a few of the chats' services need, with a practice engine that starts when it is asked for. */
 export async function openEngineChats(options?: Parameters<typeof startTestEngine>[0]) {
@@ -17,7 +17,8 @@ export async function openEngineChats(options?: Parameters<typeof startTestEngin
     engineRoot,
     chatsRoot,
     requests,
-    state: createChatState(new TemporaryChats()),
+    knownChats: createKnownChats(),
+    turns: createTurnsUnderWay({ engine, requests }),
     logger,
     /** Begins a chat that this run of the program doesn't know yet. */
     async begin(body: object) {

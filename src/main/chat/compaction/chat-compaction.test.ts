@@ -6,11 +6,9 @@ import { refusal, success } from '../../../shared/result.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { leapingClock } from '../../time/test-clock.ts';
-import { createChatState } from '../chat-state.ts';
 import { createMessageLoader, sessionPath } from '../engine-requests.ts';
-import { TemporaryChats } from '../sessions/temporary-chats.ts';
 import { openEngineChats } from '../test-engine-chats.ts';
-import { createTurnControl } from '../turns/turn-control.ts';
+import { createTestTurns } from '../turns/test-turns.ts';
 import { createCompaction } from './chat-compaction.ts';
 import { createCompactionGuard } from './compaction-guard.ts';
 
@@ -26,7 +24,7 @@ async function openChat({ answers = [], summaries = [] }: Record<string, readonl
     return left[isSummary ? 'summaries' : 'answers'].shift() ?? { status: 400, body: {} };
   });
   const settings = { outsideModel: { url: model.baseURL, key: 'key', name: 'scripted' } };
-  const { engine, requests, state, logger, begin } = await openEngineChats({
+  const { engine, requests, turns, logger, begin } = await openEngineChats({
     server: await startTestBox({ settings }),
   });
   await engine.ensureRunning();
@@ -34,13 +32,12 @@ async function openChat({ answers = [], summaries = [] }: Record<string, readonl
   const changes: string[] = [];
   const compaction = createCompaction({
     requests,
-    state,
+    turns,
     loadMessages,
     onChanged: (sessionID) => changes.push(compaction.compaction(sessionID)),
     logger,
   });
-  const { abort } = createTurnControl(requests, state);
-  const guard = createCompactionGuard({ abort, settle: compaction.settleCompactionTask, logger });
+  const guard = createCompactionGuard({ abort: turns.abort, settle: compaction.settleCompactionTask, logger });
   engine.onEvent(guard.handle);
   const events: string[] = [];
   engine.onEvent(({ type }) => events.push(type));
@@ -122,7 +119,7 @@ test.each([
       send: async () => ({ ...refusal('too late'), cause: 'timeout' }),
       ask: async () => success(true),
     },
-    state: createChatState(new TemporaryChats()),
+    turns: createTestTurns(),
     loadMessages: async () => success((left.length > 1 ? left.shift() : left[0]) ?? []),
     onChanged() {},
     logger: createTestLog().logger,

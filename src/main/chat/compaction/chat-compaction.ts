@@ -6,8 +6,8 @@ import { refusal, success } from '../../../shared/result.ts';
 import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type Clock, realClock } from '../../time/clock.ts';
-import { type ChatState, countTurn } from '../chat-state.ts';
 import { bodyOf, type EngineRequests, type LoadMessages, refusalOf, sessionPath } from '../engine-requests.ts';
+import type { TurnsUnderWay } from '../turns/turns-under-way.ts';
 
 const COMPACTION_WAIT_MS = 240_000;
 const COMPACTION_SETTLE_MS = 900_000;
@@ -32,7 +32,7 @@ export interface StoppedCompaction extends SessionRef {
 
 interface CompactionDeps {
   readonly requests: EngineRequests;
-  readonly state: Pick<ChatState, 'turnsSent'>;
+  readonly turns: Pick<TurnsUnderWay, 'duringCompaction'>;
   readonly loadMessages: LoadMessages;
   onChanged(sessionID: string): void;
   readonly logger: Logger;
@@ -40,7 +40,7 @@ interface CompactionDeps {
 }
 
 export function createCompaction(deps: CompactionDeps): Compaction {
-  const { requests, onChanged } = deps;
+  const { requests, turns, onChanged } = deps;
   const states = new Map<string, CompactionState>();
 
   const setCompaction = (sessionID: string, compaction: CompactionState) => {
@@ -59,7 +59,8 @@ export function createCompaction(deps: CompactionDeps): Compaction {
       const { sessionID } = request;
       if (states.get(sessionID) === 'running') return refusal('A compaction of this chat is already running');
       setCompaction(sessionID, 'running');
-      const outcome = await compactOrLeaveNothing(deps, request).catch(refusalOf);
+      const compacted = turns.duringCompaction(sessionID, () => compactOrLeaveNothing(deps, request));
+      const outcome = await compacted.catch(refusalOf);
       setCompaction(sessionID, outcome.ok ? 'idle' : 'failed');
       return outcome;
     },
@@ -92,9 +93,8 @@ async function compactOrLeaveNothing(deps: CompactionDeps, request: CompactionRe
 }
 
 async function runCompaction(deps: CompactionDeps, request: CompactionRequest): Promise<ChatResult<null>> {
-  const { requests, state, loadMessages } = deps;
+  const { requests, loadMessages } = deps;
   const { sessionID, directory, modelID } = request;
-  countTurn(state, sessionID);
   const answered = await requests.send({
     method: 'POST',
     path: `${sessionPath(sessionID)}/summarize`,

@@ -5,6 +5,7 @@ import { success } from '../../../shared/result.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import type { EngineRequests } from '../engine-requests.ts';
+import { createKnownChats } from '../sessions/known-chats.ts';
 import { sweepOrphanSandboxes } from './sweep-orphan-sandboxes.ts';
 
 test.each([
@@ -15,6 +16,6 @@ test.each([
   for (const path of ['empty', 'filled/report', 'held/report']) mkdirSync(join(chatsRoot, path), { recursive: true });
   const sessions = listed.map((id) => ({ id, directory: join(chatsRoot, id) }));
   const requests = { ask: async () => success(sessions) } as unknown as EngineRequests;
-  await sweepOrphanSandboxes({ requests, state: { unclaimed: new Set() }, chatsRoot, logger: createTestLog().logger });
+  await sweepOrphanSandboxes({ requests, knownChats: createKnownChats(), chatsRoot, logger: createTestLog().logger });
   expect(readdirSync(chatsRoot)).toEqual(left);
 });

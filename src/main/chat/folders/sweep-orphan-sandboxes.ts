@@ -3,21 +3,22 @@ import { join } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
 import { placeOf } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
+import type { KnownChats } from '../sessions/known-chats.ts';
 import { removeSandbox } from './sandbox.ts';
 
 interface OrphanSweepDeps {
   readonly requests: EngineRequests;
-  readonly state: Pick<ChatState, 'unclaimed'>;
+  readonly knownChats: Pick<KnownChats, 'foldersInMaking'>;
   readonly chatsRoot: string;
   readonly logger: Logger;
 }
 
 /** Removes the chats' folders that no session of the engine names. Never fails. */
-export async function sweepOrphanSandboxes({ requests, state, chatsRoot, logger }: OrphanSweepDeps): Promise<void> {
+export async function sweepOrphanSandboxes(deps: OrphanSweepDeps): Promise<void> {
+  const { requests, chatsRoot, logger } = deps;
   // Looked at before the engine is asked: a chat that is made meanwhile is in no answer.
-  const candidates = await unclaimedFolders(chatsRoot, state.unclaimed);
+  const candidates = await unclaimedFolders(deps);
   const listed = await listEngineSessions(requests);
   if (!listed.ok) {
     const { reason } = listed;
@@ -39,10 +40,11 @@ export async function sweepOrphanSandboxes({ requests, state, chatsRoot, logger 
   }
 }
 
-async function unclaimedFolders(chatsRoot: string, unclaimed: ReadonlySet<string>): Promise<Places> {
+async function unclaimedFolders({ chatsRoot, knownChats }: OrphanSweepDeps): Promise<Places> {
   const entries = await readdir(chatsRoot, { withFileTypes: true }).catch(() => []);
   const folders = entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(chatsRoot, name));
-  const [found, claimed] = await Promise.all([places(folders), places([...unclaimed])]);
+  // Asked only now: a folder that was made while they were read may be among them.
+  const [found, claimed] = await Promise.all([places(folders), places(knownChats.foldersInMaking())]);
   return new Map([...found].filter(([place]) => !claimed.has(place)));
 }
 

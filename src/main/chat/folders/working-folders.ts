@@ -1,12 +1,11 @@
 import { isAbsolute } from 'node:path';
-import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { WorkingDirectory, WorkingDirectoryChange } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { isSandbox, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
-import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, sessionPath } from '../engine-requests.ts';
+import type { KnownChats } from '../sessions/known-chats.ts';
 import { holdsEngineWorkings } from './sandbox.ts';
 
 const NOT_ABSOLUTE = 'Укажите папку полным путём — например, начиная с вашего домашнего каталога.';
@@ -17,11 +16,11 @@ const LEGACY_CHAT =
 
 interface WorkingFoldersDeps {
   readonly requests: EngineRequests;
-  readonly state: Pick<ChatState, 'temporary' | 'presets'>;
+  readonly knownChats: Pick<KnownChats, 'metadataWith'>;
   readonly chatsRoot: string;
   readonly engineRoot: string;
   readonly grantedFolders: GrantedFolders;
-  /** After it, the state has the chat's marks. */
+  /** After it, the chat's marks are known. */
   knowChat(sessionID: string): Promise<ChatResult<unknown>>;
 }
 
@@ -35,7 +34,7 @@ export interface WorkingFolders {
 }
 
 export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
-  const { requests, state, chatsRoot, engineRoot, grantedFolders, knowChat } = deps;
+  const { requests, knownChats, chatsRoot, engineRoot, grantedFolders, knowChat } = deps;
 
   const grantFolder: WorkingFolders['grantFolder'] = async (folder) => {
     const real = folder && (await resolveDeepestAsync(folder));
@@ -59,13 +58,11 @@ export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
       // The chat's marks are written anew with the folder: unknown ones would be lost.
       const known = await knowChat(sessionID);
       if (!known.ok) return known;
-      const { temporary, presets } = state;
-      const metadata = orvantaMetadata(workingDirectory, temporary.has(sessionID), presets.get(sessionID));
       const changed = await requests.ask('to change the working folder', {
         method: 'PATCH',
         path: sessionPath(sessionID),
         query: { directory },
-        body: { metadata },
+        body: { metadata: knownChats.metadataWith(workingDirectory, sessionID) },
       });
       if (!changed.ok) return changed;
       return success({ workingDirectory, resolvedWorkingDirectory: await grantFolder(workingDirectory) });

@@ -5,11 +5,10 @@ import type { EngineClient, EngineReply, EngineRequest } from '../../engine/conn
 import { EngineNotReady } from '../../engine/supervisor/opencode-supervisor.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { createChatState } from '../chat-state.ts';
 import { createEngineRequests } from '../engine-requests.ts';
-import { createTurnControl } from '../turns/turn-control.ts';
+import { createTurnsUnderWay } from '../turns/turns-under-way.ts';
 import { createChatDeletion } from './chat-deletion.ts';
-import { TemporaryChats } from './temporary-chats.ts';
+import { createKnownChats } from './known-chats.ts';
 
 interface Held {
   readonly id: string;
@@ -42,21 +41,21 @@ function deletionOf(chats: readonly Held[]) {
   };
   const waiting = new Set<string>();
   const told: string[] = [];
-  const temporary = new TemporaryChats();
+  const knownChats = createKnownChats();
   const { logger } = createTestLog();
   const client = () => {
     if (!engine.isReady) throw new EngineNotReady();
     return { request } as EngineClient;
   };
   const requests = createEngineRequests({ engine: { client }, chatsRoot, logger });
-  const state = createChatState(temporary);
+  const turns = createTurnsUnderWay({ engine: { isBusyBeside: () => false }, requests });
   const start = () =>
     createChatDeletion({
       requests,
-      state,
+      knownChats,
+      turns,
       chatsRoot,
       isEngineReady: () => engine.isReady,
-      abort: createTurnControl(requests, state).abort,
       engineDeletions: {
         remember(id) {
           waiting.add(id);
@@ -68,14 +67,14 @@ function deletionOf(chats: readonly Held[]) {
       },
       deleteThread: (id) => void told.push(`thread ${id}`),
       noteDiscarded(id) {
-        temporary.forget(id);
+        knownChats.forget(id);
         told.push(`temporary ${id}`);
       },
       logger,
     });
   const deletion = start();
   const left = () => [...new Set(chats.map(({ directory }) => directory))].filter((name) => existsSync(folder(name)));
-  return { ...deletion, start, engine, home, folder, waiting, told, temporary, left };
+  return { ...deletion, start, engine, home, folder, waiting, told, knownChats, turns, left };
 }
 
 const NO_ANSWER = () => Promise.reject(new Error('No answer'));
@@ -147,16 +146,24 @@ test('a chat stays when neither the engine nor the disk takes its deletion', asy
   expect(await deleteSession({ sessionID: 'chat', directory: '' })).toMatchObject({ ok: true });
 });
 
+test('a message that waits for its documents doesn’t outlive its chat, though the engine is down', async () => {
+  const { deleteSession, engine, turns } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  engine.isReady = false;
+  const [waiting, other] = [turns.begin('chat'), turns.begin('other')];
+  await deleteSession({ sessionID: 'chat', directory: '' });
+  expect([waiting.stopped.aborted, other.stopped.aborted]).toEqual([true, false]);
+});
+
 test('a temporary chat is forgotten here, and the server never hears of it', async () => {
-  const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);
-  temporary.add('chat');
+  const { deleteSession, told, knownChats } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  knownChats.noteTemporary('chat');
   for (const sessionID of ['chat', 'other']) await deleteSession({ sessionID, directory: '' });
   expect(told).toEqual(['temporary chat', 'thread other']);
 });
 
 test('a chat that is deleted twice at once is gone, and the server still never hears of a temporary one', async () => {
-  const { deleteSession, told, temporary } = deletionOf([{ id: 'chat', directory: 'a' }]);
-  temporary.add('chat');
+  const { deleteSession, told, knownChats } = deletionOf([{ id: 'chat', directory: 'a' }]);
+  knownChats.noteTemporary('chat');
   const session = { sessionID: 'chat', directory: '' };
   const done = { ok: true, value: null };
   expect(await Promise.all([deleteSession(session), deleteSession(session)])).toEqual([done, done]);

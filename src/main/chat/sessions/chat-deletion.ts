@@ -6,9 +6,10 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { isSandbox, placeOf } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState } from '../chat-state.ts';
 import { bodyOf, type EngineRequests, listEngineSessions, refusalOf, sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules, removeAssistantRules, removeSandbox } from '../folders/sandbox.ts';
+import type { TurnsUnderWay } from '../turns/turns-under-way.ts';
+import type { KnownChats } from './known-chats.ts';
 
 const NOT_NOTED = refusal(
   'Удаление не удалось записать на диск, поэтому чат остался. Проверьте, есть ли на диске место, и попробуйте ещё раз.',
@@ -16,7 +17,8 @@ const NOT_NOTED = refusal(
 
 export interface ChatDeletionDeps {
   readonly requests: EngineRequests;
-  readonly state: ChatState;
+  readonly knownChats: Pick<KnownChats, 'isTemporary'>;
+  readonly turns: Pick<TurnsUnderWay, 'abort' | 'stopSending'>;
   readonly chatsRoot: string;
   isEngineReady(): boolean;
   /** Chats whose deletion has begun; the engine may still hold them. Nothing of them is shown or sent any more. */
@@ -27,7 +29,6 @@ export interface ChatDeletionDeps {
     has(sessionID: string): boolean;
     list(): readonly string[];
   };
-  abort(session: SessionRef): Promise<unknown>;
   /** Deletes the chat wherever the account keeps it besides the engine. What can't be done at once is noted there. */
   deleteThread(sessionID: string): void;
   /** The same for a temporary chat, of which only this run of the program knows. */
@@ -48,7 +49,7 @@ type EngineSessions = ReadonlyMap<string, string | null>;
 type Dropped = 'gone' | 'later';
 
 export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
-  const { requests, state, chatsRoot, engineDeletions, logger } = deps;
+  const { requests, knownChats, turns, chatsRoot, engineDeletions, logger } = deps;
   /** Whoever deletes a chat a second time finds it gone, and isn't refused. */
   const inLane = createLanes();
 
@@ -71,7 +72,7 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
   const dropFromEngine = async (sessionID: string, directory: string | null): Promise<ChatResult<Dropped>> => {
     const canBeNamed = directory !== null && (await freeOfRules(directory));
     // A turn that doesn't stop keeps no chat from being deleted.
-    if (canBeNamed) await deps.abort({ sessionID, directory });
+    if (canBeNamed) await turns.abort({ sessionID, directory });
     const answered = await requests.send({
       method: 'DELETE',
       path: sessionPath(sessionID),
@@ -172,7 +173,9 @@ export function createChatDeletion(deps: ChatDeletionDeps): ChatDeletion {
     deleteSession(session) {
       const { sessionID } = session;
       // Once it is gone nobody knows that any more, and the server would hear of it.
-      const isTemporary = state.temporary.has(sessionID);
+      const isTemporary = knownChats.isTemporary(sessionID);
+      // The engine may be down, and a message that waits for its documents would wait on.
+      turns.stopSending(sessionID);
       return inLane(sessionID, () => deleteSession(session, isTemporary)).catch(refusalOf);
     },
   };

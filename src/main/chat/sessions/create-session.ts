@@ -4,14 +4,14 @@ import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { CreatedSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, refusalOf } from '../engine-requests.ts';
 import { newSandbox, removeSandbox } from '../folders/sandbox.ts';
 import type { WorkingFolders } from '../folders/working-folders.ts';
+import type { KnownChats } from './known-chats.ts';
 
 interface SessionCreationDeps {
   readonly requests: EngineRequests;
-  readonly state: ChatState;
+  readonly knownChats: Pick<KnownChats, 'whileMaking' | 'noteMade'>;
   readonly chatsRoot: string;
   readonly folders: Pick<WorkingFolders, 'problemOf' | 'grantFolder'>;
   readonly logger: Logger;
@@ -25,7 +25,7 @@ export type CreateSession = (
 
 /** Makes chats, each in a folder of its own; the person's folder is only named in what the engine keeps about them. */
 export function createSessionCreation(deps: SessionCreationDeps): CreateSession {
-  const { requests, state, chatsRoot, folders, logger } = deps;
+  const { requests, knownChats, chatsRoot, folders, logger } = deps;
 
   const createIn = async (
     sandbox: string,
@@ -40,12 +40,7 @@ export function createSessionCreation(deps: SessionCreationDeps): CreateSession 
     if (!reply.ok) return reply;
     const { id, directory, title } = asJsonObject(reply.value);
     if (typeof id !== 'string' || id === '') return refusal('Engine created a session without an id');
-    state.known.add(id);
-    if (preset) state.presets.set(id, preset);
-    if (temporary) {
-      state.temporary.add(id);
-      state.createdHere.add(id);
-    }
+    knownChats.noteMade(id, { temporary, preset });
     return success({
       id,
       // The engine's own spelling: its later listings use it too.
@@ -65,8 +60,7 @@ export function createSessionCreation(deps: SessionCreationDeps): CreateSession 
     } catch (error) {
       return refusalOf(error);
     }
-    state.unclaimed.add(sandbox);
-    try {
+    return knownChats.whileMaking(sandbox, async () => {
       const created = await createIn(sandbox, workingDirectory, temporary, preset);
       if (!created.ok) {
         await removeSandbox(chatsRoot, sandbox).catch((error: unknown) => {
@@ -74,8 +68,6 @@ export function createSessionCreation(deps: SessionCreationDeps): CreateSession 
         });
       }
       return created;
-    } finally {
-      state.unclaimed.delete(sandbox);
-    }
+    });
   };
 }

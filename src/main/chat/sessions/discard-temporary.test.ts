@@ -6,20 +6,19 @@ import { openTestAccount } from '../../account/test-account.ts';
 import { openTestChat, PATIENCE } from '../../account/test-chat.ts';
 import { readLockFile } from '../../engine/process/engine-lock.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { createChatState } from '../chat-state.ts';
 import { createTemporaryDiscard } from './discard-temporary.ts';
-import { TemporaryChats } from './temporary-chats.ts';
+import { createKnownChats } from './known-chats.ts';
 
 /** With an engine that holds these temporary chats, each in the folder of its name. */
 function discardOf(...chats: readonly string[]) {
   let held = chats.map((id) => ({ id, directory: `/real/chats/${id}`, metadata: orvantaMetadata(null, true) }));
-  const state = createChatState(new TemporaryChats());
+  const knownChats = createKnownChats();
   const { logger, lines } = createTestLog();
   const list = async () => success(held);
-  const noteDiscarded = (id: string) => state.temporary.forget(id);
+  const noteDiscarded = knownChats.forget;
   const discard = createTemporaryDiscard({
     requests: { ask: list, send: async () => ({ ...refusal('unused'), cause: 'fault' }) },
-    state,
+    knownChats,
     abort: async () => {},
     async deleteSession({ sessionID }) {
       if (!held.some(({ id }) => id === sessionID)) return refusal('gone');
@@ -30,12 +29,12 @@ function discardOf(...chats: readonly string[]) {
     noteDiscarded,
     logger,
   });
-  return { ...discard, state, lines, held: () => held.map(({ id }) => id) };
+  return { ...discard, knownChats, lines, held: () => held.map(({ id }) => id) };
 }
 
 test('the page and the account may end together, and each temporary chat goes once', async () => {
-  const { discardTemporary, held, state, lines } = discardOf('one', 'two');
-  state.temporary.add('one');
+  const { discardTemporary, held, knownChats, lines } = discardOf('one', 'two');
+  knownChats.noteTemporary('one');
   expect(await Promise.all([discardTemporary(), discardTemporary()])).toEqual([true, true]);
   expect([held(), lines]).toEqual([[], []]);
 });
@@ -52,9 +51,9 @@ test('a temporary chat that is discarded while the engine is down goes when it i
 });
 
 test('what the last run has left goes, and not the chat that is being opened meanwhile', async () => {
-  const { discardLeftOver, held, state } = discardOf('left', 'opened', 'opening');
-  state.createdHere.add('opened');
-  state.unclaimed.add('/chats/opening');
+  const { discardLeftOver, held, knownChats } = discardOf('left', 'opened', 'opening');
+  knownChats.noteMade('opened', { temporary: true, preset: null });
+  void knownChats.whileMaking('/chats/opening', () => new Promise(() => {}));
   expect(await discardLeftOver()).toBe(true);
   expect(held()).toEqual(['opened', 'opening']);
 });

@@ -1,16 +1,15 @@
-import { basename } from 'node:path';
 import type { JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/engine-session.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
+import type { KnownChats } from './known-chats.ts';
 import { descendantsOf } from './session-list.ts';
 
 interface TemporaryDiscardDeps {
   readonly requests: EngineRequests;
-  readonly state: ChatState;
+  readonly knownChats: Pick<KnownChats, 'learn' | 'isTemporary' | 'hasTemporary' | 'isOfThisRun'>;
   abort(session: SessionRef): Promise<unknown>;
   deleteSession(session: SessionRef): Promise<ChatResult<null>>;
   /** Forgets the chat wherever this run of the program knows of it. */
@@ -26,7 +25,7 @@ export interface TemporaryDiscard {
 }
 
 export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDiscard {
-  const { requests, state, abort, deleteSession, noteDiscarded, logger } = deps;
+  const { requests, knownChats, abort, deleteSession, noteDiscarded, logger } = deps;
   // The page that goes and the account that ends ask for the same chats.
   const oneByOne = limitRunning(1);
 
@@ -46,13 +45,13 @@ export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDis
 
   const discardAll = async (stays: (sessionID: string, directory: string) => boolean) => {
     const rows = await listed();
-    state.temporary.noteListing(rows);
+    knownChats.learn(rows);
     let all = true;
     for (const { id, parentID, ...row } of rows) {
       const directory = typeof row.directory === 'string' ? row.directory : '';
-      if (typeof id !== 'string' || !state.temporary.has(id) || stays(id, directory)) continue;
+      if (typeof id !== 'string' || !knownChats.isTemporary(id) || stays(id, directory)) continue;
       // It goes with the chat that it belongs to.
-      if (typeof parentID === 'string' && state.temporary.has(parentID)) continue;
+      if (typeof parentID === 'string' && knownChats.isTemporary(parentID)) continue;
       const deleted = await discard({ sessionID: id, directory }, rows);
       if (deleted.ok) continue;
       all = false;
@@ -62,23 +61,18 @@ export function createTemporaryDiscard(deps: TemporaryDiscardDeps): TemporaryDis
   };
 
   const discardOne = async (session: SessionRef) => {
-    if (!state.temporary.has(session.sessionID)) return false;
+    if (!knownChats.isTemporary(session.sessionID)) return false;
     await abort(session);
     return (await discard(session, await listed())).ok;
   };
-
-  /** The engine may list a chat before it has answered whoever is making it. */
-  const isOfThisRun = (sessionID: string, directory: string) =>
-    state.createdHere.has(sessionID) ||
-    [...state.unclaimed].some((sandbox) => basename(sandbox) === basename(directory));
 
   return {
     discardTemporary: (only) =>
       oneByOne(async () => {
         if (only) return discardOne(only);
         // Nobody who ends the program waits for an engine that has nothing to discard.
-        return state.temporary.isEmpty || discardAll(() => false);
+        return !knownChats.hasTemporary() || discardAll(() => false);
       }),
-    discardLeftOver: () => oneByOne(() => discardAll(isOfThisRun)),
+    discardLeftOver: () => oneByOne(() => discardAll(knownChats.isOfThisRun)),
   };
 }

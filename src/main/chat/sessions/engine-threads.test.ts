@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { createEngineThreads } from './engine-threads.ts';
-import { TemporaryChats } from './temporary-chats.ts';
+import { createKnownChats } from './known-chats.ts';
 
 const CHAT = { id: 'chat', directory: '/work', time: { updated: 1 } };
 const MESSAGE = { info: { id: 'm1' }, parts: [{ id: 'p1' }] };
@@ -22,7 +22,7 @@ function open(answers: Readonly<Record<string, unknown>>) {
   const threads = createEngineThreads({
     engine: { client: () => ({ request }) },
     chatsRoot,
-    temporary: new TemporaryChats(),
+    knownChats: createKnownChats(),
     onUnsyncable: (id) => unsyncable.push(id),
     logger: createTestLog().logger,
   });

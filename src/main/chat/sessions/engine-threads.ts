@@ -4,7 +4,7 @@ import type { Logger } from '../../log/logger.ts';
 import type { EngineThread, ThreadRef } from '../../server/sync/engine-thread.ts';
 import { sessionPath } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folders/sandbox.ts';
-import type { TemporaryChats } from './temporary-chats.ts';
+import type { KnownChats } from './known-chats.ts';
 
 /** The engine's chats, as far as the server may hold them too. Operations fail while the engine can't answer. */
 export interface EngineThreads {
@@ -17,14 +17,14 @@ export interface EngineThreads {
 interface EngineThreadsDeps {
   readonly engine: { client(): Pick<EngineClient, 'request'> };
   readonly chatsRoot: string;
-  readonly temporary: TemporaryChats;
+  readonly knownChats: Pick<KnownChats, 'learn' | 'isTemporary' | 'coversTemporary' | 'noteTemporary'>;
   /** The chat's folder keeps it from the server for good. */
   onUnsyncable(sessionID: string): void;
   readonly logger: Logger;
 }
 
 export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
-  const { engine, chatsRoot, temporary, onUnsyncable, logger } = deps;
+  const { engine, chatsRoot, knownChats, onUnsyncable, logger } = deps;
 
   /** The answer's body; null for what the engine doesn't have. */
   const get = async (path: string, directory = '') => {
@@ -37,7 +37,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
   const listSessions = async () => {
     const sessions = await get('/session');
     if (!Array.isArray(sessions)) throw new Error('Engine could not list sessions');
-    temporary.noteListing(sessions);
+    knownChats.learn(sessions);
     return sessions.filter(isJsonObject);
   };
 
@@ -45,8 +45,8 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
   const inTemporaryLine = async (session: JsonObject) => {
     const visited = new Set<string>();
     for (let record: unknown = session; isJsonObject(record); ) {
-      if (temporary.covers(record)) {
-        if (typeof session.id === 'string') temporary.add(session.id);
+      if (knownChats.coversTemporary(record)) {
+        if (typeof session.id === 'string') knownChats.noteTemporary(session.id);
         return true;
       }
       const { parentID } = record;
@@ -64,7 +64,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
         const { id, directory, parentID } = session;
         if (typeof id !== 'string' || typeof directory !== 'string') return [];
         const parent = typeof parentID === 'string' ? parentID : null;
-        return [{ sessionID: id, directory, parentID: parent, temporary: temporary.covers(session) }];
+        return [{ sessionID: id, directory, parentID: parent, temporary: knownChats.coversTemporary(session) }];
       });
     },
 
@@ -74,7 +74,7 @@ export function createEngineThreads(deps: EngineThreadsDeps): EngineThreads {
     },
 
     async read(sessionID, directory) {
-      if (temporary.has(sessionID)) return null;
+      if (knownChats.isTemporary(sessionID)) return null;
       if (await carriesAssistantRules(chatsRoot, directory)) {
         logger.warn('sync: a thread in a folder carrying its own code was skipped');
         onUnsyncable(sessionID);

@@ -4,11 +4,10 @@ import { expect, test, vi } from 'vitest';
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { createChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions, sessionPath } from '../engine-requests.ts';
 import { openEngineChats } from '../test-engine-chats.ts';
 import { createForks, type ForksDeps } from './forks.ts';
-import { TemporaryChats } from './temporary-chats.ts';
+import { createKnownChats } from './known-chats.ts';
 
 const CHAT = { sessionID: 'chat', directory: '/chat', workingDirectory: null };
 
@@ -18,7 +17,7 @@ function forksWith(deps: Partial<ForksDeps>) {
   const unwanted = async () => refusal('not expected');
   return createForks({
     requests: { ask: unwanted, send: async () => ({ ...refusal('not expected'), cause: 'fault' }) },
-    state: createChatState(new TemporaryChats()),
+    knownChats: createKnownChats(),
     chatsRoot: '/chats',
     folderBarrier: async () => null,
     grantFolder: async (folder) => folder && `/real${folder}`,
@@ -34,7 +33,7 @@ function forksWith(deps: Partial<ForksDeps>) {
 }
 
 async function openForks(change: (requests: EngineRequests) => EngineRequests = (requests) => requests) {
-  const { engine, chatsRoot, requests, state, ...chats } = await openEngineChats();
+  const { engine, chatsRoot, requests, knownChats, ...chats } = await openEngineChats();
   await engine.ensureRunning();
   const ask = async (...asked: Parameters<EngineRequests['ask']>) => {
     const answered = await requests.ask(...asked);
@@ -63,9 +62,8 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
   };
   /** Chats that nobody is shown, and that the next start removes. */
   const deletions = new Set<string>();
-  const forks = forksWith({
+  const deps: Partial<ForksDeps> = {
     requests: change(requests),
-    state,
     chatsRoot,
     engineDeletions: {
       remember: (id) => void deletions.add(id),
@@ -73,25 +71,27 @@ async function openForks(change: (requests: EngineRequests) => EngineRequests = 
       has: (id) => deletions.has(id),
     },
     loadMessages: async (session) => success(await messagesOf(session)),
-  });
+  };
+  const forks = forksWith({ ...deps, knownChats });
   const folders = () => readdirSync(chatsRoot, { withFileTypes: true }).filter((entry) => entry.isDirectory());
-  return { forks, state, begin, sessions, messagesOf, folders, deletions };
+  const inMaking = () => knownChats.foldersInMaking().length;
+  return { forks, nextRun: () => forksWith(deps), inMaking, begin, sessions, messagesOf, folders, deletions };
 }
 
 test('a fork goes its own way, with the files and messages that its source had, and a name of its own', async () => {
-  const { forks, state, begin, sessions, messagesOf, folders, deletions } = await openForks();
+  const { forks, inMaking, begin, sessions, messagesOf, folders, deletions } = await openForks();
   const chat = await begin('Отчёт');
   for (let file = 0; file < 50; file += 1) writeFileSync(join(chat.directory, `${file}`), '');
 
   const forking = forks.forkSession(chat);
   await vi.waitFor(() => expect(folders()).toHaveLength(2), { interval: 1 });
   // Otherwise it would be cleared away while it is filled.
-  expect(state.unclaimed.size).toBe(1);
+  expect(inMaking()).toBe(1);
   const fork = await forking;
   if (!fork.ok) throw new Error(fork.reason);
   const { id, directory } = fork.value;
   expect(fork.value).toMatchObject({ workingDirectory: '/work', resolvedWorkingDirectory: '/real/work' });
-  expect([state.unclaimed.size, deletions.size]).toEqual([0, 0]);
+  expect([inMaking(), deletions.size]).toEqual([0, 0]);
 
   writeFileSync(join(chat.directory, 'числа.txt'), '2');
   expect(readFileSync(join(directory, 'числа.txt'), 'utf8')).toBe('1');
@@ -143,7 +143,7 @@ test('until a fork has left the folder of its source it counts as deleted, in ca
 });
 
 test('a fork that the engine makes after the program was killed gets its own folder at the next start', async () => {
-  const { forks, state, begin, sessions } = await openForks((requests) => ({
+  const { forks, nextRun, begin, sessions } = await openForks((requests) => ({
     ...requests,
     async ask(what, request) {
       const answered = await requests.ask(what, request);
@@ -153,8 +153,7 @@ test('a fork that the engine makes after the program was killed gets its own fol
   const chat = await begin('Отчёт');
   void forks.forkSession(chat);
   await vi.waitFor(async () => expect(await sessions()).toHaveLength(2));
-  state.unclaimed.clear();
-  await forks.finishForks();
+  await nextRun().finishForks();
   const fork = (await sessions()).find(({ id }) => id !== chat.sessionID);
   expect(fork?.title).toBe('Отчёт (ветка #1)');
   expect(fork?.directory).not.toBe(chat.directory);
@@ -167,7 +166,7 @@ test('a fork that the engine makes after the program was killed gets its own fol
 
 test('a fork that gets no folder of its own leaves nothing behind', async () => {
   let refused = '';
-  const { forks, state, begin, sessions, folders, deletions } = await openForks((requests) => ({
+  const { forks, inMaking, begin, sessions, folders, deletions } = await openForks((requests) => ({
     ...requests,
     ask: async (what, request) => (what === refused ? refusal(what) : requests.ask(what, request)),
   }));
@@ -175,15 +174,15 @@ test('a fork that gets no folder of its own leaves nothing behind', async () => 
   for (refused of ['to move the fork into its own folder', 'to hand the fork its working folder']) {
     expect(await forks.forkSession(chat)).toEqual({ ok: false, reason: refused });
     expect([await sessions(), folders()]).toMatchObject([[{ title: 'Отчёт' }], [{}]]);
-    expect([state.unclaimed.size, deletions.size]).toEqual([0, 0]);
+    expect([inMaking(), deletions.size]).toEqual([0, 0]);
   }
 });
 
 test('no copy is made of a temporary chat, nor in a folder where the engine may not work', async () => {
-  const state = createChatState(new TemporaryChats());
-  state.temporary.add('secret');
+  const knownChats = createKnownChats();
+  knownChats.noteTemporary('secret');
   const barrier = refusal('Папка меняет правила');
-  const forks = forksWith({ state, folderBarrier: async () => barrier });
+  const forks = forksWith({ knownChats, folderBarrier: async () => barrier });
   expect(await forks.forkSession(CHAT)).toEqual(barrier);
   expect(await forks.forkSession({ ...CHAT, sessionID: 'secret' })).toMatchObject({
     reason: 'A temporary chat cannot be forked into an ordinary one.',

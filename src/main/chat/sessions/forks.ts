@@ -9,7 +9,6 @@ import { refusal, success } from '../../../shared/result.ts';
 import { DISK_FULL } from '../../data-folder/file-trouble.ts';
 import { isSandbox } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState } from '../chat-state.ts';
 import {
   type EngineRequests,
   type LoadMessages,
@@ -18,6 +17,7 @@ import {
   sessionPath,
 } from '../engine-requests.ts';
 import { copySandbox, newSandbox, removeSandbox } from '../folders/sandbox.ts';
+import type { KnownChats } from './known-chats.ts';
 import { branchTitle, setTitle } from './session-titles.ts';
 
 const TEMPORARY = refusal('A temporary chat cannot be forked into an ordinary one.');
@@ -27,7 +27,7 @@ const NO_SPACE = refusal(DISK_FULL);
 
 export interface ForksDeps {
   readonly requests: EngineRequests;
-  readonly state: Pick<ChatState, 'temporary' | 'unclaimed'>;
+  readonly knownChats: Pick<KnownChats, 'isTemporary' | 'whileMaking' | 'foldersInMaking'>;
   readonly chatsRoot: string;
   /** Null when the engine may work in the folder. */
   folderBarrier(directory: string): Promise<ChatRefusal | null>;
@@ -62,13 +62,13 @@ export interface Forks {
 }
 
 export function createForks(deps: ForksDeps): Forks {
-  const { requests, state, loadMessages, boxThreads, logger } = deps;
+  const { requests, knownChats, loadMessages, boxThreads, logger } = deps;
   // Two forks of one chat would take the same number.
   const oneByOne = limitRunning(1);
 
   /** Why no copy may begin there. */
   const barrierOf = async ({ sessionID, directory, messageID }: SessionFork): Promise<ChatRefusal | null> => {
-    if (state.temporary.has(sessionID)) return TEMPORARY;
+    if (knownChats.isTemporary(sessionID)) return TEMPORARY;
     const barrier = await deps.folderBarrier(directory);
     if (barrier || messageID === undefined) return barrier;
     const messages = await loadMessages({ sessionID, directory });
@@ -109,7 +109,7 @@ export function createForks(deps: ForksDeps): Forks {
     },
     async finishForks() {
       // One that is being made looks the same.
-      if (state.unclaimed.size > 0) return;
+      if (knownChats.foldersInMaking().length > 0) return;
       const listed = await listEngineSessions(requests);
       if (!listed.ok) return;
       for (const { id, title, directory, workingDirectory } of strandedForks(listed.value)) {
@@ -164,7 +164,7 @@ interface OwnFork {
 
 /** Makes a folder that begins as the source's does, and puts a copied chat there, or leaves nothing of the folder. */
 async function inCopiedSandbox<Copy>(
-  { state, chatsRoot, logger }: ForksDeps,
+  { knownChats, chatsRoot, logger }: ForksDeps,
   source: string,
   put: (sandbox: string) => Promise<ChatResult<Copy>>,
 ): Promise<ChatResult<Copy>> {
@@ -175,8 +175,7 @@ async function inCopiedSandbox<Copy>(
     return copyRefusal(error);
   }
   // Before it is filled: that may take a while, and what no chat claims is cleared away.
-  state.unclaimed.add(sandbox);
-  try {
+  return knownChats.whileMaking(sandbox, async () => {
     // The files come first: what is cut off on the way has made no chat yet.
     const copied = await copySandbox(chatsRoot, source, sandbox).then(() => null, copyRefusal);
     const made = copied ?? (await put(sandbox));
@@ -186,9 +185,7 @@ async function inCopiedSandbox<Copy>(
       });
     }
     return made;
-  } finally {
-    state.unclaimed.delete(sandbox);
-  }
+  });
 }
 
 function copyRefusal(error: unknown): ChatRefusal {

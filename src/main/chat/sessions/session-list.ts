@@ -1,4 +1,4 @@
-import { plantedPreset, plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
+import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
@@ -6,12 +6,12 @@ import type { LocalSession } from '../../../shared/engine-session.ts';
 import { success } from '../../../shared/result.ts';
 import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
-import type { ChatState } from '../chat-state.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
+import type { KnownChats } from './known-chats.ts';
 
 export interface SessionListDeps {
   readonly requests: EngineRequests;
-  readonly state: ChatState;
+  readonly knownChats: Pick<KnownChats, 'learn' | 'knows' | 'coversTemporary'>;
   readonly chatsRoot: string;
   readonly grantedFolders: GrantedFolders;
   readonly engineDeletions: { list(): readonly string[] };
@@ -26,24 +26,14 @@ export interface SessionList {
 }
 
 export function createSessionList(deps: SessionListDeps): SessionList {
-  const { requests, state, chatsRoot, grantedFolders, engineDeletions, deletedElsewhere } = deps;
-
-  const learn = (rows: readonly JsonObject[]) => {
-    state.temporary.noteListing(rows);
-    for (const { id, metadata } of rows) {
-      if (typeof id !== 'string' || state.known.has(id)) continue;
-      state.known.add(id);
-      const preset = plantedPreset(metadata);
-      if (preset) state.presets.set(id, preset);
-    }
-  };
+  const { requests, knownChats, chatsRoot, grantedFolders, engineDeletions, deletedElsewhere } = deps;
 
   const listSessions = coalesced(async (): Promise<ChatResult<readonly LocalSession[]>> => {
     const listed = await listEngineSessions(requests);
     if (!listed.ok) return listed;
-    learn(listed.value);
+    knownChats.learn(listed.value);
     const deleted = new Set<unknown>([...engineDeletions.list(), ...deletedElsewhere.list()]);
-    const shown = listed.value.filter((row) => !state.temporary.covers(row) && !deleted.has(row.id));
+    const shown = listed.value.filter((row) => !knownChats.coversTemporary(row) && !deleted.has(row.id));
     const sessions = await readSessions(shown, chatsRoot);
     for (const { resolvedWorkingDirectory } of sessions) grantedFolders.add(resolvedWorkingDirectory);
     return success(sessions);
@@ -51,7 +41,7 @@ export function createSessionList(deps: SessionListDeps): SessionList {
 
   return {
     listSessions,
-    knowChat: async (sessionID) => (state.known.has(sessionID) ? success(null) : listSessions()),
+    knowChat: async (sessionID) => (knownChats.knows(sessionID) ? success(null) : listSessions()),
   };
 }
 

@@ -6,11 +6,11 @@ import { MARKDOWN_MIME } from '../../../shared/markdown-data-url.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { ChatState, OutgoingTurn } from '../chat-state.ts';
+import type { OutgoingTurn, TurnsUnderWay } from '../turns/turns-under-way.ts';
 import type { TableChoicesStore } from './table-choices-store.ts';
 
 export interface MessageLinksDeps {
-  readonly state: Pick<ChatState, 'outgoing' | 'closing'>;
+  readonly turns: Pick<TurnsUnderWay, 'isClosing'>;
   /** Both fail when the server didn't do it; a link that is already gone counts as removed. */
   linkFileToThread(fileId: string, threadId: string): Promise<void>;
   unlinkFileFromThread(fileId: string, threadId: string): Promise<void>;
@@ -26,10 +26,10 @@ export interface MessageLinksDeps {
  */
 interface MessageLinks {
   /** Links the files of a message that is on its way. */
-  bring(sessionID: string, turn: OutgoingTurn, fileIds: readonly string[]): Promise<void>;
+  bring(turn: OutgoingTurn, fileIds: readonly string[]): Promise<void>;
   /** Takes back what only this message has linked. */
-  takeBack(sessionID: string, turn: OutgoingTurn): Promise<void>;
-  keep(sessionID: string, turn: OutgoingTurn): void;
+  takeBack(turn: OutgoingTurn): Promise<void>;
+  keep(turn: OutgoingTurn): void;
   /** Links the files of a message that has gone out. */
   add(sessionID: string, fileIds: readonly string[]): Promise<void>;
   /** Takes back what was linked for messages that the end of the program has cut off. */
@@ -37,19 +37,19 @@ interface MessageLinks {
 }
 
 export function createMessageLinks(deps: MessageLinksDeps): MessageLinks {
-  const { state, linkFileToThread, unlinkFileFromThread, listThreadFiles, choices, logger } = deps;
+  const { turns, linkFileToThread, unlinkFileFromThread, listThreadFiles, choices, logger } = deps;
   /** One chat's links change one after another: a late removal would end the link of a newer message. */
   const inLane = createLanes();
-  /** Messages with noted files, and their chats; also those that a newer message has replaced on their way. */
-  const undecided = new Map<OutgoingTurn, string>();
+  /** By message on its way, the files that hold to the chat only through such messages. */
+  const undecided = new Map<OutgoingTurn, readonly string[]>();
 
   const noted = (sessionID: string) => choices.notedLinks().get(sessionID) ?? [];
   const settle = (sessionID: string, fileIds: readonly string[]) => {
     const left = noted(sessionID).filter((id) => !fileIds.includes(id));
     if (left.length < noted(sessionID).length) choices.noteLinks(sessionID, left);
   };
-  const isInAnother = (sessionID: string, fileId: string) =>
-    [...undecided].some(([turn, chat]) => chat === sessionID && turn.ownLinks.includes(fileId));
+  const isOnItsWay = (sessionID: string, fileId: string) =>
+    [...undecided].some(([turn, fileIds]) => turn.sessionID === sessionID && fileIds.includes(fileId));
 
   const link = async (sessionID: string, fileIds: readonly string[]) => {
     const linking = fileIds.map((fileId) =>
@@ -72,33 +72,34 @@ export function createMessageLinks(deps: MessageLinksDeps): MessageLinks {
   };
 
   return {
-    bring: (sessionID, turn, fileIds) =>
-      inLane(sessionID, async () => {
-        if (turn.stop.signal.aborted) return;
+    bring: (turn, fileIds) =>
+      inLane(turn.sessionID, async () => {
+        const { sessionID } = turn;
+        if (turn.stopped.aborted) return;
         const held = await listThreadFiles(sessionID);
         const before = noted(sessionID);
         const isOwn = (id: string) => before.includes(id) || held?.includes(id) === false;
-        turn.ownLinks = fileIds.filter(isOwn);
-        if (turn.ownLinks.length > 0) {
-          undecided.set(turn, sessionID);
-          choices.noteLinks(sessionID, [...new Set([...before, ...turn.ownLinks])]);
+        const own = fileIds.filter(isOwn);
+        if (own.length > 0) {
+          undecided.set(turn, own);
+          choices.noteLinks(sessionID, [...new Set([...before, ...own])]);
         }
         await link(sessionID, fileIds);
       }),
 
-    takeBack: (sessionID, turn) =>
-      inLane(sessionID, async () => {
-        if (state.closing) return;
+    takeBack: (turn) =>
+      inLane(turn.sessionID, async () => {
+        if (turns.isClosing()) return;
+        const { sessionID } = turn;
+        const linked = undecided.get(turn) ?? [];
         undecided.delete(turn);
-        const own = turn.ownLinks.filter((id) => noted(sessionID).includes(id) && !isInAnother(sessionID, id));
-        turn.ownLinks = [];
+        const own = linked.filter((id) => noted(sessionID).includes(id) && !isOnItsWay(sessionID, id));
         await unlink(sessionID, own, 'chat: could not unlink a file from its thread');
       }),
 
-    keep(sessionID, turn) {
+    keep(turn) {
+      settle(turn.sessionID, undecided.get(turn) ?? []);
       undecided.delete(turn);
-      settle(sessionID, turn.ownLinks);
-      turn.ownLinks = [];
     },
 
     add(sessionID, fileIds) {
@@ -109,9 +110,9 @@ export function createMessageLinks(deps: MessageLinksDeps): MessageLinks {
     async releaseAbandoned() {
       const releases = [...choices.notedLinks().keys()].map((sessionID) =>
         inLane(sessionID, async () => {
-          if (state.closing || state.outgoing.has(sessionID)) return;
-          const lost = 'chat: could not unlink the files of a message lost to a restart';
-          await unlink(sessionID, noted(sessionID), lost);
+          if (turns.isClosing()) return;
+          const abandoned = noted(sessionID).filter((id) => !isOnItsWay(sessionID, id));
+          await unlink(sessionID, abandoned, 'chat: could not unlink the files of a message lost to a restart');
         }),
       );
       await Promise.all(releases);

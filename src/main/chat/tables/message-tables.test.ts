@@ -10,8 +10,8 @@ import { threadFiles } from '../../server/library/box-files.ts';
 import { startTestBox } from '../../server/test-box.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { leapingClock } from '../../time/test-clock.ts';
-import { createChatState, type OutgoingTurn } from '../chat-state.ts';
-import { TemporaryChats } from '../sessions/temporary-chats.ts';
+import { createKnownChats } from '../sessions/known-chats.ts';
+import { createTestTurns } from '../turns/test-turns.ts';
 import { documentsOf } from './fold-tables.ts';
 import { createMessageTables, PARTS_CHOSEN, PARTS_CHOSEN_BEFORE } from './message-tables.ts';
 import { TableChoicesStore } from './table-choices-store.ts';
@@ -27,9 +27,11 @@ async function openChat() {
 
   const start = () => {
     const { logger } = createTestLog();
-    const state = createChatState(new TemporaryChats());
+    const turns = createTestTurns();
+    const knownChats = createKnownChats();
     const tables = createMessageTables({
-      state,
+      turns,
+      knownChats,
       ...links,
       listThreadFiles,
       readFromBox: (path, timeoutMs, signal) => askBox(access, { path, timeoutMs, signal }),
@@ -38,12 +40,10 @@ async function openChat() {
       logger,
     });
     const send = (parts: readonly PromptPart[]) => {
-      const turn: OutgoingTurn = { stop: new AbortController(), status: null, ownLinks: [], partsChosen: null };
-      state.outgoing.get(CHAT)?.stop.abort();
-      state.outgoing.set(CHAT, turn);
+      const turn = turns.begin(CHAT);
       return { turn, ready: tables.withTables({ sessionID: CHAT, parts }, turn) };
     };
-    return { state, tables, send };
+    return { turns, knownChats, tables, send };
   };
 
   const upload = async (path: string, name: string, text: string) => {
@@ -109,21 +109,20 @@ test('a message whose refused table fits after all goes on by itself', async () 
 });
 
 test('a message that the server does not answer leaves no file in the chat', async () => {
-  const { box, state, send, tables, attach, held } = await openChat();
+  const { box, send, tables, attach, held } = await openChat();
   const { part, fileId } = await attach('Май.csv', 'Город\nПермь\n');
   box.fail(TABLES, 'break');
   const unheard = send([part]);
   expect(await unheard.ready).toBeNull();
   expect(await held()).toEqual([fileId]);
-  await tables.unlinkOwnFiles(CHAT, unheard.turn);
+  await tables.unlinkOwnFiles(unheard.turn);
   expect(await held()).toEqual([]);
 
   const mend = box.fail('DELETE /v1/files/*', 'break');
   const { ready, turn } = send([part]);
   await ready;
-  await tables.unlinkOwnFiles(CHAT, turn);
-  tables.keepOwnFiles(CHAT, turn);
-  state.outgoing.clear();
+  await tables.unlinkOwnFiles(turn);
+  tables.keepOwnFiles(turn);
   mend();
   expect(await held()).toEqual([fileId]);
   await tables.releaseAbandonedLinks();
@@ -138,15 +137,15 @@ test('a file that was sent again stays, until the newer message is given up too'
   await vi.waitFor(() => expect(tables.tablesWaitStatus(CHAT)?.stage).toBe('refused'));
   const second = send([june!.part, july!.part]);
   await first.ready;
-  await tables.unlinkOwnFiles(CHAT, first.turn);
+  await tables.unlinkOwnFiles(first.turn);
   expect(await held()).toEqual([june!.fileId, july!.fileId].toSorted());
 
   const third = send([july!.part]);
   await second.ready;
-  await tables.unlinkOwnFiles(CHAT, second.turn);
+  await tables.unlinkOwnFiles(second.turn);
   await third.ready;
-  tables.keepOwnFiles(CHAT, third.turn);
-  await tables.unlinkOwnFiles(CHAT, third.turn);
+  tables.keepOwnFiles(third.turn);
+  await tables.unlinkOwnFiles(third.turn);
   expect(await held()).toEqual([july!.fileId]);
 });
 
@@ -157,21 +156,21 @@ test.each(['still', 'no longer'])('a stop leaves the files of a message before t
   await sent.ready;
   const stopped = send([part]);
   await stopped.ready;
-  if (when === 'no longer') tables.keepOwnFiles(CHAT, sent.turn);
-  await tables.unlinkOwnFiles(CHAT, stopped.turn);
+  if (when === 'no longer') tables.keepOwnFiles(sent.turn);
+  await tables.unlinkOwnFiles(stopped.turn);
   expect(await held()).toEqual([fileId]);
 });
 
 test('the next start takes back what a message linked that the end of the program cut off, and nothing of a sent one', async () => {
-  const { state, tables, send, start, attach, held } = await openChat();
+  const { turns, tables, send, start, attach, held } = await openChat();
   const [may, june] = await Promise.all([attach('Май.csv', 'Город'), attach('Июнь.csv', 'Город')]);
   const sent = send([may.part]);
   await sent.ready;
-  state.closing = true;
-  tables.keepOwnFiles(CHAT, sent.turn);
   const cutOff = send([may.part, june.part]);
   await cutOff.ready;
-  await tables.unlinkOwnFiles(CHAT, cutOff.turn);
+  turns.stopOutgoing();
+  tables.keepOwnFiles(sent.turn);
+  await tables.unlinkOwnFiles(cutOff.turn);
   expect(await held()).toEqual([may.fileId, june.fileId].toSorted());
 
   await start().tables.releaseAbandonedLinks();
@@ -179,14 +178,14 @@ test('the next start takes back what a message linked that the end of the progra
 });
 
 test('files without documents are linked once the message has gone out, and those of a temporary chat never', async () => {
-  const { state, tables, send, attach, held } = await openChat();
+  const { knownChats, tables, send, attach, held } = await openChat();
   const [may, june] = await Promise.all([attach('Май.csv', 'Город'), attach('Июнь.csv', 'Город')]);
   const question = [{ type: 'text', text: 'Что на снимке?' }] as const;
   expect(await send(question).ready).toEqual({ parts: question, linked: false });
   tables.linkFiles(CHAT, question, [may.fileId]);
   await vi.waitFor(async () => expect(await held()).toEqual([may.fileId]));
 
-  state.temporary.add(CHAT);
+  knownChats.noteTemporary(CHAT);
   expect(await send([june.part]).ready).toEqual({ parts: [june.part], linked: false });
   tables.linkFiles(CHAT, [june.part]);
   expect(await held()).toEqual([may.fileId]);

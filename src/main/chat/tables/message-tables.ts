@@ -5,7 +5,8 @@ import type { PromptPart, PromptRequest } from '../../../shared/prompt-request.t
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type Clock, pause } from '../../time/clock.ts';
-import type { ChatState, OutgoingTurn } from '../chat-state.ts';
+import type { KnownChats } from '../sessions/known-chats.ts';
+import type { OutgoingTurn, TurnsUnderWay } from '../turns/turns-under-way.ts';
 import { documentsOf, foldTables, type KnownTables, type MessageDocument, refusalWords } from './fold-tables.ts';
 import { createMessageLinks, linkedFileIds, type MessageLinksDeps } from './message-links.ts';
 import { type ReadFromBox, waitForTables } from './wait-for-tables.ts';
@@ -27,9 +28,9 @@ export interface MessageTables {
   /** Links the files of one chat to another as well, without waiting. */
   shareFiles(from: string, to: string): void;
   /** The message never went out: what only it has linked leaves the chat. */
-  unlinkOwnFiles(sessionID: string, turn: OutgoingTurn): Promise<void>;
+  unlinkOwnFiles(turn: OutgoingTurn): Promise<void>;
   /** What the message has linked stays, also when the program ends now. */
-  keepOwnFiles(sessionID: string, turn: OutgoingTurn): void;
+  keepOwnFiles(turn: OutgoingTurn): void;
   tablesWaitStatus(sessionID: string): TablesWait | null;
   /** The person goes on with the parts of the tables that were refused. */
   workWithParts(sessionID: string): void;
@@ -40,57 +41,64 @@ export interface MessageTables {
 }
 
 export interface MessageTablesDeps extends MessageLinksDeps {
-  readonly state: Pick<ChatState, 'outgoing' | 'closing' | 'temporary'>;
+  readonly turns: Pick<TurnsUnderWay, 'latest' | 'isClosing'>;
+  readonly knownChats: Pick<KnownChats, 'isTemporary'>;
   readonly readFromBox: ReadFromBox;
   readonly clock: Clock;
   readonly logger: Logger;
 }
 
 export function createMessageTables(deps: MessageTablesDeps): MessageTables {
-  const { state, choices, logger } = deps;
+  const { turns, knownChats, choices, logger } = deps;
   const links = createMessageLinks(deps);
+  const waits = new WeakMap<OutgoingTurn, Wait>();
+  const waitIn = (sessionID: string) => {
+    const turn = turns.latest(sessionID);
+    return turn ? waits.get(turn) : undefined;
+  };
 
   const fold = async (message: OutgoingMessage, turn: OutgoingTurn, documents: readonly MessageDocument[]) => {
     const { sessionID, parts, filesWaitedMs = 0 } = message;
-    const { signal } = turn.stop;
+    const signal = turn.stopped;
+    const wait: Wait = { status: { stage: 'prepare' }, chooseParts: () => {} };
+    waits.set(turn, wait);
     const question = { threadId: sessionID, fileIds: [...new Set(documents.flatMap(({ fileIds }) => fileIds))] };
-    await links.bring(sessionID, turn, linkedFileIds(parts, message.fileIds));
+    await links.bring(turn, linkedFileIds(parts, message.fileIds));
     const asked = await waitForTables(deps, {
       ...question,
       maxWaitMs: Math.max(0, MESSAGE_FILES_WAIT_MAX_MS - Math.max(0, filesWaitedMs)),
       retry: true,
       signal,
       onStatus(status) {
-        turn.status = status;
+        wait.status = status;
       },
     });
     if (!asked) return null;
     const lookAgain = (over: AbortSignal) =>
       waitForTables(deps, { ...question, maxWaitMs: 0, retry: false, signal: over });
-    const { known, chosen } = await untilChosen(deps, { sessionID, turn, lookAgain }, asked);
+    const { known, chosen } = await untilChosen(deps, { sessionID, stopped: signal, wait, lookAgain }, asked);
     if (signal.aborted) return parts;
-    turn.status = { stage: 'prepare' };
+    wait.status = { stage: 'prepare' };
     return foldTables(parts, documents, known, chosen);
   };
 
   return {
     async withTables(message, turn) {
       const { sessionID, parts } = message;
-      const documents = state.temporary.has(sessionID) ? [] : documentsOf(parts);
+      const documents = knownChats.isTemporary(sessionID) ? [] : documentsOf(parts);
       if (documents.length === 0) return { parts, linked: false };
-      turn.status = { stage: 'prepare' };
       try {
-        const folded = await fold(message, turn, documents);
+        const folded = await turn.giveWayDuring(() => fold(message, turn, documents));
         return folded && { parts: folded, linked: true };
       } catch (error) {
-        if (!turn.stop.signal.aborted) {
+        if (!turn.stopped.aborted) {
           logger.warn('chat: could not ask for the tables of the message', { error: messageOf(error) });
         }
         return { parts, linked: true };
       }
     },
     linkFiles(sessionID, parts, fileIds) {
-      if (!state.temporary.has(sessionID)) void links.add(sessionID, linkedFileIds(parts, fileIds));
+      if (!knownChats.isTemporary(sessionID)) void links.add(sessionID, linkedFileIds(parts, fileIds));
     },
     shareFiles(from, to) {
       void deps.listThreadFiles(from).then((fileIds) => links.add(to, fileIds ?? []));
@@ -98,8 +106,8 @@ export function createMessageTables(deps: MessageTablesDeps): MessageTables {
     unlinkOwnFiles: links.takeBack,
     keepOwnFiles: links.keep,
     releaseAbandonedLinks: links.releaseAbandoned,
-    tablesWaitStatus: (sessionID) => state.outgoing.get(sessionID)?.status ?? null,
-    workWithParts: (sessionID) => state.outgoing.get(sessionID)?.partsChosen?.(),
+    tablesWaitStatus: (sessionID) => waitIn(sessionID)?.status ?? null,
+    workWithParts: (sessionID) => waitIn(sessionID)?.chooseParts(),
     forgetThread: (sessionID) => choices.forgetThread(sessionID),
   };
 }
@@ -112,9 +120,17 @@ export const PARTS_CHOSEN =
 export const PARTS_CHOSEN_BEFORE =
   'Как и раньше, ты видишь части, а не целую таблицу: итог по части не называй итогом таблицы, скажи об этом в ответе и в заголовке дашборда.';
 
+/** What a message waits for, until it has gone out. */
+interface Wait {
+  status: TablesWait;
+  /** Does something while the person may choose to go on with the parts of a table. */
+  chooseParts: () => void;
+}
+
 interface WaitingMessage {
   readonly sessionID: string;
-  readonly turn: OutgoingTurn;
+  readonly stopped: AbortSignal;
+  readonly wait: Wait;
   /** Null when the server doesn't answer now. */
   lookAgain(signal: AbortSignal): Promise<KnownTables | null>;
 }
@@ -125,17 +141,17 @@ interface WaitingMessage {
  */
 async function untilChosen(
   { choices, clock }: MessageTablesDeps,
-  { sessionID, turn, lookAgain }: WaitingMessage,
+  { sessionID, stopped, wait, lookAgain }: WaitingMessage,
   asked: KnownTables,
 ): Promise<{ readonly known: KnownTables; readonly chosen: string }> {
   const choice = new AbortController();
-  turn.partsChosen = () => choice.abort();
-  const over = AbortSignal.any([turn.stop.signal, choice.signal]);
+  wait.chooseParts = () => choice.abort();
+  const over = AbortSignal.any([stopped, choice.signal]);
   for (let known = asked; ; ) {
     const refused = known.tables.filter(({ state }) => state === 'failed');
     const keys = refused.map(choiceKey);
-    if (turn.stop.signal.aborted || choices.chose(sessionID, keys)) return { known, chosen: PARTS_CHOSEN_BEFORE };
-    turn.status = {
+    if (stopped.aborted || choices.chose(sessionID, keys)) return { known, chosen: PARTS_CHOSEN_BEFORE };
+    wait.status = {
       stage: 'refused',
       tables: refused.map((table) => ({ title: table.title, why: refusalWords(table) })),
     };

@@ -2,11 +2,12 @@ import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-resu
 import type { LocalSession, SessionRef } from '../../../shared/engine-session.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { type Refusal, success } from '../../../shared/result.ts';
-import type { ChatState } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING } from '../engine-requests.ts';
 import { carriesAssistantRules } from '../folders/sandbox.ts';
 import { type ChatNote, notePromptPart } from './chat-note.ts';
-import type { SendPrompt } from './prompting.ts';
+import { type SendPrompt, STOPPED_BEFORE_SENDING } from './prompting.ts';
+import type { TurnCheck } from './turn-checks.ts';
+import type { OutgoingTurn, TurnsUnderWay } from './turns-under-way.ts';
 
 /** A turn that nobody started in the window. */
 export interface HeadlessTurn extends SessionRef {
@@ -50,19 +51,17 @@ export type HeadlessResult =
 export type StartTurn = (turn: HeadlessTurn) => Promise<HeadlessResult>;
 
 interface HeadlessTurnsDeps {
-  readonly state: ChatState;
+  readonly turns: Pick<TurnsUnderWay, 'beginIfFree' | 'isStillFree' | 'isClosing'>;
   readonly chatsRoot: string;
   hasSessionToken(): boolean;
   isEngineReady(): boolean;
   listSessions(): Promise<ChatResult<readonly LocalSession[]>>;
-  sessionStatus(session: SessionRef): Promise<ChatResult<'idle' | 'busy'>>;
   readonly sendPrompt: SendPrompt;
 }
 
 /** Starts turns without the window, and never in the way of the person's own. */
 export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
-  const { state, sendPrompt } = deps;
-  const isSending = (sessionID: string) => state.outgoing.has(sessionID);
+  const { turns, sendPrompt } = deps;
 
   const workingDirectoryOf = async ({ sessionID, workingDirectory }: HeadlessTurn) => {
     if (workingDirectory !== undefined) return success(workingDirectory);
@@ -72,53 +71,45 @@ export function createHeadlessTurns(deps: HeadlessTurnsDeps): StartTurn {
     return session ? success(session.workingDirectory) : refused('no-chat', 'The chat does not exist');
   };
 
-  const start = async (turn: HeadlessTurn): Promise<HeadlessResult> => {
-    const { sessionID, directory, modelID } = turn;
-    const folder = await workingDirectoryOf(turn);
+  const start = async (request: HeadlessTurn, turn: OutgoingTurn): Promise<HeadlessResult> => {
+    const { sessionID, directory, modelID } = request;
+    const folder = await workingDirectoryOf(request);
     if (!folder.ok) return folder;
-    const status = await deps.sessionStatus({ sessionID, directory });
-    if (!status.ok) {
+    const free = await turns.isStillFree(turn, directory);
+    if (!free.ok) {
       // Such a folder keeps the engine from every request about the chat, and will tomorrow.
       const isBarred = await carriesAssistantRules(deps.chatsRoot, directory);
-      return refused(isBarred ? 'refused' : 'unavailable', status.reason);
+      return refused(isBarred ? 'refused' : 'unavailable', free.reason);
     }
-    if (status.value === 'busy') return refused('chat-busy', 'The chat is answering');
-    // The person may have written while the engine was asked.
-    if (isSending(sessionID)) return refused('chat-busy', 'The chat is sending a message');
-    if (state.headlessStopped.has(sessionID)) return refused('refused', 'Ход остановлен до отправки.');
-    const sent = state.turnsSent.get(sessionID);
-    const outcome = await sendPrompt({
+    if (!free.value) return refused('chat-busy', 'The chat is answering or sending a message');
+    const prompt = {
       sessionID,
       directory,
       modelID,
       workingDirectory: folder.value,
       busyElsewhere: true,
-      parts: [promptPart(turn)],
-    });
+      parts: [promptPart(request)],
+    };
+    const outcome: TurnCheck = turn.stopped.aborted ? STOPPED_BEFORE_SENDING : await sendPrompt(prompt, turn);
     if (outcome.ok) return { ok: true };
     // What the end of the application or of the engine has cut off can go out after the next start, unless the engine may
     // have it.
-    const isCutOff = state.closing || outcome.reason === ENGINE_NOT_RUNNING;
-    if (isCutOff && state.turnsSent.get(sessionID) === sent) return refused('unavailable', outcome.reason);
+    const isCutOff = turns.isClosing() || outcome.reason === ENGINE_NOT_RUNNING;
+    if (isCutOff && !turn.isHandedOver) return refused('unavailable', outcome.reason);
     const { reason, consent } = outcome;
     if (consent) return { ...refused('needs-consent', reason), consent };
     return refused(outcome.engineBusy ? 'engine-busy' : 'refused', reason);
   };
 
-  return async (turn) => {
-    const { sessionID } = turn;
+  return async (request) => {
     if (!deps.hasSessionToken()) return refused('no-session-token', 'No session token; sign in again');
     if (!deps.isEngineReady()) return refused('engine-not-ready', ENGINE_NOT_RUNNING);
-    if (isSending(sessionID) || state.headless.has(sessionID)) {
-      return refused('chat-busy', 'The chat is sending a message');
-    }
-    if (state.stopping.has(sessionID)) return refused('chat-busy', 'The chat is stopping a turn');
-    state.headless.add(sessionID);
+    const turn = turns.beginIfFree(request.sessionID);
+    if (!turn) return refused('chat-busy', 'The chat is sending a message, stopping a turn or being summed up');
     try {
-      return await start(turn);
+      return await start(request, turn);
     } finally {
-      state.headless.delete(sessionID);
-      state.headlessStopped.delete(sessionID);
+      turn.end();
     }
   };
 }

@@ -14,26 +14,28 @@ import { ENGINE_PROVIDER_ID } from '../../engine/configuration/engine-models.ts'
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../log/logger.ts';
-import { type ChatState, countTurn, type OutgoingTurn } from '../chat-state.ts';
 import { ENGINE_NOT_RUNNING, type EngineRequests, refusalOf, sessionPath } from '../engine-requests.ts';
+import type { KnownChats } from '../sessions/known-chats.ts';
 import type { MessageTables } from '../tables/message-tables.ts';
 import { askQuestion } from './ask-question.ts';
 import type { QuestionReplacement } from './question-replacement.ts';
 import { systemPrompt } from './system-prompt.ts';
 import { checkTurn, type TurnCheck } from './turn-checks.ts';
+import type { OutgoingTurn, TurnsUnderWay } from './turns-under-way.ts';
 
-const STOPPED_BEFORE_SENDING = refusal('Ход остановлен до отправки.');
+export const STOPPED_BEFORE_SENDING = refusal('Ход остановлен до отправки.');
 const TABLES_UNANSWERED = refusal('Нет связи с сервером, таблица не дождалась сборки. Отправьте сообщение ещё раз.');
 
 export interface PromptingDeps {
   readonly engine: Pick<
     OpencodeSupervisor,
-    'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged' | 'isBusyBeside'
+    'knowsModel' | 'seesImages' | 'syncModelsIfChanged' | 'syncSkillsIfChanged'
   >;
   isEngineReady(): boolean;
   readonly requests: EngineRequests;
   readonly replaceQuestion: QuestionReplacement['replaceQuestion'];
-  readonly state: ChatState;
+  readonly turns: Pick<TurnsUnderWay, 'isAnotherBusy' | 'isClosing'>;
+  readonly knownChats: Pick<KnownChats, 'isTemporary'>;
   readonly tables: MessageTables;
   /** Null when a turn may run in the folder. */
   folderBarrier(directory: string): Promise<ChatRefusal | null>;
@@ -44,25 +46,20 @@ export interface PromptingDeps {
   /** A message is about to be sent: a good moment to look at the server. */
   onBoxSeen(): void;
   failureReporterAllowed(): Promise<boolean>;
-  /** Absent without programs that hold presentations. */
-  canEditPresentations?(): boolean;
   readonly logger: Logger;
 }
 
-/** Brings a message to the engine, or tells why it didn't go. */
-export type SendPrompt = (request: PromptRequest) => Promise<TurnCheck>;
+/** Brings the message of a turn to the engine, or tells why it didn't go. */
+export type SendPrompt = (request: PromptRequest, turn: OutgoingTurn) => Promise<TurnCheck>;
 
 export function createPrompting(deps: PromptingDeps): SendPrompt {
-  const { engine, requests, replaceQuestion, state, tables, logger } = deps;
-
-  /** The window's latest report counts for more than what came with the message; of scheduled runs the engine knows. */
-  const isBusyElsewhere = ({ sessionID, busyElsewhere }: PromptRequest) =>
-    engine.isBusyBeside(sessionID) || (state.activeTurns?.some((other) => other !== sessionID) ?? busyElsewhere);
+  const { engine, requests, replaceQuestion, turns, knownChats, tables, logger } = deps;
 
   const check = async (request: PromptRequest): Promise<TurnCheck> => {
     if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);
     deps.onBoxSeen();
-    const checked = await checkTurn(engine, { ...request, busyElsewhere: isBusyElsewhere(request) }, logger);
+    const busyElsewhere = turns.isAnotherBusy(request.sessionID, request.busyElsewhere);
+    const checked = await checkTurn(engine, { ...request, busyElsewhere }, logger);
     if (!checked.ok) return checked;
     // What was checked may have restarted the engine.
     if (!deps.isEngineReady()) return refusal(ENGINE_NOT_RUNNING);
@@ -72,13 +69,13 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
   const post = async (
     request: PromptRequest,
     parts: PromptRequest['parts'],
-    { reportsFailures, stop }: { readonly reportsFailures: boolean; readonly stop: AbortSignal },
+    { reportsFailures, turn }: { readonly reportsFailures: boolean; readonly turn: OutgoingTurn },
   ) => {
     const { sessionID, directory, modelID, workingDirectory, preset, replaces } = request;
-    const temporary = state.temporary.has(sessionID);
+    const temporary = knownChats.isTemporary(sessionID);
     const seesImages = engine.seesImages(modelID);
     deps.onTurnStart(sessionID);
-    countTurn(state, sessionID);
+    turn.handOver();
     const question: EngineRequest = {
       method: 'POST',
       path: `${sessionPath(sessionID)}/prompt_async`,
@@ -91,70 +88,71 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
         tools: {
           [BROWSER_SCREENSHOT]: seesImages,
           [`${HUB_PREFIX}${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
-          [PRESENTATION_ADD_PICTURE]: deps.canEditPresentations?.() ?? false,
+          [PRESENTATION_ADD_PICTURE]: false,
           ...(temporary && { [SHOW_ARTIFACT]: false }),
           ...(!reportsFailures && { [REPORT_SIGNAL_TOOL]: false }),
         },
       },
     };
     return replaces === undefined
-      ? askQuestion(requests, request, question, stop)
-      : replaceQuestion({ sessionID, directory, messageID: replaces, question, stop });
+      ? askQuestion(requests, request, question, turn.stopped)
+      : replaceQuestion({ sessionID, directory, messageID: replaces, question, stop: turn.stopped });
   };
 
   const promptInTurn = async (request: PromptRequest, turn: OutgoingTurn): Promise<TurnCheck> => {
     const { sessionID, parts, fileIds } = request;
     const withdraw = async (reason: ChatRefusal) => {
-      await tables.unlinkOwnFiles(sessionID, turn);
+      await tables.unlinkOwnFiles(turn);
       return reason;
     };
     const prepared = await tables.withTables(request, turn);
-    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
+    if (turn.stopped.aborted) return withdraw(STOPPED_BEFORE_SENDING);
     if (!prepared) return withdraw(TABLES_UNANSWERED);
     // The server may take its time over the checks; a stop doesn't wait for it.
     const checked = await Promise.race([check(request), stopped(turn)]);
-    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
+    if (turn.stopped.aborted) return withdraw(STOPPED_BEFORE_SENDING);
     if (!checked.ok) return checked;
-    const reportsFailures = !state.temporary.has(sessionID) && (await deps.failureReporterAllowed());
-    if (turn.stop.signal.aborted) return withdraw(STOPPED_BEFORE_SENDING);
+    const reportsFailures = !knownChats.isTemporary(sessionID) && (await deps.failureReporterAllowed());
+    if (turn.stopped.aborted) return withdraw(STOPPED_BEFORE_SENDING);
 
-    const sent = await post(request, prepared.parts, { reportsFailures, stop: turn.stop.signal });
+    const sent = await post(request, prepared.parts, { reportsFailures, turn });
     if (!sent.ok) return sent;
-    tables.keepOwnFiles(sessionID, turn);
+    tables.keepOwnFiles(turn);
     if (!prepared.linked) tables.linkFiles(sessionID, parts, fileIds);
     return success(null);
   };
 
-  return async (request) => {
-    const { sessionID, directory } = request;
-    deps.onTurnFolder(directory);
-    const last = state.outgoing.get(sessionID);
-    // A message that still waits for its documents gives way; one that is past that goes out.
-    if (last?.status) last.stop.abort();
-    const turn: OutgoingTurn = { stop: new AbortController(), status: null, ownLinks: [], partsChosen: null };
-    state.outgoing.set(sessionID, turn);
-    if (state.closing) turn.stop.abort();
+  return async (request, turn) => {
+    deps.onTurnFolder(request.directory);
     try {
       return await promptInTurn(request, turn);
     } catch (error) {
       return refusalOf(error);
     } finally {
       // A message that a check has refused leaves its files in the chat: the person sends it again.
-      if (!state.closing) tables.keepOwnFiles(sessionID, turn);
-      if (state.outgoing.get(sessionID) === turn) state.outgoing.delete(sessionID);
+      if (!turns.isClosing()) tables.keepOwnFiles(turn);
     }
   };
 }
 
-async function stopped({ stop }: OutgoingTurn): Promise<ChatRefusal> {
-  await once(stop.signal, 'abort');
+async function stopped(turn: OutgoingTurn): Promise<ChatRefusal> {
+  await once(turn.stopped, 'abort');
   return STOPPED_BEFORE_SENDING;
 }
 
 /** For the window, which is told nothing that only concerns other callers. */
-export async function promptFromWindow(send: SendPrompt, request: PromptRequest): Promise<ChatResult<null>> {
-  const outcome = await send(request);
-  if (outcome.ok) return outcome;
-  const { engineBusy: _, ...refused } = outcome;
-  return refused;
+export async function promptFromWindow(
+  turns: Pick<TurnsUnderWay, 'begin'>,
+  send: SendPrompt,
+  request: PromptRequest,
+): Promise<ChatResult<null>> {
+  const turn = turns.begin(request.sessionID);
+  try {
+    const outcome = await send(request, turn);
+    if (outcome.ok) return outcome;
+    const { engineBusy: _, ...refused } = outcome;
+    return refused;
+  } finally {
+    turn.end();
+  }
 }

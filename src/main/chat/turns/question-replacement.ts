@@ -8,7 +8,7 @@ import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-superv
 import type { Logger } from '../../log/logger.ts';
 import { bodyOf, type EngineRequests, listEngineSessions, requestsThrough, sessionPath } from '../engine-requests.ts';
 import { askQuestion } from './ask-question.ts';
-import { stopRequest } from './turn-control.ts';
+import { stopRequest } from './turns-under-way.ts';
 
 const TURN_IS_RUNNING = 409;
 const UNKNOWN_TO_ENGINE = 404;
