@@ -1,7 +1,4 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
-import type { PermissionRequest } from '../permissions/permission-request.ts';
-import type { QuestionRequest } from '../permissions/question-request.ts';
-import { visiblePermission, visibleQuestion } from '../permissions/request-queue.ts';
 import { useSelected } from '../state/observable.ts';
 import { type LiveView, liveViewOf } from './live-state.ts';
 import { createLiveStore, feedLiveStore, type LiveStore, type LiveStoreState } from './live-store.ts';
@@ -29,30 +26,13 @@ export function useLive<Selected>(selector: (state: LiveStoreState) => Selected)
 export function useLiveView(threadID: string): LiveView {
   const selector = useMemo(() => {
     let shown: LiveView | null = null;
-    return ({ live, kinship }: LiveStoreState) => {
-      const view = liveViewOf(live, threadID, (sessionID) => kinship.rootOf(sessionID));
+    return ({ live }: LiveStoreState) => {
+      const view = liveViewOf(live, threadID);
       if (shown === null || !sameView(shown, view)) shown = view;
       return shown;
     };
   }, [threadID]);
   return useLive(selector);
-}
-
-/** What the agent waits for in this chat: a permission first, then the answer to a question. */
-export function usePendingDecision(sessionID: string | null): PermissionRequest | QuestionRequest | null {
-  const permission = usePendingPermission(sessionID);
-  const question = usePendingQuestion(sessionID);
-  return permission ?? question;
-}
-
-const chatOf = (sessionID: string | null) => (sessionID === null ? null : { sessionID });
-
-export function usePendingPermission(sessionID: string | null): PermissionRequest | null {
-  return useLive(({ live, kinship }) => visiblePermission(live.permissions, chatOf(sessionID), kinship));
-}
-
-export function usePendingQuestion(sessionID: string | null): QuestionRequest | null {
-  return useLive(({ live, kinship }) => visibleQuestion(live.questions, chatOf(sessionID), kinship));
 }
 
 function sameView(one: LiveView, other: LiveView): boolean {

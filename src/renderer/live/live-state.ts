@@ -1,7 +1,4 @@
 import type { FolderConsentRequest } from '../../shared/chat-result.ts';
-import type { PermissionRequest } from '../permissions/permission-request.ts';
-import type { QuestionRequest } from '../permissions/question-request.ts';
-import { dropSessionPermissions, dropSessionQuestions } from '../permissions/request-queue.ts';
 import type { TurnTrouble } from '../turn/following/turn-trouble.ts';
 
 /** What one chat does right now, its subtasks included. */
@@ -27,13 +24,20 @@ interface LiveThread {
   readonly lastActivityAt: number;
 }
 
+/** The agent can't go on in a chat before the person has answered it. */
+export interface PersonWait {
+  readonly id: string;
+  readonly threadID: string;
+  /** The permission that it asks for; null when it asks a question. */
+  readonly permissionKind: string | null;
+}
+
 /** What all chats do right now. */
 export interface LiveState {
   /** By the chat's own session. */
   readonly threads: Readonly<Record<string, LiveThread>>;
-  /** What waits for the person, the oldest first. */
-  readonly permissions: readonly PermissionRequest[];
-  readonly questions: readonly QuestionRequest[];
+  /** The oldest first. */
+  readonly waits: readonly PersonWait[];
   /** The chats whose message waits for a decision about its files. */
   readonly fileDecisions: readonly string[];
   readonly openThread: string | null;
@@ -61,8 +65,7 @@ export interface Moment {
 
 export const EMPTY_LIVE_STATE: LiveState = {
   threads: {},
-  permissions: [],
-  questions: [],
+  waits: [],
   fileDecisions: [],
   openThread: null,
 };
@@ -87,24 +90,24 @@ export function threadOf({ threads }: LiveState, root: string): LiveThread {
   return threads[root] ?? QUIET;
 }
 
-export function liveViewOf(state: LiveState, threadID: string, rootOf: RootOf): LiveView {
+export function liveViewOf(state: LiveState, threadID: string): LiveView {
   const thread = threadOf(state, threadID);
-  const isHere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) === threadID;
-  const permission = state.permissions.find(isHere);
-  const status = statusOf(thread, permission !== undefined, state.questions.some(isHere));
+  const waits = state.waits.filter((wait) => wait.threadID === threadID);
+  const permissionKind = waits.find((wait) => wait.permissionKind !== null)?.permissionKind ?? null;
+  const status = statusOf(thread, permissionKind !== null, waits.length > 0);
   return {
     status: state.fileDecisions.includes(threadID) ? 'awaiting-files' : status,
     hasError: thread.hasError,
     browserActive: thread.browserCalls.length > 0,
     localUnread: thread.localUnread,
     acked: thread.ackedAt !== null && thread.ackedAt >= thread.lastActivityAt,
-    permissionKind: permission?.kind ?? null,
+    permissionKind,
   };
 }
 
-function statusOf(thread: LiveThread, asksPermission: boolean, asksQuestion: boolean): LiveView['status'] {
+function statusOf(thread: LiveThread, asksPermission: boolean, asks: boolean): LiveView['status'] {
   if (asksPermission || thread.needsConsent) return 'awaiting-permission';
-  if (asksQuestion) return 'awaiting-question';
+  if (asks) return 'awaiting-question';
   if (thread.retrying.length > 0) return 'retry';
   return thread.running.length > 0 ? 'running' : 'idle';
 }
@@ -113,34 +116,9 @@ export function changeThread(state: LiveState, root: string, change: Partial<Liv
   return { ...state, threads: { ...state.threads, [root]: { ...threadOf(state, root), ...change } } };
 }
 
-/** The chats of these sessions have changed in a way worth the person's attention. */
-export function touch(
-  state: LiveState,
-  sessions: readonly { readonly sessionID: string }[],
-  moment: Moment,
-): LiveState {
-  return sessions.reduce(
-    (touched, { sessionID }) => changeThread(touched, moment.rootOf(sessionID), { lastActivityAt: moment.at }),
-    state,
-  );
-}
-
-/** The state itself where nothing was dropped. */
-export function withFewerRequests(
-  state: LiveState,
-  { permissions, questions }: Partial<Pick<LiveState, 'permissions' | 'questions'>>,
-): LiveState {
-  const fewerPermissions = permissions && permissions.length < state.permissions.length;
-  const fewerQuestions = questions && questions.length < state.questions.length;
-  if (!fewerPermissions && !fewerQuestions) return state;
-  return { ...state, ...(fewerPermissions && { permissions }), ...(fewerQuestions && { questions }) };
-}
-
-export function dropRequestsOf(state: LiveState, sessionID: string): LiveState {
-  return withFewerRequests(state, {
-    permissions: dropSessionPermissions(state.permissions, sessionID),
-    questions: dropSessionQuestions(state.questions, sessionID),
-  });
+/** These chats have changed in a way worth the person's attention. */
+export function touch(state: LiveState, threadIDs: readonly string[], at: number): LiveState {
+  return threadIDs.reduce((touched, threadID) => changeThread(touched, threadID, { lastActivityAt: at }), state);
 }
 
 export function dropThread(state: LiveState, root: string): LiveState {

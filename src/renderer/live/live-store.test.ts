@@ -1,14 +1,11 @@
 import { expect, test } from 'vitest';
 import { BROWSER_NAVIGATE } from '../../contract/tool-names.ts';
-import { parsePermissionRequest } from '../permissions/permission-request.ts';
-import { queuePermission } from '../permissions/request-queue.ts';
 import { liveViewOf } from './live-state.ts';
 import { countRunningTurns, createLiveStore } from './live-store.ts';
 
 const BUSY = { status: { type: 'busy' } };
 const RETRY = { status: { type: 'retry' } };
 const IDLE = { status: { type: 'idle' } };
-const QUESTION = { question: 'Какой?', header: 'Выбор', custom: true };
 
 function openStore() {
   const store = createLiveStore();
@@ -29,12 +26,14 @@ function openStore() {
       at += 1;
       store.dispatch({ type: 'event', event: event(type, sessionID, properties), at });
     },
-    askPermission(id: string, sessionID: string) {
-      const request = parsePermissionRequest(event('permission.asked', sessionID, { id, permission: 'edit' }))!;
-      store.updatePermissions((queue) => queuePermission(queue, request));
+    /** What waits for the person in the chat: permissions by their kind, and questions. */
+    wait(...kinds: (string | null)[]) {
+      at += 1;
+      const waits = kinds.map((permissionKind, index) => ({ id: `wait_${index}`, threadID: 'chat', permissionKind }));
+      store.dispatch({ type: 'waits', waits, at });
     },
     ack: () => store.dispatch({ type: 'ack', threadID: 'chat', at }),
-    view: () => liveViewOf(store.state.live, 'chat', (id) => store.state.kinship.rootOf(id)),
+    view: () => liveViewOf(store.state.live, 'chat'),
   };
 }
 
@@ -116,42 +115,35 @@ test('a turn that ends while another chat is open is news until its chat is open
   expect(view().acked).toBe(false);
 });
 
-test('a chat waits for the person while a request of its family waits, a permission before a question', () => {
-  const { store, tell, askPermission, view } = openStore();
+test('a chat waits for the person for as long as it is said to, and what is new there is news', () => {
+  const { tell, wait, ack, view } = openStore();
   tell('session.status', 'chat', RETRY);
-  tell('question.asked', 'subtask', { id: 'empty', questions: [{}] });
-  expect(view().status).toBe('retry');
-  tell('question.asked', 'subtask', { id: 'que_1', questions: [QUESTION] });
+  wait(null);
   expect(view().status).toBe('awaiting-question');
-  askPermission('per_1', 'subtask');
-  askPermission('per_2', 'chat');
+  wait(null, 'edit', 'bash');
   expect(view()).toMatchObject({ status: 'awaiting-permission', permissionKind: 'edit' });
-
-  tell('permission.replied', 'chat', { requestID: 'per_2' });
-  expect(view().status).toBe('awaiting-permission');
-  tell('session.idle', 'subtask');
+  ack();
+  wait(null, 'edit');
+  expect(view().acked).toBe(true);
+  wait(null, 'edit', 'bash');
+  expect(view().acked).toBe(false);
+  wait();
   expect(view().status).toBe('retry');
 
   tell('orvanta.task.consent-waiting', 'chat', { waiting: true });
   expect(view()).toMatchObject({ status: 'awaiting-permission', permissionKind: null });
   tell('orvanta.task.consent-waiting', 'chat', { waiting: false });
-
-  tell('question.v2.asked', 'chat', { id: 'que_2', questions: [QUESTION] });
-  tell('question.v2.rejected', 'chat', { requestID: 'que_2' });
   expect(view().status).toBe('retry');
-
-  askPermission('per_3', 'subtask');
-  store.dispatch({ type: 'forget', threadID: 'chat' });
-  expect(store.state.live).toMatchObject({ permissions: [], threads: {} });
 });
 
-test('nothing outlives the engine, and nothing of it is news', () => {
-  const { store, tell, askPermission, view } = openStore();
+test('no turn outlives the engine, and nothing of it is news', () => {
+  const { store, tell, view } = openStore();
   tell('session.status', 'chat', BUSY);
   tell('session.error', 'chat', { error: { name: 'ProviderError' } });
-  askPermission('per_1', 'chat');
   store.dispatch({ type: 'engine-down' });
   expect(view()).toMatchObject({ status: 'idle', hasError: true, localUnread: false });
+  store.dispatch({ type: 'forget', threadID: 'chat' });
+  expect(store.state.live.threads).toEqual({});
 });
 
 test('an event that changes nothing redraws nothing', () => {

@@ -21,16 +21,12 @@ export interface LiveStoreState {
   readonly kinshipRevision: number;
 }
 
-type ChangeQueue<Queue> = (change: (queue: Queue) => Queue) => void;
-
 /** What every chat does right now, told by the engine's events. */
 export interface LiveStore extends Observable<LiveStoreState> {
   /** Takes the engine's list of sessions. */
   seedKinship(sessions: readonly SessionKin[]): void;
   applyKinship(update: KinshipUpdate): void;
   dispatch(action: LiveAction): void;
-  readonly updatePermissions: ChangeQueue<LiveState['permissions']>;
-  readonly updateQuestions: ChangeQueue<LiveState['questions']>;
 }
 
 export function createLiveStore(): LiveStore {
@@ -54,12 +50,6 @@ export function createLiveStore(): LiveStore {
       const before = kinship.parentOf(sessionID);
       kinship.apply(update);
       if (kinship.parentOf(sessionID) !== before) raiseRevision();
-    },
-    updatePermissions(change: (queue: LiveState['permissions']) => LiveState['permissions']) {
-      dispatch({ type: 'permissions', queue: change(store.state.live.permissions), at: Date.now() });
-    },
-    updateQuestions(change: (queue: LiveState['questions']) => LiveState['questions']) {
-      dispatch({ type: 'questions', queue: change(store.state.live.questions), at: Date.now() });
     },
   });
 }

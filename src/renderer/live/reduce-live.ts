@@ -2,23 +2,19 @@ import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
 import type { FolderConsentRequest } from '../../shared/chat-result.ts';
 import { abortedByEngine, type RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
-import { repliedPermissionID } from '../permissions/permission-request.ts';
-import { answeredQuestionID, parseQuestionRequest } from '../permissions/question-request.ts';
-import { dropPermission, dropQuestion, queueQuestion } from '../permissions/request-queue.ts';
 import { readTurnTrouble } from '../turn/following/turn-trouble.ts';
 import { hasBrowserLabel } from '../turn/steps/wording/step-wording.ts';
 import {
   AT_REST,
   changeThread,
-  dropRequestsOf,
   dropThread,
   isAtWork,
   type LiveState,
   type Moment,
+  type PersonWait,
   type RootOf,
   threadOf,
   touch,
-  withFewerRequests,
 } from './live-state.ts';
 
 export type LiveAction =
@@ -27,8 +23,8 @@ export type LiveAction =
   | { readonly type: 'mark-unread'; readonly threadID: string; readonly unread: boolean }
   /** The person has seen what the chat did. */
   | { readonly type: 'ack'; readonly threadID: string; readonly at: number }
-  | { readonly type: 'permissions'; readonly queue: LiveState['permissions']; readonly at: number }
-  | { readonly type: 'questions'; readonly queue: LiveState['questions']; readonly at: number }
+  /** All that waits for the person now. */
+  | { readonly type: 'waits'; readonly waits: readonly PersonWait[]; readonly at: number }
   | { readonly type: 'file-decisions'; readonly sessions: readonly string[]; readonly at: number }
   /** The chat is gone. */
   | { readonly type: 'forget'; readonly threadID: string }
@@ -45,32 +41,20 @@ export function reduceLive(state: LiveState, action: LiveAction, rootOf: RootOf)
       return markUnread(state, action.threadID, action.unread);
     case 'ack':
       return changeThread(state, action.threadID, { ackedAt: action.at });
-    case 'permissions': {
-      const { queue: permissions, at } = action;
-      if (permissions === state.permissions) return state;
-      return touch({ ...state, permissions }, newcomers(state.permissions, permissions), { at, rootOf });
-    }
-    case 'questions': {
-      const { queue, at } = action;
-      if (queue === state.questions) return state;
-      const questions = queue.filter((request) => request.questions.length > 0);
-      return touch({ ...state, questions }, newcomers(state.questions, questions), { at, rootOf });
+    case 'waits': {
+      const { waits, at } = action;
+      const isKnown = ({ id, threadID }: PersonWait) =>
+        state.waits.some((known) => known.id === id && known.threadID === threadID);
+      const begun = waits.filter((wait) => !isKnown(wait)).map(({ threadID }) => threadID);
+      return touch({ ...state, waits }, begun, at);
     }
     case 'file-decisions': {
       const { sessions: fileDecisions, at } = action;
       const begun = fileDecisions.filter((sessionID) => !state.fileDecisions.includes(sessionID));
-      return touch(
-        { ...state, fileDecisions },
-        begun.map((sessionID) => ({ sessionID })),
-        { at, rootOf },
-      );
+      return touch({ ...state, fileDecisions }, begun, at);
     }
-    case 'forget': {
-      const isElsewhere = ({ sessionID }: { readonly sessionID: string }) => rootOf(sessionID) !== action.threadID;
-      const permissions = state.permissions.filter(isElsewhere);
-      const questions = state.questions.filter(isElsewhere);
-      return dropThread(withFewerRequests(state, { permissions, questions }), action.threadID);
-    }
+    case 'forget':
+      return dropThread(state, action.threadID);
     case 'engine-down':
       return stopAll(state);
   }
@@ -88,15 +72,10 @@ function markUnread(state: LiveState, threadID: string, unread: boolean): LiveSt
     : changeThread(state, threadID, { localUnread: unread });
 }
 
-function newcomers<Request extends { readonly id: string }>(before: readonly Request[], queue: readonly Request[]) {
-  return queue.filter(({ id }) => !before.some((known) => known.id === id));
-}
-
-/** No turn survives the engine, and nobody waits for an answer any more: after a restart it asks again. */
+/** No turn survives the engine. */
 function stopAll(state: LiveState): LiveState {
   const atWork = Object.entries(state.threads).filter(([, thread]) => isAtWork(thread));
-  const stopped = atWork.reduce((rest, [root]) => changeThread(rest, root, AT_REST), state);
-  return withFewerRequests(stopped, { permissions: [], questions: [] });
+  return atWork.reduce((rest, [root]) => changeThread(rest, root, AT_REST), state);
 }
 
 type EventHandler = (state: LiveState, event: RelayedEvent, moment: Moment) => LiveState;
@@ -104,7 +83,7 @@ type EventHandler = (state: LiveState, event: RelayedEvent, moment: Moment) => L
 type SessionHandler = (state: LiveState, sessionID: string, moment: Moment, event: RelayedEvent) => LiveState;
 
 function reduceEvent(state: LiveState, event: RelayedEvent, moment: Moment): LiveState {
-  const followed = (HANDLERS.get(event.type) ?? followQuestions)(state, event, moment);
+  const followed = HANDLERS.get(event.type)?.(state, event, moment) ?? state;
   return followTrouble(followed, event, moment);
 }
 
@@ -143,15 +122,10 @@ function finishTurn(state: LiveState, sessionID: string, { at, rootOf }: Moment)
   return changeThread(state, root, { ...AT_REST, localUnread, lastActivityAt: at });
 }
 
-const finishSession: SessionHandler = (state, sessionID, moment) =>
-  dropRequestsOf(finishTurn(state, sessionID, moment), sessionID);
-
 const noteFailure: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) =>
   abortedByEngine(properties) || rootOf(sessionID) !== sessionID
     ? state
     : changeThread(state, sessionID, { hasError: true, lastActivityAt: at });
-
-const forgetSession: SessionHandler = (state, sessionID) => dropThread(dropRequestsOf(state, sessionID), sessionID);
 
 /** The chat's scheduled tasks wait for the person's consent, or no longer. */
 const followConsent: SessionHandler = (state, sessionID, { at, rootOf }, { properties }) => {
@@ -182,19 +156,6 @@ const followBrowserCall: EventHandler = (state, { sessionID, properties }, { roo
   return browserCalls === calls ? state : changeThread(state, root, { browserCalls });
 };
 
-const dropReplied: EventHandler = (state, { properties }) => {
-  const id = repliedPermissionID(properties);
-  return id === null ? state : withFewerRequests(state, { permissions: dropPermission(state.permissions, id) });
-};
-
-const followQuestions: EventHandler = (state, event, moment) => {
-  const answered = answeredQuestionID(event);
-  if (answered !== null) return withFewerRequests(state, { questions: dropQuestion(state.questions, answered) });
-  const asked = parseQuestionRequest(event);
-  if (!asked || asked.questions.length === 0) return state;
-  return touch({ ...state, questions: queueQuestion(state.questions, asked) }, [asked], moment);
-};
-
 const ofSession =
   (handle: SessionHandler): EventHandler =>
   (state, event, moment) => {
@@ -204,11 +165,10 @@ const ofSession =
 
 const HANDLERS: ReadonlyMap<string, EventHandler> = new Map([
   ['session.status', ofSession(followStatus)],
-  ['session.idle', ofSession(finishSession)],
+  ['session.idle', ofSession(finishTurn)],
   ['session.error', ofSession(noteFailure)],
-  ['session.deleted', ofSession(forgetSession)],
+  ['session.deleted', ofSession(dropThread)],
   ['message.part.updated', followBrowserCall],
-  ['permission.replied', dropReplied],
   ['orvanta.task.consent-waiting', ofSession(followConsent)],
 ]);
 

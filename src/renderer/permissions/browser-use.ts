@@ -1,5 +1,5 @@
 import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
-import type { Kinship } from './request-queue.ts';
+import type { Kinship } from './asked-requests.ts';
 
 /** What a chat has read in the person's browser could leave it by any later request. */
 export interface BrowserUse {

@@ -1,7 +1,7 @@
 import { type FocusEvent, useState } from 'react';
-import { usePendingPermission, usePendingQuestion } from '../live/live-provider.tsx';
 import { bridge } from '../page-bridge.ts';
 import { useSelected } from '../state/observable.ts';
+import { type AskedRequest, type AskedRequests, pendingIn } from './asked-requests.ts';
 import { AgentSiteRequestCard } from './cards/agent-site-request-card.tsx';
 import { BrowserWaitCard } from './cards/browser-wait-card.tsx';
 import { LibraryFileRequestCard } from './cards/library-file-request-card.tsx';
@@ -17,16 +17,16 @@ interface DecisionPlaceProps {
   readonly sessionID: string | null;
   readonly directory: string;
   readonly mode: PermissionMode;
-  readonly answers: PersonAnswers;
+  readonly requests: { readonly asked: AskedRequests; readonly answers: PersonAnswers };
 }
 
 /** What the agent waits for in the open chat: a permission first, and of each kind the oldest. */
-export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionPlaceProps) {
-  const permission = usePendingPermission(sessionID);
-  const question = usePendingQuestion(sessionID);
-  const answering = useSelected(answers, (state) => state.answering);
+export function DecisionPlace({ sessionID, directory, mode, requests }: DecisionPlaceProps) {
+  const { asked, answers } = requests;
+  const shown = useSelected(asked, (state) => state);
+  const { permission, question } = pendingIn(shown, sessionID);
   const [questionInUse, setQuestionInUse] = useState<string | null>(null);
-  const card = permission && isAskedInCard(permission) ? permission : null;
+  const card = permission && isAskedInCard(permission.request) ? permission : null;
   const dialog = card ? null : permission;
   const showTab = (tabId: string) => {
     if (sessionID !== null) void bridge().browser.select({ sessionID, tabId });
@@ -40,34 +40,36 @@ export function DecisionPlace({ sessionID, directory, mode, answers }: DecisionP
   return (
     <>
       {/* Whoever writes an answer goes on with it: a card waits until they leave, and a dialog lies over the panel. */}
-      {question && (!card || question.id === questionInUse) ? (
+      {question && (!card || question.request.id === questionInUse) ? (
         // biome-ignore lint/a11y/noStaticElementInteractions: it only hears of what is inside
-        <div onFocus={() => setQuestionInUse(question.id)} onBlur={noteLeaving}>
+        <div onFocus={() => setQuestionInUse(question.request.id)} onBlur={noteLeaving}>
           <QuestionPanel
-            key={question.id}
-            request={question}
-            busy={answering.includes(question.id)}
-            onAnswer={(given) => answers.question(question, given)}
+            key={question.request.id}
+            request={question.request}
+            busy={isBusy(question)}
+            onAnswer={(given) => answers.question(question.request, given)}
           />
         </div>
       ) : card ? (
-        <DecisionCard key={card.id} request={card} busy={answering.includes(card.id)} answers={answers} />
+        <DecisionCard key={card.request.id} request={card.request} busy={isBusy(card)} answers={answers} />
       ) : (
         <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={showTab} />
       )}
       {dialog && (
         <PermissionDialog
-          request={dialog}
+          request={dialog.request}
           directory={directory}
-          busy={answering.includes(dialog.id)}
-          onReply={(...answer) => answers.permission(dialog, ...answer)}
-          onAlways={() => answers.connectorAlways(dialog)}
-          onStop={() => answers.stop(dialog)}
+          busy={isBusy(dialog)}
+          onReply={(...answer) => answers.permission(dialog.request, ...answer)}
+          onAlways={() => answers.connectorAlways(dialog.request)}
+          onStop={() => answers.stop(dialog.request)}
         />
       )}
     </>
   );
 }
+
+const isBusy = ({ state }: AskedRequest) => state === 'answering';
 
 const isAskedInCard = ({ outbound, agentSite, libraryFile }: PermissionRequest) =>
   Boolean(outbound ?? agentSite ?? libraryFile);

@@ -24,7 +24,7 @@ export interface QuestionRequest {
   readonly id: string;
   /** Of the session that asks, which may be a subtask's. */
   readonly sessionID: string;
-  readonly directory: string | null;
+  readonly folder: string | null;
   readonly messageID: string | null;
   readonly callID: string | null;
   /** How many questions await an answer, readable or not. */
@@ -52,16 +52,16 @@ export function answeredQuestionID({ type, properties }: RelayedEvent): string |
 
 /** What the engine is sent: a list for each of its questions, though the person has seen only those that can be read. */
 export function answersFor(
-  { id, sessionID, directory, total, questions }: QuestionRequest,
+  { id, sessionID, folder, total, questions }: QuestionRequest,
   picked: readonly (readonly string[])[],
   chat: { readonly directory: string } | null,
 ): QuestionReply {
   const answers = Array.from({ length: total }, (): string[] => []);
   for (const [position, { index }] of questions.entries()) answers[index] = [...(picked[position] ?? [])];
-  return { sessionID, requestID: id, directory: directory ?? chat?.directory ?? '', answers };
+  return { sessionID, requestID: id, directory: folder ?? chat?.directory ?? '', answers };
 }
 
-function readRequest(raw: unknown, directory: string | null): QuestionRequest | null {
+function readRequest(raw: unknown, folder: string | null): QuestionRequest | null {
   const { id: givenID, sessionID: givenSession, questions, tool } = asJsonObject(raw);
   const id = firstText(givenID);
   const sessionID = firstText(givenSession);
@@ -70,7 +70,7 @@ function readRequest(raw: unknown, directory: string | null): QuestionRequest | 
   return {
     id,
     sessionID,
-    directory,
+    folder,
     messageID: firstText(messageID),
     callID: firstText(callID),
     total: questions.length,

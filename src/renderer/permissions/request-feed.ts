@@ -2,16 +2,16 @@ import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import { coalesced } from '../../shared/coalesced.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
+import { firstText } from '../../shared/first-text.ts';
 import type { PermissionReply } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
-import type { LiveStore } from '../live/live-store.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { engineEventHub, STREAM_RESUMED_EVENT } from '../turn/following/engine-event-hub.ts';
 import { turnActivity } from '../turn/following/turn-activity.ts';
+import { type AgentRequest, type AskedRequests, isQuestion, type Kinship } from './asked-requests.ts';
 import { browserUseOf } from './browser-use.ts';
 import type { ConnectorKnowledge } from './connector-verdict.ts';
 import { AgentSiteGrants, OutsideGrants } from './permission-grants.ts';
-import { PermissionIntake, type RoutingPorts } from './permission-intake.ts';
 import { readStoredMode } from './permission-mode.ts';
 import {
   isConnectorCall,
@@ -20,8 +20,7 @@ import {
   repliedPermissionID,
 } from './permission-request.ts';
 import { answeredQuestionID, answersFor, parseQuestionRequest, type QuestionRequest } from './question-request.ts';
-import { queuePermission } from './request-queue.ts';
-import { type RoutingChat, routePermissionRequest, unreadScript } from './request-routing.ts';
+import { type AutomaticReply, type RoutingChat, routePermissionRequest, unreadScript } from './request-routing.ts';
 import { readScriptText } from './script-text.ts';
 
 /** After a failure, the first wait before what is pending is read again; each further one is twice as long. */
@@ -29,7 +28,8 @@ const RETRY_MS = 500;
 const RETRY_MAX_MS = 30_000;
 
 export interface RequestFeedDeps {
-  readonly live: Pick<LiveStore, 'state' | 'dispatch' | 'updatePermissions' | 'updateQuestions'>;
+  readonly asked: AskedRequests;
+  readonly kinship: Kinship;
   /** Null for a chat that isn't known here. */
   chatOf(rootID: string): RoutingChat | null;
   /** Has the chats of this device read, unless they are known. */
@@ -54,12 +54,9 @@ export interface RequestFeed {
   follow(): () => void;
 }
 
-export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFeed {
-  const { kinship } = live.state;
-  const intake = new PermissionIntake();
+export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps): RequestFeed {
   const outside = new OutsideGrants();
   const agentSites = new AgentSiteGrants();
-  const answeredQuestions = new Set<string>();
   let reads: BrowserReadsSnapshot | null = null;
   /** Raised when the engine goes, and all that it has asked with it. */
   let epoch = 0;
@@ -67,39 +64,44 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
   let failures = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
-  const ports: RoutingPorts = {
-    queue: (request) => live.updatePermissions((queue) => queuePermission(queue, request)),
-    shown: (permissionID) =>
-      void bridge()
-        .chat.permissionShown(permissionID)
-        .catch(() => {}),
-    reply: async (given) => (await reply(given)).ok,
-    async scriptOf(given, script) {
-      const approvedScript = await readScriptText(given, script);
-      return approvedScript === null ? unreadScript(given) : { ...given, approvedScript };
-    },
-  };
-  const route = (request: PermissionRequest) =>
-    routePermissionRequest(request, {
+  function take(request: AgentRequest): void {
+    if (!asked.take(request)) return;
+    if (!isQuestion(request)) void judge(request);
+    else if (request.questions.length > 0) asked.move(request.id, 'waiting');
+    // Nobody can answer what nobody can read.
+    else void answerUnasked(request, () => replyQuestion(request, []));
+  }
+
+  async function judge(request: PermissionRequest): Promise<void> {
+    await deps.learnChats();
+    if (isConnectorCall(request)) await deps.learnConnectors();
+    // It may have been told twice, or have ended.
+    if (asked.stateOf(request.id) !== 'parked') return;
+    const routing = routePermissionRequest(request, {
       ...{ kinship, agentSites, grants: outside },
       chatOf: deps.chatOf,
       modeOf: readStoredMode,
       browserUse: (threadID) => browserUseOf(reads, kinship, threadID),
       connectors: deps.connectors(),
     });
+    if (routing.action === 'reply') await answerUnasked(request, async () => reply(await withScriptText(routing)));
+    if (routing.action !== 'prompt') return;
+    asked.move(request.id, 'waiting', routing.request);
+    bridge()
+      .chat.permissionShown(request.id)
+      .catch(() => {});
+  }
 
-  async function take(request: PermissionRequest): Promise<void> {
-    const asked = epoch;
-    await deps.learnChats();
-    if (isConnectorCall(request)) await deps.learnConnectors();
-    if (asked !== epoch || live.state.live.permissions.some(({ id }) => id === request.id)) return;
-    if (!(await intake.take(request, route, ports))) catchUpLater();
+  async function answerUnasked({ id }: AgentRequest, send: () => Promise<Result<null>>): Promise<void> {
+    asked.move(id, 'answering');
+    const sent = await send().catch(refusalOf);
+    if (!sent.ok && asked.move(id, 'parked')) catchUpLater();
   }
 
   async function reply(given: PermissionReply): Promise<Result<null>> {
     const sent = await bridge().chat.replyPermission(given).catch(refusalOf);
     if (!sent.ok) return sent;
-    intake.replied(given.permissionID);
+    asked.move(given.permissionID, 'answered');
     failures = 0;
     return sent;
   }
@@ -109,26 +111,22 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
     const sent = await bridge()
       .chat.replyQuestion(answersFor(request, answers, chat))
       .catch(refusalOf);
-    if (sent.ok) answeredQuestions.add(request.id);
+    if (sent.ok) asked.move(request.id, 'answered');
     return sent;
   }
 
-  /** Nobody can answer what nobody can read. */
-  async function answerUnreadable(request: QuestionRequest): Promise<void> {
-    if (request.questions.length > 0 || answeredQuestions.has(request.id)) return;
-    if (!(await replyQuestion(request, [])).ok) catchUpLater();
-  }
-
   function takeEvent(event: RelayedEvent): void {
-    const permission = parsePermissionRequest(event);
-    if (permission) void take(permission);
-    const question = parseQuestionRequest(event);
-    if (question) void answerUnreadable(question);
-    const answered = answeredQuestionID(event);
-    if (answered !== null) answeredQuestions.add(answered);
-    const replied = event.type === 'permission.replied' ? repliedPermissionID(event.properties) : null;
-    if (replied !== null) intake.replied(replied);
-    if (event.type === 'session.idle' && event.sessionID !== null) endGrants(event.sessionID);
+    const { type, properties } = event;
+    const request = parsePermissionRequest(event) ?? parseQuestionRequest(event);
+    if (request) take(request);
+    const answered = type === 'permission.replied' ? repliedPermissionID(properties) : answeredQuestionID(event);
+    if (answered !== null) asked.move(answered, 'answered');
+    if (type !== 'session.idle' && type !== 'session.deleted') return;
+    const over = firstText(event.sessionID, properties.sessionID);
+    if (over === null) return;
+    // Of that very session, not of its subtasks.
+    asked.end(({ sessionID }) => sessionID === over);
+    endGrants(over);
   }
 
   function endGrants(sessionID: string): void {
@@ -137,31 +135,20 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
   }
 
   const readPending = coalesced(async (): Promise<boolean> => {
-    const [asked, mark, before] = [epoch, intake.mark(), live.state.live];
+    const started = epoch;
+    // What is asked in the meantime isn't listed.
+    const before = new Set(asked.unanswered().map(({ request }) => request.id));
     const pending: PendingRequests = await bridge().chat.pendingPermissions().catch(refusalOf);
     if (!pending.ok) return false;
-    if (asked !== epoch) return true;
+    if (started !== epoch) return true;
     const { value: events, unread = [] } = pending;
-    const waiting = new Set(events.map(({ properties }) => properties.id));
-    const isGone = ({ id }: { readonly id: string }, folder: string | null) =>
-      !waiting.has(id) && !(folder === null ? unread.length > 0 : unread.includes(folder));
-    // What was asked in the meantime isn't listed.
-    const left = before.permissions.filter((request) => isGone(request, request.folder));
-    if (left.length > 0) live.updatePermissions((queue) => queue.filter((request) => !left.includes(request)));
-    const leftQuestions = before.questions.filter((request) => isGone(request, request.directory));
-    if (leftQuestions.length > 0) {
-      live.updateQuestions((queue) => queue.filter((request) => !leftQuestions.includes(request)));
-    }
-    intake.forgetAbsent((request) => !isGone(request, request.folder), mark);
+    const listed = new Set(events.map(({ properties }) => properties.id));
+    const isUnread = (folder: string | null) => (folder === null ? unread.length > 0 : unread.includes(folder));
+    const ended = new Set([...before].filter((id) => asked.stateOf(id) === null));
+    asked.end(({ id, folder }) => before.has(id) && !listed.has(id) && !isUnread(folder));
     if (unread.length > 0) catchUpLater();
     else if (events.length === 0) failures = 0;
-    for (const event of events) {
-      // It may have been answered while the list was read.
-      if (answeredQuestions.has(parseQuestionRequest(event)?.id ?? '')) continue;
-      takeEvent(event);
-      // Of what the engine's stream tells, the store hears by itself.
-      live.dispatch({ type: 'event', event, at: Date.now() });
-    }
+    for (const event of events) if (!ended.has(String(event.properties.id))) takeEvent(event);
     return true;
   });
 
@@ -193,10 +180,9 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
 
   function engineGone(): void {
     epoch += 1;
-    intake.reset();
+    asked.clear();
     outside.clear();
     agentSites.clear();
-    answeredQuestions.clear();
     failures = 0;
     stopRetry();
   }
@@ -204,11 +190,12 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
   return {
     ...{ outside, agentSites, reply, replyQuestion, catchUp },
     chatsChanged() {
-      for (const request of intake.parked()) void take(request);
+      for (const { request, state } of asked.unanswered()) if (state === 'parked') take(request);
     },
     follow() {
       const { chat, browser } = bridge();
       const ends = [
+        asked.follow(),
         engineEventHub().subscribe((event) => {
           takeEvent(event);
           if (event === STREAM_RESUMED_EVENT) void catchUp();
@@ -233,4 +220,10 @@ export function createRequestFeed({ live, ...deps }: RequestFeedDeps): RequestFe
       };
     },
   };
+}
+
+async function withScriptText({ reply, script }: AutomaticReply): Promise<PermissionReply> {
+  if (!script) return reply;
+  const approvedScript = await readScriptText(reply, script);
+  return approvedScript === null ? unreadScript(reply) : { ...reply, approvedScript };
 }

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { SessionKinship } from '../../shared/session-kinship.ts';
+import { createLiveStore } from '../live/live-store.ts';
+import { createAskedRequests, pendingIn } from './asked-requests.ts';
 import {
   type PermissionRequest,
   parsePermissionRequest,
@@ -7,10 +9,8 @@ import {
   targetsOf,
 } from './permission-request.ts';
 import { answeredQuestionID, parseQuestionRequest } from './question-request.ts';
-import { dropPermission, queuePermission, visiblePermission } from './request-queue.ts';
 import { coveredBySite, siteWithoutOwner } from './request-routing.ts';
 
-const CHAT = { sessionID: 'chat' };
 const kinship = new SessionKinship();
 kinship.record({ id: 'subtask', parentID: 'chat' });
 
@@ -24,12 +24,33 @@ const permission = (id: string, sessionID: string, metadata = {}): PermissionReq
   parsePermissionRequest(event('permission.asked', { id, sessionID, permission: 'browser_site', metadata }))!;
 
 test('a chat shows the oldest request of its whole family, and each only once', () => {
+  const live = createLiveStore();
+  const asked = createAskedRequests(live);
+  asked.follow();
   const requests = [permission('a', 'elsewhere'), permission('b', 'subtask'), permission('c', 'chat')];
-  const queue = [...requests, requests[1]!].reduce<readonly PermissionRequest[]>(queuePermission, []);
-  expect(queue).toEqual(requests);
-  expect(visiblePermission(queue, CHAT, kinship)).toBe(requests[1]);
-  expect(visiblePermission(dropPermission(queue, 'b'), CHAT, kinship)).toBe(requests[2]);
-  expect(visiblePermission(queue, null, kinship)).toBeNull();
+  for (const request of [...requests, requests[1]!]) if (asked.take(request)) asked.move(request.id, 'waiting');
+  const shownIn = (chatID: string | null) => pendingIn(asked.state, chatID).permission?.request ?? null;
+  expect(asked.state.shown.map(({ request }) => request)).toEqual(requests);
+  expect(shownIn('chat')).toBe(requests[2]);
+  // Whose subtask asks may be known only later.
+  live.seedKinship([{ id: 'subtask', parentID: 'chat' }]);
+  expect(shownIn('chat')).toBe(requests[1]);
+  asked.move('b', 'answered');
+  expect(shownIn('chat')).toBe(requests[2]);
+  expect(shownIn(null)).toBeNull();
+});
+
+test('a request is given one answer at a time, and none once it has one', () => {
+  const asked = createAskedRequests(createLiveStore());
+  const answer = () => asked.move('a', 'answering');
+  asked.take(permission('a', 'chat'));
+  asked.move('a', 'waiting');
+  expect([answer(), answer()]).toEqual([true, false]);
+  // The answer was lost.
+  expect([asked.move('a', 'waiting'), answer()]).toEqual([true, true]);
+  asked.move('a', 'answered');
+  expect([asked.move('a', 'waiting'), answer(), asked.take(permission('a', 'chat'))]).toEqual([false, false, false]);
+  expect(asked.state.shown).toEqual([]);
 });
 
 test('the questions that can be read keep their place among all that await an answer', () => {
@@ -47,7 +68,7 @@ test('the questions that can be read keep their place among all that await an an
   expect(request).toEqual({
     id: 'que_1',
     sessionID: 'subtask',
-    directory: '/chat',
+    folder: '/chat',
     messageID: null,
     callID: 'call_1',
     total: 2,

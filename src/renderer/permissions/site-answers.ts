@@ -1,14 +1,16 @@
 import type { Result } from '../../shared/result.ts';
+import type { Kinship } from './asked-requests.ts';
 import type { AgentSiteGrants } from './permission-grants.ts';
 import { type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
 import { agentSiteRefusal, inputRefusal, outboundRefusal } from './refusals.ts';
-import type { Kinship } from './request-queue.ts';
 import { coveredBySite, type ReplyTexts } from './request-routing.ts';
 
 export type OutboundAnswer = 'once' | 'site' | 'reject';
 export type AgentSiteAnswer = 'once' | 'always' | 'reject';
 
 interface SitePorts {
+  /** False for a request that is being answered already. */
+  begin(request: PermissionRequest): boolean;
   reply(request: PermissionRequest, response: 'once' | 'reject', texts?: ReplyTexts): Promise<Outcome>;
   /** Lets the chat reach the host from now on. */
   allowSite(allowed: { readonly sessionID: string; readonly site: string }): Promise<unknown>;
@@ -21,16 +23,14 @@ interface AgentSitePorts extends SitePorts {
 
 interface AnswerContext {
   readonly kinship: Kinship;
-  /** All that waits for the person. */
-  readonly queue: readonly PermissionRequest[];
+  /** All that waits for the person by then. */
+  waiting(): readonly PermissionRequest[];
 }
 
 /** What has come of an answer. */
 export interface Outcome {
-  /** The requests that need no answer any more: one that allows a site answers others too. */
-  readonly answered: readonly string[];
-  /** The first answer that didn't arrive. */
-  readonly lost?: { readonly id: string; readonly reason: string };
+  /** The answers that didn't arrive: one that allows a site answers others too. */
+  readonly lost: readonly { readonly id: string; readonly reason: string }[];
   /** What else went wrong. */
   readonly trouble?: string;
 }
@@ -39,7 +39,7 @@ export interface Outcome {
 export async function answerOutbound(
   request: PermissionRequest,
   answer: OutboundAnswer,
-  { kinship, queue }: AnswerContext,
+  { kinship, waiting }: AnswerContext,
   ports: SitePorts,
 ): Promise<Outcome> {
   const { kind, sessionID, agentSite } = request;
@@ -51,14 +51,14 @@ export async function answerOutbound(
   const allowed = answer === 'site' && site !== null ? { sessionID: kinship.rootOf(sessionID), site } : null;
   if (allowed) await ports.allowSite(allowed);
   const first = await ports.reply(request, 'once');
-  return first.lost || !allowed ? first : release(first, coveredBySite(queue, kinship, allowed), ports);
+  return first.lost.length > 0 || !allowed ? first : release(first, coveredBySite(waiting(), kinship, allowed), ports);
 }
 
 /** Whether the agent may act on a website in the person's browser. */
 export async function answerAgentSite(
   request: PermissionRequest,
   answer: AgentSiteAnswer,
-  { kinship, queue, grants }: AnswerContext & { readonly grants: Pick<AgentSiteGrants, 'grant'> },
+  { kinship, waiting, grants }: AnswerContext & { readonly grants: Pick<AgentSiteGrants, 'grant'> },
   ports: AgentSitePorts,
 ): Promise<Outcome> {
   const { site, outboundSite, host, input, outbound } = request.agentSite ?? UNKNOWN_AGENT_SITE;
@@ -76,23 +76,19 @@ export async function answerAgentSite(
     ...(await ports.reply(request, 'once')),
     ...(kept && !kept.ok && { trouble: kept.reason }),
   };
-  if (first.lost) takeBack();
-  if (first.lost || site === null) return first;
+  if (first.lost.length > 0) takeBack();
+  if (first.lost.length > 0 || site === null) return first;
   const isCovered = (other: PermissionRequest) => {
     if (other.agentSite?.site !== site) return false;
     const isHere = kinship.rootOf(other.sessionID) === sessionID;
     return other.agentSite.outbound ? isKept && isHere && outbound === true : isKept || isHere;
   };
-  return release(first, queue.filter(isCovered), ports);
+  return release(first, waiting().filter(isCovered), ports);
 }
 
 /** Answers the requests that an answer has made needless, one after another. */
 async function release(first: Outcome, covered: readonly PermissionRequest[], ports: SitePorts): Promise<Outcome> {
-  let outcome = first;
-  for (const request of covered) {
-    if (outcome.answered.includes(request.id)) continue;
-    const { answered, lost } = await ports.reply(request, 'once');
-    outcome = { ...(lost && { lost }), ...outcome, answered: [...outcome.answered, ...answered] };
-  }
-  return outcome;
+  const lost = [...first.lost];
+  for (const request of covered.filter(ports.begin)) lost.push(...(await ports.reply(request, 'once')).lost);
+  return { ...first, lost };
 }

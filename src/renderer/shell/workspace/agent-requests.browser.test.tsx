@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { success } from '../../../shared/result.ts';
+import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
@@ -76,5 +76,15 @@ test('an answer in one’s own words outlives a turn that ends before it was giv
   main.event('session.idle');
   await expect.element(panel).not.toBeInTheDocument();
   await expect.element(messageField).toHaveValue('Подробный');
+
+  // Somebody else was quicker.
+  main.answers.chatReplyQuestion = ({ requestID }) => {
+    main.event('question.replied', { requestID });
+    return refusal('Нет такого вопроса');
+  };
+  await messageField.fill('');
+  await write('que_elsewhere', 'Опоздавший');
+  await userEvent.click(panel.getByRole('button', { name: 'Готово' }));
+  await expect.element(messageField).toHaveValue('Опоздавший');
   expect(sessionStorage.getItem('orvanta.question-progress')).toBe('{}');
 });

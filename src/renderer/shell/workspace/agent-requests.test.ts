@@ -4,7 +4,10 @@ import type { LocalSession } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
+import { liveViewOf } from '../../live/live-state.ts';
 import { createLiveStore, feedLiveStore } from '../../live/live-store.ts';
+import { isQuestion } from '../../permissions/asked-requests.ts';
+import type { PermissionRequest } from '../../permissions/permission-request.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { session } from '../../testing/sample-chats.ts';
 import { draftSession } from './active-chat.ts';
@@ -64,6 +67,7 @@ function openWindow(answers: Answers = {}) {
     vi.unstubAllGlobals();
   });
 
+  const shown = () => requests.asked.state.shown.map(({ request }) => request);
   const pass = async (ms = 0) => void (await vi.advanceTimersByTimeAsync(ms));
   const tell = async (type: string, sessionID: string, properties: object) => {
     main.push('chatEngineEvent', event(type, sessionID, properties));
@@ -79,9 +83,14 @@ function openWindow(answers: Answers = {}) {
       if (!unheard) main.push('chatEngineEvent', asked);
       await pass();
     },
-    queue: () => live.state.live.permissions.map(({ id }) => id),
-    questions: () => live.state.live.questions.map(({ id }) => id),
-    request: (id: string) => live.state.live.permissions.find((request) => request.id === id)!,
+    queue: () => shown().flatMap((request) => (isQuestion(request) ? [] : [request.id])),
+    questions: () => shown().flatMap((request) => (isQuestion(request) ? [request.id] : [])),
+    request: (id: string) => shown().find((request): request is PermissionRequest => request.id === id)!,
+    /** The requests whose answers are on their way. */
+    answering: () =>
+      requests.asked.state.shown.flatMap(({ request, state }) => (state === 'answering' ? [request.id] : [])),
+    /** What the sidebar says of the chat. */
+    status: () => liveViewOf(live.state.live, 'a').status,
     replies: () =>
       main.received('chatReplyPermission').map(({ permissionID, response }) => `${permissionID} ${response}`),
   };
@@ -92,6 +101,7 @@ const event = (type: string, sessionID: string, properties: object) => ({
   directory: `/chats/${sessionID}`,
   properties: { sessionID, ...properties },
 });
+const QUESTION = { question: 'Какой?', header: 'Выбор', custom: true };
 const OWN_FILE = { filepath: '/chats/a/x', resolvedPath: '/chats/a/x', resolvedArea: 'sandboxes', resolvedGuards: [] };
 const FOREIGN_FILE = { filepath: '/home/x', resolvedPath: '/srv/x', resolvedArea: 'elsewhere', resolvedGuards: [] };
 
@@ -143,7 +153,7 @@ test('a file outside is allowed for one call, which asks for it twice', async ()
 
 test('an answer that does not arrive can be given again, unless nobody waits for it any more', async () => {
   let isLost = true;
-  const { answers, ask, pass, queue, request, told, waiting } = openWindow({
+  const { answers, answering, ask, pass, queue, request, told, waiting } = openWindow({
     chatReplyPermission({ permissionID }) {
       if (isLost) return refusal('Нет связи');
       return waiting.delete(permissionID) ? success(null) : GONE;
@@ -157,11 +167,7 @@ test('an answer that does not arrive can be given again, unless nobody waits for
   answers.permission(request('per_1'), 'once');
   answers.permission(request('per_1'), 'once');
   await pass();
-  expect([queue(), told, answers.state.answering]).toEqual([
-    ['per_1'],
-    ['Ответ не дошёл до ассистента: Нет связи'],
-    [],
-  ]);
+  expect([queue(), told, answering()]).toEqual([['per_1'], ['Ответ не дошёл до ассистента: Нет связи'], []]);
   expect(main.received('chatReplyPermission')).toHaveLength(1);
   // The lost answer allows nothing.
   await ask('per_2', 'write', FOREIGN_FILE);
@@ -178,14 +184,13 @@ test('what waited while nobody listened is asked once, and what no longer waits 
   const { ask, pass, queue, questions, replies, tell, waiting } = openWindow({
     chatPendingPermissions: () => pending ?? success([...waiting.values()]),
   });
-  const question = { question: 'Какой?', header: 'Выбор', custom: true };
   await ask('per_1', 'external_directory', FOREIGN_FILE);
   await ask('per_2', 'external_directory', FOREIGN_FILE, 'b');
-  await tell('question.asked', 'b', { id: 'que_1', questions: [question] });
+  await tell('question.asked', 'b', { id: 'que_1', questions: [QUESTION] });
   waiting.delete('per_2');
   await ask('per_3', 'external_directory', FOREIGN_FILE, 'b', true);
   await ask('per_4', 'write', OWN_FILE, 'a', true);
-  waiting.set('que_2', event('question.asked', 'b', { id: 'que_2', questions: [question] }));
+  waiting.set('que_2', event('question.asked', 'b', { id: 'que_2', questions: [QUESTION] }));
   waiting.set('que_3', event('question.asked', 'b', { id: 'que_3', questions: [{}, {}] }));
   // The engine says nothing of a folder: whatever waits there goes on waiting.
   pending = { ...success([]), unread: ['/chats/a', '/chats/b'] };
@@ -199,6 +204,74 @@ test('what waited while nobody listened is asked once, and what no longer waits 
   expect(main.received('chatReplyQuestion')).toEqual([
     { sessionID: 'b', requestID: 'que_3', directory: '/chats/b', answers: [[], []] },
   ]);
+});
+
+test('a chat waits for the person while a request of its family waits, a permission before a question', async () => {
+  const { ask, queue, status, tell } = openWindow();
+  const seen = async (type: string, sessionID: string, properties: object = {}) => {
+    await tell(type, sessionID, properties);
+    return status();
+  };
+  await tell('session.status', 'a', { status: { type: 'retry' } });
+  expect(await seen('question.asked', 'subtask', { id: 'que_0', questions: [{}] })).toBe('retry');
+  expect(await seen('question.asked', 'subtask', { id: 'que_1', questions: [QUESTION] })).toBe('awaiting-question');
+  await ask('per_1', 'external_directory', FOREIGN_FILE, 'subtask');
+  await ask('per_2', 'external_directory', FOREIGN_FILE);
+  expect([status(), queue()]).toEqual(['awaiting-permission', ['per_1', 'per_2']]);
+  expect(await seen('permission.replied', 'a', { requestID: 'per_2' })).toBe('awaiting-permission');
+  expect(await seen('session.idle', 'subtask')).toBe('retry');
+
+  expect(await seen('question.v2.asked', 'a', { id: 'que_2', questions: [QUESTION] })).toBe('awaiting-question');
+  expect(await seen('question.v2.rejected', 'a', { requestID: 'que_2' })).toBe('retry');
+  await ask('per_3', 'external_directory', FOREIGN_FILE);
+  expect(await seen('session.deleted', 'a')).toBe('idle');
+});
+
+test('what has been answered or has ended doesn’t come back, however late it is told', async () => {
+  let release = () => {};
+  const { ask, pass, queue, questions, sessions, tell, waiting } = openWindow({
+    async chatPendingPermissions() {
+      const listed = [...waiting.values()];
+      await new Promise<void>((resolve) => {
+        release = resolve;
+      });
+      return success(listed);
+    },
+  });
+  release();
+  await pass();
+  await tell('question.asked', 'b', { id: 'que_1', questions: [QUESTION] });
+  await tell('question.replied', 'b', { requestID: 'que_1' });
+  await tell('question.asked', 'b', { id: 'que_1', questions: [QUESTION] });
+  expect(questions()).toEqual([]);
+
+  await ask('per_1', 'write', FOREIGN_FILE, 'new');
+  waiting.delete('per_1');
+  await tell('session.idle', 'new', {});
+  sessions.known = [...sessions.known, session('new')];
+  sessions.changed();
+  await pass();
+  expect(queue()).toEqual([]);
+
+  await ask('per_2', 'external_directory', FOREIGN_FILE);
+  main.resumeEngineStream();
+  await pass();
+  await tell('session.idle', 'a', {});
+  release();
+  await pass();
+  expect(queue()).toEqual([]);
+});
+
+test('the engine takes all that it has asked along when it goes', async () => {
+  const { ask, queue, questions, sessions, status, tell, pass } = openWindow();
+  await ask('per_1', 'external_directory', FOREIGN_FILE);
+  await ask('per_2', 'write', FOREIGN_FILE, 'new');
+  await tell('question.asked', 'a', { id: 'que_1', questions: [QUESTION] });
+  main.pushEngine('starting');
+  sessions.known = [...sessions.known, session('new')];
+  sessions.changed();
+  await pass();
+  expect([queue(), questions(), status()]).toEqual([[], [], 'idle']);
 });
 
 test('a request waits until its chat is known, and is then judged by the mode of that chat', async () => {
@@ -227,6 +300,31 @@ test('a site that is allowed for a chat answers all that waits for it there', as
   await pass();
   expect([queue(), replies()]).toEqual([['per_3'], ['per_1 once', 'per_2 once']]);
   expect(main.received('browserAllowSite')).toEqual([{ sessionID: 'a', site: 'news.example' }]);
+});
+
+test('what a permission for a site answers along with it is answered once, also what is asked meanwhile', async () => {
+  const held: (() => void)[] = [];
+  const { answers, ask, pass, queue, request, replies, waiting } = openWindow({
+    browserReads: () => ({ revision: 1, everyThread: true, threads: {} }),
+    async chatReplyPermission({ permissionID }) {
+      await new Promise<void>((resolve) => held.push(resolve));
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  const news = { url: 'https://news.example/a' };
+  await ask('per_1', 'webfetch', news);
+  await ask('per_2', 'webfetch', news);
+  answers.outbound(request('per_1'), 'site');
+  await pass();
+  await ask('per_3', 'webfetch', news);
+  held.shift()!();
+  await pass();
+  answers.outbound(request('per_2'), 'reject');
+  for (let answer = 0; answer < 3; answer += 1) {
+    held.shift()?.();
+    await pass();
+  }
+  expect([queue(), replies()]).toEqual([[], ['per_1 once', 'per_2 once', 'per_3 once']]);
 });
 
 test('whoever opens a chat whose task waits for consent is asked for it, and asked again when they come back', async () => {

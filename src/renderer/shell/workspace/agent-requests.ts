@@ -3,6 +3,7 @@ import type { ConnectorList } from '../../connectors/connector-list.ts';
 import { createKnowledgeRefresher } from '../../connectors/knowledge-refresher.ts';
 import type { ToolDecisionList } from '../../connectors/tool-decisions.ts';
 import type { LiveStore } from '../../live/live-store.ts';
+import { type AskedRequests, createAskedRequests } from '../../permissions/asked-requests.ts';
 import { readStoredMode } from '../../permissions/permission-mode.ts';
 import { createPersonAnswers, type PersonAnswers } from '../../permissions/person-answers.ts';
 import { createRequestFeed } from '../../permissions/request-feed.ts';
@@ -34,6 +35,7 @@ interface AgentRequestsDeps extends Pick<ChatActionDeps, 'open' | 'tellFailure'>
 
 /** What the agent asks the person for, and how it gets their answers. */
 export interface AgentRequests {
+  readonly asked: AskedRequests;
   readonly answers: PersonAnswers;
   readonly folderConsent: FolderConsent;
   /** Listens until the returned function is called. */
@@ -65,8 +67,10 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
     patienceMs: KNOWLEDGE_PATIENCE_MS,
     run: () => Promise.all([connectors.reread(), toolDecisions.reread()]),
   });
+  const asked = createAskedRequests(live);
+  const { kinship } = live.state;
   const feed = createRequestFeed({
-    ...{ live, chatOf },
+    ...{ asked, kinship, chatOf },
     learnChats: async () => sessions.current() ?? deps.readSessions().catch(() => {}),
     connectors() {
       const { views } = connectors.state;
@@ -78,7 +82,7 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
 
   const folderConsent = createFolderConsent({ open, live, tellFailure });
   const answers = createPersonAnswers({
-    ...{ live, feed, chatOf, toolDecisions, tellFailure },
+    ...{ asked, kinship, feed, chatOf, toolDecisions, tellFailure },
     giveBack(rootID, text) {
       const { chat } = open.state;
       if (chat && sessionIdOf(chat) === rootID) deps.addText(chat, text);
@@ -88,7 +92,7 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
   });
 
   return {
-    ...{ folderConsent, answers },
+    ...{ asked, folderConsent, answers },
     follow() {
       const ends = [
         feed.follow(),

@@ -7,7 +7,7 @@ import { ArtifactPanel } from '../../dashboards/panel/artifact-panel.tsx';
 import { useArtifactPanel } from '../../dashboards/panel/use-artifact-panel.ts';
 import type { SourceOpeners } from '../../dashboards/view-services.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
-import { usePendingDecision } from '../../live/live-provider.tsx';
+import { usePendingDecision } from '../../permissions/asked-requests.ts';
 import { useSelected } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { type SidePanel, useSidePanel } from '../layout/use-side-panel.ts';
@@ -32,10 +32,10 @@ export function useChatPanel(): ChatPanel {
 
 /** The side panel's state, and what it shows; null while it is closed. */
 export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
-  const { open, composerSink, messageOpener } = useWorkspace();
+  const { open, composerSink, messageOpener, requests } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const isCovered = useAllChats(isChatCovered);
-  const isDeciding = usePendingDecision(sessionIdOf(chat)) !== null;
+  const isDeciding = usePendingDecision(requests.asked, sessionIdOf(chat)) !== null;
   const dashboards = useArtifactPanel(chat && (chat.viewKey ?? chat.id), () => side.show());
   const { picture, pictures } = dashboards;
   const side = useSidePanel({

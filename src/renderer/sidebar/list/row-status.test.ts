@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { EMPTY_LIVE_STATE, type LiveView, liveViewOf } from '../../live/live-state.ts';
 import { rowStatus, statusLabel } from './row-status.ts';
 
-const QUIET = liveViewOf(EMPTY_LIVE_STATE, 'chat', (id) => id);
+const QUIET = liveViewOf(EMPTY_LIVE_STATE, 'chat');
 
 test.each<[string, Partial<LiveView> & { serverUnread?: boolean; open?: boolean }]>([
   ['Ответ прервался ошибкой', { hasError: true, status: 'awaiting-question' }],

@@ -21,8 +21,8 @@ export function useStatusKinds(rows: readonly SidebarRow[], activeId: string | n
   return useLive(selector);
 }
 
-function kindOf(row: SidebarRow, { live, kinship }: LiveStoreState, activeId: string | null): StatusKind {
+function kindOf(row: SidebarRow, { live }: LiveStoreState, activeId: string | null): StatusKind {
   const { id, local, serverUnread } = row;
-  const view = local && liveViewOf(live, id, (session) => kinship.rootOf(session));
+  const view = local && liveViewOf(live, id);
   return rowStatus({ live: view, serverUnread, open: id === activeId }).kind;
 }

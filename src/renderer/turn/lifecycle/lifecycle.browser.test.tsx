@@ -1,8 +1,10 @@
-import { StrictMode, useLayoutEffect } from 'react';
+import { StrictMode, useEffect, useLayoutEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import type { CompactionState, EngineMessage } from '../../../shared/engine-session.ts';
-import { LiveProvider, useLiveView, usePendingDecision } from '../../live/live-provider.tsx';
+import { LiveProvider, useLiveStore, useLiveView } from '../../live/live-provider.tsx';
+import { createAskedRequests, usePendingDecision } from '../../permissions/asked-requests.ts';
+import { createRequestFeed } from '../../permissions/request-feed.ts';
 import type { ActiveChat } from '../../shell/workspace/active-chat.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
@@ -159,10 +161,27 @@ test('an answer that was under way goes on below the last message, once and from
   runtime.thread.dispose();
 });
 
+function useFollowedDecision() {
+  const live = useLiveStore();
+  const [{ asked, follow }] = useState(() => {
+    const asked = createAskedRequests(live);
+    const { follow } = createRequestFeed({
+      ...{ asked, kinship: live.state.kinship },
+      chatOf: () => null,
+      learnChats: async () => {},
+      connectors: () => ({ connectors: [], decisions: null }),
+      learnConnectors: async () => {},
+    });
+    return { asked, follow };
+  });
+  useEffect(follow, [follow]);
+  return usePendingDecision(asked, SESSION.sessionID);
+}
+
 test('the page knows what a chat waits for, and that a turn ended while no event could tell', async () => {
   openChat();
   const { result } = await renderHook(
-    () => ({ view: useLiveView(SESSION.sessionID), decision: usePendingDecision(SESSION.sessionID) }),
+    () => ({ view: useLiveView(SESSION.sessionID), decision: useFollowedDecision() }),
     { wrapper: LiveProvider },
   );
   main.event('session.status', BUSY);

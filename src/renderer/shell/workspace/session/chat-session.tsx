@@ -5,8 +5,9 @@ import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useConnect } from '../../../connectors/key/use-connect.tsx';
 import { OpenArtifactContext } from '../../../dashboards/panel/artifact-card.tsx';
 import { useArtifactShelf } from '../../../dashboards/panel/shelf.ts';
-import { useLive, usePendingDecision } from '../../../live/live-provider.tsx';
+import { useLive } from '../../../live/live-provider.tsx';
 import { threadOf } from '../../../live/live-state.ts';
+import { usePendingDecision } from '../../../permissions/asked-requests.ts';
 import { DecisionPlace } from '../../../permissions/decision-place.tsx';
 import { PermissionModePicker } from '../../../permissions/permission-mode-picker.tsx';
 import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
@@ -87,7 +88,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
 
   useReadingPlace(sessionIdOf(chat));
   const sessionID = readOnly ? null : sessionIdOf(chat);
-  const decision = usePendingDecision(sessionID);
+  const decision = usePendingDecision(workspace.requests.asked, sessionID);
   const trouble = useLive(({ live }) => (sessionID === null ? null : threadOf(live, sessionID).trouble));
   const { handover } = useBrowserLive(sessionID);
   const ready = useSelected(start, isReady);
@@ -152,10 +153,10 @@ const openConnector = (connectorId: string | null) => openSettings({ tab: 'conne
 function ChatDecision(place: { readonly sessionID: string | null; readonly directory: string }) {
   const { open, requests } = useWorkspace();
   const mode = useSelected(open, (state) => state.mode);
-  const isDeciding = usePendingDecision(place.sessionID) !== null;
+  const isDeciding = usePendingDecision(requests.asked, place.sessionID) !== null;
   return (
     <>
-      <DecisionPlace {...place} mode={mode} answers={requests.answers} />
+      <DecisionPlace {...place} mode={mode} requests={requests} />
       {!isDeciding && <FolderConsentDialog folderConsent={requests.folderConsent} />}
     </>
   );
