@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { documentForModel } from '../../../shared/document-in-message.ts';
 import { markdownDataUrl } from '../../../shared/markdown-data-url.ts';
+import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from './latest-turn.ts';
@@ -27,6 +28,7 @@ const note = (id: string, metadata: object) =>
   user(id, text('Промпт', { synthetic: true, metadata: { orvantaNote: 'task-fired', ...metadata } }));
 
 const question = user('q', text('Сравни'), { type: 'file', mime: 'image/png', url: 'data:image/png;base64,AA==' });
+const typed = (written: string) => text(written, { metadata: { [MESSAGE_ID_MARK]: 'typed' } });
 const asNamed = (named: string) => [text('Сравни'), text(named)];
 const overflow = [
   said('a', { error: { name: 'ContextOverflowError' } }, text('Раз')),
@@ -83,6 +85,17 @@ test.each([
       ...overflow,
       summary('s', 'Было'),
       user('r', ...asNamed('[Attached image/png: file]')),
+      said('b', {}, text('Два')),
+    ],
+    ['> Сравни', '< Раз [Было] Два'],
+  ],
+  [
+    'a question that the engine asks again in other words',
+    [
+      user('q', typed('Сравни')),
+      ...overflow,
+      summary('s', 'Было'),
+      user('r', typed('Сравни короче')),
       said('b', {}, text('Два')),
     ],
     ['> Сравни', '< Раз [Было] Два'],
