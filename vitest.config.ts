@@ -26,6 +26,7 @@ export default defineConfig({
   // Runs beside each other must not write into one.
   cacheDir: join(tmpdir(), 'vite'),
   test: {
+    expect: { poll: { timeout: 10_000 } },
     // Whole programs and browsers need the machine for themselves: the groups run one after another.
     projects: [
       {
@@ -47,7 +48,6 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['src/**/*.browser.test.{ts,tsx}'],
           testTimeout: 30_000,
-          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -72,7 +72,6 @@ export default defineConfig({
           maxWorkers: '50%',
           sequence: { groupOrder: 2 },
           testTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
           hookTimeout: 60_000,
         },
       },

@@ -5,7 +5,6 @@ import type { AccountSeating } from './account/account-seating.ts';
 import type { AgentSites } from './browser/agent-sites.ts';
 import type { BrowserTabs } from './browser/browser-tabs.ts';
 import type { CursorBorder } from './browser/cursor-border.ts';
-import type { Push } from './channels/push.ts';
 import type { DashboardExports } from './dashboards/dashboard-exports.ts';
 import type { FileDialogs } from './files/file-dialogs.ts';
 import type { LibraryCopies } from './files/library-copies.ts';
@@ -15,11 +14,12 @@ import type { ThemeSetting } from './menu/theme-setting.ts';
 import type { ApplicationSwitches } from './office/applications/application-switches.ts';
 import type { BlenderApp, ScriptApprovals } from './office/applications/blender-app.ts';
 import type { OfficeAddins, OpenDocuments } from './office/applications/office-addins.ts';
+import type { Reporting } from './reporting/reporting.ts';
 import type { ServerLink } from './server/connection/server-link.ts';
 import type { SettingsStore } from './settings/settings-store.ts';
-import type { Reporting } from './telemetry/reporting.ts';
 import type { UpdateController } from './updates/update-controller.ts';
 import type { ProgramWindow } from './window/program-window.ts';
+import type { Push } from './window/push-to-page.ts';
 
 /** What lives once in the main process, as the channels of the interface page reach it. */
 export interface App {

@@ -16,10 +16,10 @@ import { offerAnotherStart, refuseNewerData, reportMigrationFailure } from './li
 import { createLogger, guardConsoleStreams, useSink } from './log/create-logger.ts';
 import { createRotatingSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import type { Base } from './prepare.ts';
+import type { FatalSource, ReportFatal } from './reporting/fatal-reporter.ts';
 import { type DesktopEnv, loadDesktopEnv } from './settings/desktop-env.ts';
 import { createSettingsStore, SETTINGS_FILE_NAME } from './settings/settings-store.ts';
 import { boundedZoomLevel } from './settings/zoom-level.ts';
-import type { FatalSource, ReportFatal } from './telemetry/fatal-reporter.ts';
 import { emptyWindow, type WorkArea } from './window/empty-window.ts';
 import { editingTexts, fileBrowserTexts, platformLook } from './window/platform-appearance.ts';
 import { RENDERER_ORIGIN } from './window/renderer-location.ts';

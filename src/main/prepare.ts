@@ -1,8 +1,8 @@
 import type { Desktop } from '../platform/desktop.ts';
 import { createProgramEnd, type ProgramEnd } from './lifetime/program-end.ts';
 import type { Logger } from './log/logger.ts';
+import { createReporting, type Reporting } from './reporting/reporting.ts';
 import type { SettingsStore } from './settings/settings-store.ts';
-import { createReporting, type Reporting } from './telemetry/reporting.ts';
 
 /** What the program stands on from its first moment. */
 export interface Base {

@@ -6,7 +6,6 @@ import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
 import { identifyOwner } from './account/session-owner.ts';
 import type { App } from './app.ts';
-import { createPush } from './channels/push.ts';
 import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
 import { createDashboardExports } from './dashboards/dashboard-exports.ts';
@@ -35,6 +34,7 @@ import { createOpenOutside } from './window/external-link.ts';
 import { hideOnClose } from './window/hide-on-close.ts';
 import { createPrintPage } from './window/open-print-page.ts';
 import { createProgramWindow } from './window/program-window.ts';
+import { createPush } from './window/push-to-page.ts';
 import { isOwnRendererFrame, rendererLocation } from './window/renderer-location.ts';
 
 export interface StartInputs {

@@ -8,9 +8,9 @@ import { BrowserUnavailable } from '../browser/browser-tabs.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';
+import type { Reporting } from '../reporting/reporting.ts';
 import type { ServerLink } from '../server/connection/server-link.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
-import type { Reporting } from '../telemetry/reporting.ts';
 import type { AccountBlock } from './account-block.ts';
 import { type AccountSeat, AccountUnknown } from './account-seat.ts';
 

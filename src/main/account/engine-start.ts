@@ -7,8 +7,8 @@ import { resolveEngineBinary } from '../engine/workspace/engine-executable.ts';
 import { pluginPackageRoot, stagePluginBundle } from '../engine/workspace/plugin-bundle.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ApplicationSwitches } from '../office/applications/application-switches.ts';
+import type { Reporting } from '../reporting/reporting.ts';
 import type { DesktopEnv } from '../settings/desktop-env.ts';
-import type { Reporting } from '../telemetry/reporting.ts';
 import type { EngineStart } from './account-block.ts';
 
 const DEVELOPMENT_PLUGIN_BUNDLE = 'dev-plugin-bundle';

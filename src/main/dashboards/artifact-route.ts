@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { jsonObjectSchema } from '../../contract/canonical-json.ts';
 import { MAX_ARTIFACT_BODY_BYTES } from '../../dashboard-spec/vocabulary.ts';
-import { answerJson, type Route } from '../tools/endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../loopback/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from '../tools/endpoint/read-plugin-call.ts';
 import type { ShowArtifact } from './show-artifact.ts';
 

@@ -1,7 +1,7 @@
 import type { Application } from '../../platform/application/application.ts';
 import type { Page } from '../../platform/page.ts';
 import type { Logger } from '../log/logger.ts';
-import type { ReportFatal } from '../telemetry/fatal-reporter.ts';
+import type { ReportFatal } from '../reporting/fatal-reporter.ts';
 
 interface Reporters {
   readonly logger: Logger;

@@ -4,7 +4,7 @@ import { CELL_TIMEOUT_MAX_MS, CELL_TITLE_MAX_CHARS } from '../../contract/kernel
 import { REPORT_SIGNAL_TOOL } from '../../contract/tool-names.ts';
 import { DAY_MS, MAX_ACTIVE_TASKS, RECURRING_LIFETIME_MS } from '../chat/tasks/task-limits.ts';
 import { ENGINE_PLUGIN_PACKAGE } from '../engine/engine-names.ts';
-import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from './endpoint/loopback-endpoint.ts';
+import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from '../loopback/loopback-endpoint.ts';
 import plugin from './plugin/engine-plugin.ts?module';
 import type { PluginSettings } from './plugin/plugin-settings.ts';
 

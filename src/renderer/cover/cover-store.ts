@@ -1,35 +1,23 @@
 import { createObservable, useSelected } from '../state/observable.ts';
 
-/** Which screen is wanted over the chat: at most one. */
-interface CoverState {
-  /** That of all chats. */
-  readonly open: boolean;
-  readonly dashboards: boolean;
-  readonly tasks: boolean;
-  readonly files: boolean;
-  /** That of a preset, by its id. */
-  readonly preset: string | null;
-  /** What the screen of files begins to search for. */
-  readonly filesQuery: string;
-}
+/** A screen that lies over the chat. */
+type Cover =
+  | { readonly screen: 'chats' | 'dashboards' | 'tasks' }
+  /** It begins with a search for the query. */
+  | { readonly screen: 'files'; readonly query: string }
+  | { readonly screen: 'preset'; readonly presetId: string };
 
-const CLOSED = { open: false, dashboards: false, tasks: false, files: false, preset: null };
+const store = createObservable<{ readonly cover: Cover | null }>({ cover: null });
 
-const store = createObservable<CoverState>({ ...CLOSED, filesQuery: '' });
+const open = (cover: Cover) => store.set({ cover });
 
-export function useAllChats<Selected>(selector: (state: CoverState) => Selected): Selected {
-  return useSelected(store, selector);
-}
+export const useOpenCover = () => useSelected(store, ({ cover }) => cover);
+export const isChatCovered = () => store.state.cover !== null;
 
-export const openAllChats = () => store.set({ ...CLOSED, open: true });
-export const openDashboards = () => store.set({ ...CLOSED, dashboards: true });
-export const openPresetScreen = (presetId: string) => store.set({ ...CLOSED, preset: presetId });
-export const openTasks = () => store.set({ ...CLOSED, tasks: true });
+export const openAllChats = () => open({ screen: 'chats' });
+export const openDashboards = () => open({ screen: 'dashboards' });
+export const openPresetScreen = (presetId: string) => open({ screen: 'preset', presetId });
+export const openTasks = () => open({ screen: 'tasks' });
 export const openMyFiles = () => openMyFilesAt('');
-export const openMyFilesAt = (name: string) => store.set({ ...CLOSED, files: true, filesQuery: name });
-export const closeAllChats = () => store.set(CLOSED);
-
-export function isChatCovered(): boolean {
-  const { open, dashboards, tasks, files, preset } = store.state;
-  return open || dashboards || tasks || files || preset !== null;
-}
+export const openMyFilesAt = (name: string) => open({ screen: 'files', query: name });
+export const closeCover = () => store.set({ cover: null });

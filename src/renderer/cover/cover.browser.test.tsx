@@ -6,14 +6,14 @@ import { main } from '../testing/fake-bridge.ts';
 import { messageField, openApp } from '../testing/open-app.tsx';
 import { session } from '../testing/sample-chats.ts';
 import {
-  closeAllChats,
+  closeCover,
   openAllChats,
   openDashboards,
   openMyFiles,
   openMyFilesAt,
   openPresetScreen,
   openTasks,
-  useAllChats,
+  useOpenCover,
 } from './cover-store.ts';
 
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });
@@ -109,14 +109,12 @@ test('a dashboard of this device waits for the chats: none is opened as another 
 });
 
 test('one screen at a time is wanted', async () => {
-  const { result, act } = await renderHook(() => useAllChats((state) => state));
-  const wanted = () =>
-    Object.entries(result.current).flatMap(([name, value]) => (value && name !== 'filesQuery' ? name : []));
-  const openers = [openAllChats, openDashboards, openTasks, openMyFiles, () => openPresetScreen('law'), closeAllChats];
-  const seen: string[][] = [];
+  const { result, act } = await renderHook(() => useOpenCover());
+  const openers = [openAllChats, openDashboards, openTasks, openMyFiles, () => openPresetScreen('law'), closeCover];
+  const seen: unknown[] = [];
   for (const open of openers) {
     await act(open);
-    seen.push(wanted());
+    seen.push(result.current?.screen);
   }
-  expect(seen).toEqual([['open'], ['dashboards'], ['tasks'], ['files'], ['preset'], []]);
+  expect(seen).toEqual(['chats', 'dashboards', 'tasks', 'files', 'preset', undefined]);
 });

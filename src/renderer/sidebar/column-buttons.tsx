@@ -5,7 +5,7 @@ import Search from 'lucide-react/icons/search';
 import SquarePen from 'lucide-react/icons/square-pen';
 import type { ComponentProps, ReactNode } from 'react';
 import type { LocalSession } from '../../shared/engine-session.ts';
-import { openDashboards, openMyFiles, openTasks, useAllChats } from '../cover/cover-store.ts';
+import { openDashboards, openMyFiles, openTasks, useOpenCover } from '../cover/cover-store.ts';
 import { DASHBOARDS_TITLE } from '../dashboards/screen/dashboards-screen.tsx';
 import { CHORDS, type ChordLabel, chordLabel } from '../shortcuts/chords.ts';
 import { needsAttention, useTaskBoard } from '../tasks/task-queries.ts';
@@ -24,16 +24,21 @@ interface ColumnButtonsProps {
 
 /** Over the chats: what begins one or finds one, and the screens that lie over the chat. */
 export function ColumnButtons({ local, onNewChat }: ColumnButtonsProps) {
-  const { dashboards, tasks, files } = useAllChats((state) => state);
+  const screen = useOpenCover()?.screen;
   return (
     <div className="px-2">
       <ColumnButton icon={<SquarePen />} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat} />
       <ColumnButton icon={<Search />} title="Поиск" shortcut={SEARCH_SHORTCUT} onPress={openSearchPalette} />
-      <ColumnButton icon={<ChartColumn />} title={DASHBOARDS_TITLE} shown={dashboards} onPress={openDashboards} />
-      <ColumnButton icon={<Clock />} title={TASKS_TITLE} shown={tasks} onPress={openTasks}>
+      <ColumnButton
+        icon={<ChartColumn />}
+        title={DASHBOARDS_TITLE}
+        shown={screen === 'dashboards'}
+        onPress={openDashboards}
+      />
+      <ColumnButton icon={<Clock />} title={TASKS_TITLE} shown={screen === 'tasks'} onPress={openTasks}>
         <TaskCount local={local} />
       </ColumnButton>
-      <ColumnButton icon={<Folder />} title={MY_FILES_TITLE} shown={files} onPress={openMyFiles} />
+      <ColumnButton icon={<Folder />} title={MY_FILES_TITLE} shown={screen === 'files'} onPress={openMyFiles} />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { useAllChats } from '../cover/cover-store.ts';
+import { useOpenCover } from '../cover/cover-store.ts';
 import { PresetIcon } from '../presets/icons/preset-icon.tsx';
 import { usePresets } from '../presets/preset-list.ts';
 import { ColumnButton } from './column-buttons.tsx';
@@ -6,7 +6,7 @@ import { ColumnButton } from './column-buttons.tsx';
 /** A workplace of its own for each preset, in the order that its administrators chose. */
 export function PresetNavButtons({ onOpen }: { readonly onOpen: (presetId: string) => void }) {
   const presets = usePresets();
-  const shown = useAllChats(({ preset }) => preset);
+  const cover = useOpenCover();
   if (presets.length === 0) return null;
   return (
     <div className="mt-2 px-2">
@@ -17,7 +17,7 @@ export function PresetNavButtons({ onOpen }: { readonly onOpen: (presetId: strin
             data-nav-preset={id}
             icon={<PresetIcon name={icon} />}
             title={title}
-            shown={id === shown}
+            shown={cover?.screen === 'preset' && cover.presetId === id}
             onPress={() => onOpen(id)}
           />
         </div>

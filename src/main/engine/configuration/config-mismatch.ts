@@ -1,5 +1,5 @@
 import { isJsonObject } from '../../../contract/json-object.ts';
-import { TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import type { EngineConfig } from './engine-config.ts';
 
 /** One place where a configuration isn't what the application wrote. All three are shown to people: no secret is in them. */

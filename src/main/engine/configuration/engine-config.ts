@@ -14,7 +14,7 @@ import {
 } from '../../../contract/tool-names.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
-import { TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import { ENGINE_CONFIG_FILE, ENGINE_CONFIG_SCHEMA_URL, ENGINE_CONFIG_SKILL } from '../engine-names.ts';
 import { ENGINE_PROVIDER_ID, type EngineModels, renderEngineModels } from './engine-models.ts';
 

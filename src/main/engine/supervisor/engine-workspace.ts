@@ -2,8 +2,8 @@ import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
+import type { LoopbackEndpoint } from '../../loopback/loopback-endpoint.ts';
 import { unlessAborted } from '../../time/clock.ts';
-import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
 import { renderToolsPlugin } from '../../tools/tools-plugin.ts';
 import { readCatalogModels } from '../configuration/catalog.ts';
 import {

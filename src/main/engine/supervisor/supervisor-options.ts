@@ -1,7 +1,7 @@
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { LogFields, Logger } from '../../log/logger.ts';
+import type { LoopbackEndpoint } from '../../loopback/loopback-endpoint.ts';
 import type { SkillSource } from '../../server/skills/skill-source.ts';
-import type { LoopbackEndpoint } from '../../tools/endpoint/loopback-endpoint.ts';
 import type { EngineDirectories } from '../workspace/engine-directories.ts';
 import type { EngineExecutable } from '../workspace/engine-executable.ts';
 import type { RestartLimits } from './restart-policy.ts';

@@ -1,5 +1,5 @@
 import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
-import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from '../../tools/endpoint/loopback-endpoint.ts';
+import { type LoopbackEndpoint, TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 
 /**
  * The plugin that gives each request to a model the person's session token. It asks for it every time: the token changes

@@ -504,6 +504,24 @@ test('chats that the server never had are sent four at a time, until one does no
   expect(posts()).toHaveLength(9);
 });
 
+test('a chat that the server does not take keeps none from it that takes long to read', async () => {
+  const { box, access } = await openBox();
+  const { record, start, chats } = install(access);
+  record('refused', ['m1']);
+  record('slow', ['m1']);
+  box.fail(CHECKPOINT, { status: 500 }, 4);
+  const { reconcile, idle, presence } = start({
+    reader: {
+      async read(id) {
+        if (id === 'slow') await idle('refused');
+        return chats.get(id) as unknown as EngineThread;
+      },
+    },
+  });
+  await reconcile();
+  expect(presence.list()).toEqual(['slow']);
+});
+
 test('chats that the server has are free while long uploads of others go on', async () => {
   const { access } = await openBox();
   const { record, start } = install(access);

@@ -129,7 +129,7 @@ export class SyncAgent {
     this.#queue(sessionID, async () => {
       if (this.#copies.agreesSince(sessionID, changedAt)) return null;
       if (presence.has(sessionID)) return this.#checkpoints.afterTurn(place);
-      return this.#checkpoints.sendFirst(place, () => presence.has(sessionID));
+      return this.#checkpoints.sendFirst(place);
     });
   }
 
@@ -186,7 +186,6 @@ export class SyncAgent {
 
   #reanchor(threads: readonly ThreadRef[], watermarks: readonly WatermarkEntry[], askedAt: number): void {
     const checkpoints = this.#checkpoints;
-    const { presence } = this.#deps;
     const held = new Map(watermarks.map((watermark) => [watermark.thread_id, watermark]));
     let isStopped = false;
     for (const thread of threads) {
@@ -200,11 +199,12 @@ export class SyncAgent {
           return hasDiverged ? this.#sending(() => checkpoints.sendAnew(thread)) : null;
         });
       } else {
-        const isNeedless = () => isStopped || presence.has(sessionID);
         const send = async () => {
-          const outcome = await checkpoints.sendFirst(thread, isNeedless);
+          // What has begun goes on: a chat that is slow to read would else never get past one that is always refused.
+          if (isStopped) return 'failed';
+          const outcome = await checkpoints.sendFirst(thread);
           if (outcome === 'failed' || outcome === 'unauthorized') isStopped = true;
-          return outcome ?? (isStopped ? 'failed' : null);
+          return outcome;
         };
         this.#queue(sessionID, () => this.#sending(send));
       }

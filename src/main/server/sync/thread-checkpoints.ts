@@ -93,14 +93,15 @@ export class ThreadCheckpoints {
     return outcome;
   }
 
-  /** Sends a chat that the server has never had, unless that has become needless by the time the chat is read. */
-  async sendFirst(place: Place, isNeedless: () => boolean): Promise<SendingOutcome> {
-    if (isNeedless()) return null;
+  /** Sends a chat that the server has never had, unless it turns out to have it by the time the chat is read. */
+  async sendFirst(place: Place): Promise<SendingOutcome> {
+    const { presence, onUnsyncable } = this.#deps;
+    if (presence.has(place.sessionID)) return null;
     const thread = await this.#read(place);
     if (thread === 'unread') return thread;
-    if (!thread || thread.messages.length === 0 || isNeedless()) return null;
+    if (!thread || thread.messages.length === 0 || presence.has(thread.id)) return null;
     const outcome = await this.#send(thread, [], 'Backfilled');
-    if (outcome === 'terminal') this.#deps.onUnsyncable(thread.id);
+    if (outcome === 'terminal') onUnsyncable(thread.id);
     return outcome;
   }
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 import { createContextBreakdownStore } from './context-breakdown-store.ts';
 import { createContextRoute } from './context-route.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from '../endpoint/read-plugin-call.ts';
 import { contextSnapshotSchema, countSchema } from './context-breakdown-file.ts';
 import type { ContextBreakdownStore } from './context-breakdown-store.ts';

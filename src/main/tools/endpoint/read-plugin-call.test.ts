@@ -3,7 +3,7 @@ import { Agent, createServer, type IncomingMessage, request, type ServerResponse
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
-import { answerJson } from './loopback-endpoint.ts';
+import { answerJson } from '../../loopback/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from './read-plugin-call.ts';
 
 const RULES = { schema: z.object({ sessionID: chatSessionIdSchema }), limitBytes: 40, unreadable: 'invalid_call' };

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { z } from 'zod';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
-import { answerJson } from './loopback-endpoint.ts';
+import { answerJson } from '../../loopback/loopback-endpoint.ts';
 
 /** The chat's own session: a subtask calls in its chat's name. */
 export const chatSessionIdSchema = z.string().min(1).max(256);

@@ -3,8 +3,13 @@ import { type IncomingHttpHeaders, request } from 'node:http';
 import { connect } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
+import {
+  answerJson,
+  type LoopbackEndpoint,
+  type Route,
+  TOKEN_SECRET_HEADER,
+} from '../../loopback/loopback-endpoint.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { answerJson, type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
 import { startTokenEndpoint, type TokenEndpointDeps } from './start-token-endpoint.ts';
 
 const answers: Route = { handle: async (_, response) => answerJson(response, 200, { output: 'done' }) };

@@ -5,8 +5,13 @@ import type { AddressInfo, Socket } from 'node:net';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
 import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
+import {
+  answerJson,
+  type LoopbackEndpoint,
+  type Route,
+  TOKEN_SECRET_HEADER,
+} from '../../loopback/loopback-endpoint.ts';
 import { createGatewayRelay, type GatewayRelayDeps } from '../gateway/gateway-relay.ts';
-import { answerJson, type LoopbackEndpoint, type Route, TOKEN_SECRET_HEADER } from './loopback-endpoint.ts';
 
 const LOOPBACK_HOST = '127.0.0.1';
 const EPHEMERAL_PORT = 0;

@@ -2,8 +2,8 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import { startTestBox } from '../../server/test-box.ts';
-import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 
 test('an engine keeps its connectors while the server is slow and the session changes', async () => {

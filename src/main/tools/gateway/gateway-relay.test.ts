@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import type { LogFields } from '../../log/logger.ts';
-import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 
 const TOOLS_LIST = { jsonrpc: '2.0', id: 7, method: 'tools/list' };

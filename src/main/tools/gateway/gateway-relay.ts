@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { Logger } from '../../log/logger.ts';
-import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
 import { EventSplice } from './event-splice.ts';
 import {
   createGatewayClient,

@@ -4,7 +4,7 @@ import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import type { Logger } from '../../log/logger.ts';
-import { answerJson } from '../endpoint/loopback-endpoint.ts';
+import { answerJson } from '../../loopback/loopback-endpoint.ts';
 import type { EventSplice } from './event-splice.ts';
 import {
   describeRefusal,

@@ -1,4 +1,4 @@
-import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
+import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
 import type { SkillSearchPolicy } from './skill-search-policy.ts';
 
 export function createSkillsRoute(policy: SkillSearchPolicy): Route {

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { createScheduler } from '../../chat/tasks/scheduler/scheduler.ts';
+import { TOKEN_SECRET_HEADER } from '../../loopback/loopback-endpoint.ts';
 import { createTestLog } from '../../server/test-log.ts';
 import { realClock } from '../../time/clock.ts';
-import { TOKEN_SECRET_HEADER } from '../endpoint/loopback-endpoint.ts';
 import { startTokenEndpoint } from '../endpoint/start-token-endpoint.ts';
 import { createTasksRoute } from './tasks-route.ts';
 

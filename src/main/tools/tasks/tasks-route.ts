@@ -9,8 +9,8 @@ import type { TaskWhen } from '../../chat/tasks/scheduler/task-requests.ts';
 import { DAY_MS } from '../../chat/tasks/task-limits.ts';
 import { describeMoment, describeSchedule } from '../../chat/tasks/timing/describe-schedule.ts';
 import { atClock } from '../../chat/tasks/timing/wall-clock.ts';
+import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
 import type { Clock } from '../../time/clock.ts';
-import { answerJson, type Route } from '../endpoint/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from '../endpoint/read-plugin-call.ts';
 import { describeTaskState } from './describe-task-state.ts';
 

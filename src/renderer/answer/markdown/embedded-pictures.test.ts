@@ -37,6 +37,21 @@ test('a text that comes in pieces ends up as the whole one does, wherever it is 
 });
 
 test.each([
+  ';|base64,',
+  ';b|ase64,',
+  ';ba|se64,',
+  ';bas|e64,',
+  ';base|64,',
+  ';base6|4,',
+  ';base64|,',
+  ';|b|a|s|e|6|4|,',
+])('a picture is noticed whose head comes in several words: %s', (head) => {
+  const lifter = createPictureLifter();
+  for (const word of `![a](${LONG})`.replace(';base64,', head).split('|')) lifter.add(word);
+  expect(lifter.lifted().pictures).toEqual([LONG]);
+});
+
+test.each([
   ['a short one', `![a](${picture(4095)})`],
   ['a link', `[a](${LONG})`],
   ['a long name', `![${'a'.repeat(1001)}](${LONG})`],

@@ -4,7 +4,8 @@ import { hashText } from '../../../shared/hash-text.ts';
 const LIFTED_FROM_CHARS = 4096;
 const ALT_MAX_CHARS = 1000;
 
-const HEAD = 'data:image/(?:png|jpeg|webp|gif);base64,';
+const MARKER = ';base64,';
+const HEAD = `data:image/(?:png|jpeg|webp|gif)${MARKER}`;
 const LINKED_HEAD = new RegExp(`\\]\\((${HEAD})`, 'g');
 const WHOLE_HEAD = new RegExp(`^${HEAD}`);
 const NOT_BASE64 = /[^A-Za-z\d+/]/g;
@@ -18,7 +19,7 @@ export interface LiftedText {
   readonly pictures: readonly string[];
 }
 
-/** Takes long pictures out of a text that grows, of which it looks only at the last line again. */
+/** Takes long pictures out of a text that grows, of which it reads again only a line that a picture may arrive in. */
 export interface PictureLifter {
   add(more: string): void;
   lifted(): LiftedText;
@@ -28,7 +29,11 @@ const NO_PICTURES: LiftedText['pictures'] = [];
 
 export function createPictureLifter(): PictureLifter {
   let done = '';
-  let lastLine = '';
+  /** No picture has been taken out of it yet. */
+  let rest = '';
+  /** The text's last word, or more of it: a marker may have begun there. */
+  let ending = '';
+  let hasMarker = false;
   let pictures = NO_PICTURES;
   /** The text ends within this picture. */
   let arriving: string | null = null;
@@ -47,31 +52,34 @@ export function createPictureLifter(): PictureLifter {
 
   return {
     add(more) {
-      const rest = endPicture(more);
-      if (rest === '') return;
-      const text = lastLine + rest;
+      const added = endPicture(more);
+      if (added === '') return;
+      rest += added;
+      // Searching the whole rest would join it anew from all its words. A marker ends with a comma.
+      hasMarker ||= added.includes(',') && (ending + added).includes(MARKER);
+      ending = added.length < MARKER.length ? (ending + added).slice(1 - MARKER.length) : added;
+      if (!hasMarker) return;
       let copiedTo = 0;
-      for (const { start, end, url } of longPictures(text)) {
-        done += text.slice(copiedTo, start);
+      for (const { start, end, url } of longPictures(rest)) {
+        done += rest.slice(copiedTo, start);
         copiedTo = end;
         pictures = [...pictures, url];
-        if (end === text.length) arriving = url;
+        if (end === rest.length) arriving = url;
         else done += tokenOf(pictures.length - 1, url);
       }
-      const lineStart = Math.max(copiedTo, text.lastIndexOf('\n') + 1);
-      done += text.slice(copiedTo, lineStart);
-      lastLine = text.slice(lineStart);
+      const lineStart = Math.max(copiedTo, rest.lastIndexOf('\n') + 1);
+      done += rest.slice(copiedTo, lineStart);
+      rest = rest.slice(lineStart);
+      hasMarker = rest.includes(MARKER);
     },
     lifted: () => ({
-      markdown: done + (arriving === null ? lastLine : `embedded-picture-${pictures.length - 1}-0-0`),
+      markdown: done + (arriving === null ? rest : `embedded-picture-${pictures.length - 1}-0-0`),
       pictures,
     }),
   };
 }
 
 export function liftEmbeddedPictures(text: string): LiftedText {
-  // Most texts have none, and some are looked at with each new word.
-  if (!text.includes(';base64,')) return { markdown: text, pictures: NO_PICTURES };
   const lifter = createPictureLifter();
   lifter.add(text);
   return lifter.lifted();

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useEffect, useState } from '
 import { flushSync } from 'react-dom';
 import { ChatLink } from '../../answer/drawing/answer-link.tsx';
 import { focusComposer } from '../../composer/focus-composer.ts';
-import { closeAllChats, isChatCovered, openMyFilesAt, useAllChats } from '../../cover/cover-store.ts';
+import { closeCover, openMyFilesAt, useOpenCover } from '../../cover/cover-store.ts';
 import { ArtifactPanel } from '../../dashboards/panel/artifact-panel.tsx';
 import { useArtifactPanel } from '../../dashboards/panel/use-artifact-panel.ts';
 import type { SourceOpeners } from '../../dashboards/view-services.ts';
@@ -34,7 +34,7 @@ export function useChatPanel(): ChatPanel {
 export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
   const { open, composerSink, messageOpener, requests } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
-  const isCovered = useAllChats(isChatCovered);
+  const isCovered = useOpenCover() !== null;
   const isDeciding = usePendingDecision(requests.asked, sessionIdOf(chat)) !== null;
   const dashboards = useArtifactPanel(chat && (chat.viewKey ?? chat.id), () => side.show());
   const { picture, pictures } = dashboards;
@@ -42,7 +42,7 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
     available: chat !== null,
     showable: picture !== null,
     besideOnly: isDeciding,
-    cover: { on: isCovered, lift: closeAllChats },
+    cover: { on: isCovered, lift: closeCover },
     reopen: dashboards.showPictures,
   });
   useEffect(() => {

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
-import { closeAllChats, useAllChats } from '../../cover/cover-store.ts';
+import { closeCover, useOpenCover } from '../../cover/cover-store.ts';
 import { DashboardsScreen } from '../../dashboards/screen/dashboards-screen.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { MyFilesScreen } from '../../library/my-files-screen.tsx';
@@ -24,13 +24,21 @@ import { useWorkspace } from './workspace-services.ts';
 /** The screen that lies over the chat, if one does. */
 export function useCover(): ReactNode {
   const activeId = useSelected(useWorkspace().open, ({ chat }) => sessionIdOf(chat));
-  const { open, dashboards, tasks, files, preset, filesQuery } = useAllChats((state) => state);
-  if (preset !== null) return <ChatsOfPreset key={preset} presetId={preset} activeId={activeId} />;
-  if (open) return <AllChats activeId={activeId} />;
-  if (tasks) return <AllTasks activeId={activeId} />;
-  if (dashboards) return <AllDashboards activeId={activeId} />;
-  if (!files) return null;
-  return <MyFilesScreen key={filesQuery} query={filesQuery} activeId={activeId} onClose={closeAllChats} />;
+  const cover = useOpenCover();
+  switch (cover?.screen) {
+    case 'chats':
+      return <AllChats activeId={activeId} />;
+    case 'dashboards':
+      return <AllDashboards activeId={activeId} />;
+    case 'tasks':
+      return <AllTasks activeId={activeId} />;
+    case 'files':
+      return <MyFilesScreen key={cover.query} query={cover.query} activeId={activeId} onClose={closeCover} />;
+    case 'preset':
+      return <ChatsOfPreset key={cover.presetId} presetId={cover.presetId} activeId={activeId} />;
+    case undefined:
+      return null;
+  }
 }
 
 function AllChats({ activeId }: { readonly activeId: string | null }) {
@@ -40,7 +48,7 @@ function AllChats({ activeId }: { readonly activeId: string | null }) {
       activeId={activeId}
       local={useRootSessions() ?? NO_SESSIONS}
       onOpen={actions.openTarget}
-      onClose={closeAllChats}
+      onClose={closeCover}
       onActiveDeleted={actions.newChat}
     />
   );
@@ -65,7 +73,7 @@ function ChatsOfPreset({ presetId, activeId }: ChatsOfPresetProps) {
   const isGone = preset === undefined;
   // Somebody has switched it off meanwhile.
   useEffect(() => {
-    if (isGone) closeAllChats();
+    if (isGone) closeCover();
   }, [isGone]);
   if (!preset) return null;
   return (
@@ -73,7 +81,7 @@ function ChatsOfPreset({ presetId, activeId }: ChatsOfPresetProps) {
       {...{ presetId, preset, activeId, local }}
       onOpen={actions.openTarget}
       onNewChat={() => actions.newPresetChat(presetId)}
-      onClose={closeAllChats}
+      onClose={closeCover}
       onActiveDeleted={actions.newChat}
     />
   );
@@ -88,7 +96,7 @@ function AllTasks({ activeId }: { readonly activeId: string | null }) {
       sessions={useRootSessions()}
       titleOf={(session) => threadTitle(session, known)}
       onOpen={(session) => actions.openTarget({ kind: 'local', session })}
-      onClose={closeAllChats}
+      onClose={closeCover}
     />
   );
 }
@@ -109,11 +117,11 @@ function AllDashboards({ activeId }: { readonly activeId: string | null }) {
     if (sessions || id === null) dashboards.summon(dashboard, id === activeId ? null : id);
     if (session) actions.openTarget({ kind: 'local', session });
     else if (id === null) {
-      flushSync(closeAllChats);
+      flushSync(closeCover);
       focusComposer();
     } else if (sessions) actions.openTarget({ kind: 'remote', id, title: null });
     // One of this device would be taken for another's, and could only be read.
     else toast(CHATS_UNKNOWN);
   };
-  return <DashboardsScreen activeId={activeId} onOpen={openChatOf} onClose={closeAllChats} />;
+  return <DashboardsScreen activeId={activeId} onOpen={openChatOf} onClose={closeCover} />;
 }

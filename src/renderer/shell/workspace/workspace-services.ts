@@ -6,7 +6,7 @@ import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList, type ToolDecisionList } from '../../connectors/tool-decisions.ts';
-import { closeAllChats } from '../../cover/cover-store.ts';
+import { closeCover } from '../../cover/cover-store.ts';
 import { toast } from '../../kit/toast-store.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
@@ -83,7 +83,7 @@ export function createWorkspaceServices({
     focusComposer,
     liftCover() {
       // At once: what lies under a screen can't take the focus.
-      flushSync(closeAllChats);
+      flushSync(closeCover);
       leaveNarrowSidebar();
     },
     tellFailure,

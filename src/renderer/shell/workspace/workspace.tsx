@@ -6,7 +6,7 @@ import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
 import { forgetConnecting } from '../../connectors/connect-waits.ts';
 import { followSignIns } from '../../connectors/person-connections.ts';
-import { closeAllChats } from '../../cover/cover-store.ts';
+import { closeCover } from '../../cover/cover-store.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useLive, useLiveStore } from '../../live/live-provider.tsx';
 import { isAtWork, threadOf } from '../../live/live-state.ts';
@@ -114,7 +114,7 @@ function Workspace({ state }: { state: SessionState }) {
       followSignIns(connectors),
       keepTurnActivity(),
       requests.follow(),
-      closeAllChats,
+      closeCover,
       unsent.dispose,
       files.dispose,
       dictations.dispose,

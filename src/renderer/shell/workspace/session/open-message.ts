@@ -1,7 +1,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import { flushSync } from 'react-dom';
 import { success } from '../../../../shared/result.ts';
-import { closeAllChats } from '../../../cover/cover-store.ts';
+import { closeCover } from '../../../cover/cover-store.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { useReducedMotion } from '../../../kit/use-media-query.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
@@ -38,7 +38,7 @@ export function useMessageOpener(
         const shown = withKnownIds(messages, thread.state.messages).find(isWanted)?.id;
         // What lies under something has no place to scroll to.
         flushSync(() => {
-          closeAllChats();
+          closeCover();
           uncover();
         });
         if (!shown || !showPersonMessage(shown, document, reduced)) toast(NOT_FOUND);

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { CONTENT_TYPE_JSON } from '../../../contract/box-requests.ts';
+import { CONTENT_TYPE_JSON } from '../../contract/box-requests.ts';
 
 /** Carries the secret of every request to the endpoint. */
 export const TOKEN_SECRET_HEADER = 'x-orvanta-token-secret';

@@ -13,11 +13,11 @@ import { createLogger } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
+import { rememberSecrets, telemetrySecrets } from '../telemetry/scrub.ts';
+import { refreshTelemetryConfig } from '../telemetry/telemetry-config.ts';
+import { createTelemetryGate } from '../telemetry/telemetry-gate.ts';
+import { createTelemetryIdentity } from '../telemetry/telemetry-identity.ts';
 import { createFatalReporter, type ReportFatal } from './fatal-reporter.ts';
-import { rememberSecrets, telemetrySecrets } from './scrub.ts';
-import { refreshTelemetryConfig } from './telemetry-config.ts';
-import { createTelemetryGate } from './telemetry-gate.ts';
-import { createTelemetryIdentity } from './telemetry-identity.ts';
 
 const DEVICE_REPORTS_FOLDER = 'device-bug-reports';
 

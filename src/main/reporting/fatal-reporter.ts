@@ -1,6 +1,6 @@
 import type { FailureReports, FiledFailure } from '../bug-reports/file-bug-reports.ts';
 import type { Logger } from '../log/logger.ts';
-import type { TelemetryGate } from './telemetry-gate.ts';
+import type { TelemetryGate } from '../telemetry/telemetry-gate.ts';
 
 const PAUSE_MS = 5 * 60 * 1000;
 
