@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { defineConfig } from 'vite';
-import { plugins } from './build/plugins.ts';
+import { drawnFirst, plugins } from './build/plugins.ts';
 import { viewer, viewerFiles } from './build/viewer.ts';
 import manifest from './package.json' with { type: 'json' };
 
@@ -9,7 +9,7 @@ const at = (path: string) => resolve(import.meta.dirname, path);
 export default defineConfig({
   root: at('src/renderer'),
   base: './',
-  plugins: [plugins(), viewerFiles()],
+  plugins: [plugins(), drawnFirst(), viewerFiles()],
   environments: {
     client: {
       build: {

@@ -16,6 +16,17 @@ function newestFonts(): Plugin {
   };
 }
 
+/** Has the window show what it showed before until a page's script has drawn. Vite itself drops this mark. */
+export function drawnFirst(): Plugin {
+  return {
+    name: 'drawn-first',
+    transformIndexHtml: {
+      order: 'post',
+      handler: (html) => html.replace('<script type="module"', '$& blocking="render"'),
+    },
+  };
+}
+
 /**
  * `import text from './x.ts?script'`: x.ts and all it imports as one expression
  * whose value is x.ts's exports, to run in a page: `${text}.name(args)`.

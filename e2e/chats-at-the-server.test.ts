@@ -178,12 +178,17 @@ test('a chat deleted on one device stops syncing on the other, whose session sta
 test('an expired session parks the account for the same person, and another person gets an account of their own', async () => {
   const built = () => app.log().split('Building the account block').length - 1;
   const before = built();
-  const mend = server.box.fail('GET /v1/me', { status: 401, body: { error: 'unauthorized' } });
-  expect(await app.page.evaluate(() => orvanta.api.request('me'))).toMatchObject({ status: 401 });
-  mend();
+  const expire = async () => {
+    const mend = server.box.fail('GET /v1/me', { status: 401, body: { error: 'unauthorized' } });
+    await app.page.evaluate(() => void orvanta.api.request('me'));
+    await app.page.getByLabel('Почта').waitFor();
+    mend();
+  };
+  await expire();
   await signIn(app, server.accounts[0]!);
   expect(await threads()).not.toEqual([]);
   expect(built()).toBe(before);
+  await expire();
   await signIn(app, server.accounts[1]!);
   await expect.poll(threads).toEqual([]);
   expect(built()).toBe(before + 1);

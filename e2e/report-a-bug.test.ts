@@ -26,6 +26,13 @@ afterAll(async () => {
 
 const signIn = () => app.page.evaluate((credentials) => orvanta.auth.login(credentials), server.accounts[0]!);
 
+/** An occasion to send what waits. Whoever signs in over somebody finds a new page. */
+const signInAgain = async () => {
+  const loaded = app.page.waitForEvent('load');
+  await app.page.evaluate((credentials) => void orvanta.auth.login(credentials), server.accounts[0]!);
+  await loaded;
+};
+
 const submit = (message: string, pictures = 0) =>
   app.page.evaluate(
     async ([text, count]) => {
@@ -61,7 +68,7 @@ test('a report waits on the disk for the connection, goes out once, and carries 
 
   mend();
   await submit('Ещё один');
-  await signIn();
+  await signInAgain();
   await expect.poll(queued).toEqual([]);
   expect(
     server.box
@@ -95,9 +102,9 @@ test('a report that the server refuses keeps no other back', async () => {
       .bugReports()
       .map(({ message }) => message)
       .slice(-count);
-  await signIn();
+  await signInAgain();
   await expect.poll(latest(2)).toEqual(['второй', 'третий']);
   // The refused one is tried again at the next occasion.
-  await signIn();
+  await signInAgain();
   await expect.poll(latest(3)).toEqual(['второй', 'третий', 'первый']);
 });

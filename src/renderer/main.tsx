@@ -1,7 +1,9 @@
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
 import { Toaster } from './kit/toaster.tsx';
 import { ErrorBoundary } from './shell/start/error-boundary.tsx';
+import { takeUpPage } from './shell/start/load-anew.ts';
 import { installRendererLogging } from './shell/start/renderer-logging.ts';
 import { Root } from './shell/start/root.tsx';
 
@@ -10,13 +12,18 @@ installRendererLogging();
 const root = document.getElementById('root');
 if (root === null) throw new Error('Renderer root element is missing');
 
+const state = takeUpPage();
 // The boundary reports what it catches itself; React would write it to the console, and so to the log, once more.
-createRoot(root, { onCaughtError() {} }).render(
-  <>
-    <ErrorBoundary>
-      <Root />
-    </ErrorBoundary>
-    <Toaster />
-    <OverlayScrollbar />
-  </>,
+const drawing = createRoot(root, { onCaughtError() {} });
+// At once: until this script has run, the window still shows the page before this one.
+flushSync(() =>
+  drawing.render(
+    <>
+      <ErrorBoundary>
+        <Root before={state} />
+      </ErrorBoundary>
+      <Toaster />
+      <OverlayScrollbar />
+    </>,
+  ),
 );

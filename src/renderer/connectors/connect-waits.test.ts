@@ -2,12 +2,10 @@ import { expect, test } from 'vitest';
 import { connector } from '../testing/sample-connectors.ts';
 import {
   CEILING_NOTE,
-  connecting,
   connectWords,
   disconnectWords,
   expiredWaits,
   finishedWaits,
-  forgetConnecting,
   startedWait,
   WAITING_HINT,
   withoutRows,
@@ -65,11 +63,4 @@ test.each([
   ],
 ])('%s is told in words', (code, connecting, disconnecting) => {
   expect([connectWords(code), disconnectWords(code)]).toEqual([connecting, disconnecting]);
-});
-
-test('whoever signs in next begins with nothing of the last person’s', () => {
-  const { epoch } = connecting.state;
-  connecting.set({ starting: new Set(['mail']) });
-  forgetConnecting();
-  expect(connecting.state).toMatchObject({ starting: new Set(), epoch: epoch + 1 });
 });

@@ -38,18 +38,10 @@ interface Connecting {
   /** Those whose sign-in is only being started. */
   readonly starting: ReadonlySet<string>;
   readonly note: RowNote | null;
-  /** Raised when all is forgotten: what was begun before leaves no trace. */
-  readonly epoch: number;
 }
-
-const NOTHING = { waits: new Map(), starting: new Set<string>(), note: null };
 
 /** Outlives every screen: whoever shows connectors shows the same. */
-export const connecting = createObservable<Connecting>({ ...NOTHING, epoch: 0 });
-
-export function forgetConnecting(): void {
-  connecting.set({ ...NOTHING, epoch: connecting.state.epoch + 1 });
-}
+export const connecting = createObservable<Connecting>({ waits: new Map(), starting: new Set(), note: null });
 
 /** Whoever was told to open the list again finds there what has come of it. */
 export function forgetReadNote(): void {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { connector } from '../testing/sample-connectors.ts';
-import { CANCEL_NOTE, CEILING_NOTE, connecting, forgetConnecting, WAITING_HINT } from './connect-waits.ts';
+import { CANCEL_NOTE, CEILING_NOTE, connecting, WAITING_HINT } from './connect-waits.ts';
 import { createConnectorList } from './connector-list.ts';
 import { cancelSignIn, disconnect, followSignIns, signIn, submitKey } from './person-connections.ts';
 
@@ -12,10 +12,10 @@ const connectedAt = (time: string) =>
 
 /** A window that nobody looks at, and a server with one connector. */
 function openWindow(first = MAIL) {
-  const server = { mail: first, status: 200 };
+  const server = { mail: first };
   main.reset({
     answers: {
-      apiRequest: (): BoxReply => ({ outcome: 'response', status: server.status, body: { connectors: [server.mail] } }),
+      apiRequest: (): BoxReply => ({ outcome: 'response', status: 200, body: { connectors: [server.mail] } }),
       connectorConnect: () => ({ ok: true, expiresAt: null }),
     },
   });
@@ -24,12 +24,13 @@ function openWindow(first = MAIL) {
   return { server, connectors };
 }
 
+const idle = connecting.state;
 const awaited = () => [...connecting.state.waits.keys()];
 const noteWords = () => connecting.state.note?.words ?? null;
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
-  forgetConnecting();
+  connecting.set(idle);
   vi.useRealTimers();
 });
 
@@ -67,19 +68,6 @@ test('a connection that works is renewed only once there is a newer one', async 
   await signIn(server.mail);
   await vi.advanceTimersByTimeAsync(10 * 60_000 + 3000);
   expect([awaited(), noteWords()]).toEqual([[], CEILING_NOTE]);
-});
-
-test('what was begun before the sign-in ended leaves no trace', async () => {
-  const { server, connectors } = openWindow();
-  await signIn(MAIL);
-  let answer = (_start: { ok: true; expiresAt: null }) => {};
-  main.answers.connectorConnect = () => new Promise((resolve) => (answer = resolve));
-  const late = signIn(connector('crm', 'not_connected'));
-  server.status = 401;
-  await connectors.reread();
-  answer({ ok: true, expiresAt: null });
-  await late;
-  expect(connecting.state).toMatchObject({ waits: new Map(), starting: new Set(), note: null });
 });
 
 test('a key or a disconnection without an answer may have reached the server: the list is read anew', async () => {

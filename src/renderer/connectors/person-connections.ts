@@ -1,6 +1,5 @@
 import type { ConnectionDrop, ConnectionStart, KeySubmission } from '../../shared/connector-connection.ts';
 import { bridge } from '../page-bridge.ts';
-import { SESSION_GONE } from '../wording/catalogue-refusals.ts';
 import {
   CANCEL_NOTE,
   CEILING_NOTE,
@@ -9,7 +8,6 @@ import {
   disconnectWords,
   expiredWaits,
   finishedWaits,
-  forgetConnecting,
   startedWait,
   WAIT_POLL_MS,
   WAITING_HINT,
@@ -22,14 +20,13 @@ const UNHEARD = { ok: false, code: 'internal_error' } as const;
 
 /** Sends the person to the service's own sign-in. What comes of it is awaited, and told, whatever the screen shows. */
 export async function signIn({ id, connection }: ConnectorView): Promise<void> {
-  const { epoch, starting } = connecting.state;
+  const { starting } = connecting.state;
   if (starting.has(id)) return;
   connecting.set({ note: null, starting: new Set([...starting, id]) });
   const started = await bridge()
     .connectors.connect(id)
     .catch((): ConnectionStart => UNHEARD);
   const now = connecting.state;
-  if (now.epoch !== epoch) return;
   connecting.set({ starting: new Set([...now.starting].filter((other) => other !== id)) });
   if (!started.ok) return connecting.set({ note: { ids: [id], words: connectWords(started.code) } });
   const isRenewal = connection.status === 'active';
@@ -61,11 +58,9 @@ export async function submitKey(
 }
 
 export async function disconnect(connectors: ConnectorList, id: string): Promise<void> {
-  const { epoch } = connecting.state;
   const dropped = await bridge()
     .connectors.disconnect(id)
     .catch((): ConnectionDrop => UNHEARD);
-  if (connecting.state.epoch !== epoch) return;
   if (dropped.ok) connecting.set({ note: null, waits: withoutWaits(connecting.state.waits, [id]) });
   else connecting.set({ note: { ids: [id], words: disconnectWords(dropped.code) } });
   void connectors.reread();
@@ -74,7 +69,7 @@ export async function disconnect(connectors: ConnectorList, id: string): Promise
 /** For as long as a sign-in is awaited, looks every few seconds whether the service has let the person in. */
 export function followSignIns(connectors: ConnectorList): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
-  let { views, failure } = connectors.state;
+  let { views } = connectors.state;
 
   const look = () => {
     const { waits } = connecting.state;
@@ -96,10 +91,8 @@ export function followSignIns(connectors: ConnectorList): () => void {
     }
   };
   const takeList = () => {
-    const before = { views, failure };
-    ({ views, failure } = connectors.state);
-    if (failure === SESSION_GONE && failure !== before.failure) forgetConnecting();
-    if (views === before.views) return;
+    if (views === connectors.state.views) return;
+    ({ views } = connectors.state);
     const { waits, note } = connecting.state;
     const finished = finishedWaits(waits, views);
     const left = withoutRows(note, views);

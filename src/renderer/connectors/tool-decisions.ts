@@ -3,10 +3,8 @@ import type { ToolDecision, ToolDecisionInput } from '../../contract/connectors.
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
 import { bridge } from '../page-bridge.ts';
-import { type AdminResult, callAdmin, mayBeDone, notSent } from '../settings/administration/call-admin.ts';
+import { type AdminResult, callAdmin, mayBeDone } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
-import { SESSION_GONE } from '../wording/catalogue-refusals.ts';
-import { connecting } from './connect-waits.ts';
 
 /** By connector and tool. */
 export type ToolDecisions = ReadonlyMap<string, ToolDecision>;
@@ -60,11 +58,7 @@ export function createToolDecisionList(): ToolDecisionList {
   return Object.assign(list, {
     reread,
     decide(connectorId: string, decision: ToolDecisionInput) {
-      const { epoch } = connecting.state;
-      // Whoever signs in next must not go on with it.
-      const kept = latest.then(() =>
-        connecting.state.epoch === epoch ? keep(connectorId, decision) : notSent(SESSION_GONE),
-      );
+      const kept = latest.then(() => keep(connectorId, decision));
       latest = kept;
       return kept;
     },

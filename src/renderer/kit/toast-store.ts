@@ -10,6 +10,8 @@ interface ToastOptions {
   /** How long it stays by itself, in milliseconds. */
   readonly duration?: number;
   readonly action?: { readonly label: string; readonly onClick: () => void };
+  /** The person has seen it come already. */
+  readonly isOld?: boolean;
 }
 
 export interface ToastRecord extends ToastOptions {
@@ -40,6 +42,10 @@ export function removeToast(id: string): void {
   const toasts = store.state.toasts.filter((record) => record.id !== id);
   if (toasts.length < store.state.toasts.length) store.set({ toasts });
 }
+
+/** What is being told, the oldest first, without what it offers to do. */
+export const toldOnly = (): readonly ToastOptions[] =>
+  store.state.toasts.filter(({ open, action }) => open && !action).toReversed();
 
 /** The newest first. */
 export function useToasts(): readonly ToastRecord[] {

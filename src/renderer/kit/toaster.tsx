@@ -69,7 +69,7 @@ interface ToastProps {
 
 // Of our own: the toast of radix-ui takes Escape away from a dialog that was open before it.
 function Toast({ record, onLeave }: ToastProps) {
-  const { id, open, title, description, variant = 'default', duration = DURATION_MS, action } = record;
+  const { id, open, title, description, variant = 'default', duration = DURATION_MS, action, isOld } = record;
   const card = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
@@ -96,7 +96,8 @@ function Toast({ record, onLeave }: ToastProps) {
       onAnimationEnd={() => !open && removeToast(id)}
       className={mergeClasses(
         'relative flex items-center gap-3 rounded-card border py-3 pr-10 pl-4 text-small shadow-floating',
-        'data-[state=open]:pointer-events-auto data-[state=open]:animate-rise data-[state=closed]:animate-vanish motion-reduce:data-[state=closed]:hidden',
+        'data-[state=open]:pointer-events-auto data-[state=closed]:animate-vanish motion-reduce:data-[state=closed]:hidden',
+        !isOld && 'data-[state=open]:animate-rise',
         toastVariants[variant],
       )}
     >

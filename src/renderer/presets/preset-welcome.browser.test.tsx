@@ -2,7 +2,7 @@ import '../theme.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { forgetConnecting } from '../connectors/connect-waits.ts';
+import { connecting } from '../connectors/connect-waits.ts';
 import { createConnectorList } from '../connectors/connector-list.ts';
 import { useConnect } from '../connectors/key/use-connect.tsx';
 import { main } from '../testing/fake-bridge.ts';
@@ -45,7 +45,8 @@ async function openPresetChat(statuses: { calendar: string }, calendar: object =
     },
   });
   CONNECTORS = createConnectorList();
-  onTestFinished(forgetConnecting);
+  const { state } = connecting;
+  onTestFinished(() => connecting.set(state));
   const runtime = createThreadRuntime({ adapter: { async *run() {} } });
   await render(
     <ThreadRuntimeProvider value={runtime}>

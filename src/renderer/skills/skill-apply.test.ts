@@ -2,13 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { turnActivity } from '../turn/following/turn-activity.ts';
-import {
-  createSkillApplyScheduler,
-  forgetSkillApply,
-  onSkillsUpdatingChange,
-  requestSkillApply,
-  skillsUpdating,
-} from './skill-apply.ts';
+import { createSkillApplyScheduler, onSkillsUpdatingChange, requestSkillApply, skillsUpdating } from './skill-apply.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -68,17 +62,6 @@ test('no answer is cut off: the choice waits for its end, and for whoever choose
   expect(begun()).toBe(1);
 });
 
-test('whoever leaves hears no more of it', async () => {
-  const { scheduler, told, end, begun } = schedule();
-  scheduler.request();
-  vi.advanceTimersByTime(WINDOW_MS);
-  scheduler.dispose();
-  await end(refusal('Войдите'));
-  scheduler.request();
-  vi.advanceTimersByTime(WINDOW_MS);
-  expect([begun(), told]).toEqual([1, []]);
-});
-
 test('whoever shows that the skills are being updated hears of its beginning, and of its end after the running answer', async () => {
   main.reset({ answers: { chatApplySkills: () => success(null) } });
   turnActivity().begin('chat');
@@ -93,5 +76,4 @@ test('whoever shows that the skills are being updated hears of its beginning, an
   await vi.advanceTimersByTimeAsync(0);
   expect(shown).toEqual([false, true, false]);
   stop();
-  forgetSkillApply();
 });

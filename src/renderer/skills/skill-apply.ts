@@ -21,7 +21,6 @@ export interface SkillApplyScheduler {
   updating(): boolean;
   /** No answer is being written any more. */
   engineFree(): void;
-  dispose(): void;
 }
 
 /** Lets the engine work with the choice of skills: one application at a time, once nobody chooses on and no turn runs. */
@@ -29,7 +28,6 @@ export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplySched
   const { apply, busy, onApplied, onFailure, onStateChange } = deps;
   let pending = false;
   let inFlight = false;
-  let disposed = false;
   let window: ReturnType<typeof setTimeout> | null = null;
 
   const run = async () => {
@@ -38,7 +36,6 @@ export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplySched
     onStateChange?.();
     const outcome = await apply().catch(refusalOf);
     inFlight = false;
-    if (disposed) return;
     if (outcome.ok) onApplied();
     else onFailure(outcome.reason);
     if (pending) openWindow();
@@ -54,30 +51,25 @@ export function createSkillApplyScheduler(deps: SkillApplyDeps): SkillApplySched
 
   return {
     request() {
-      if (disposed) return;
       pending = true;
       if (!inFlight) openWindow();
       onStateChange?.();
     },
     updating: () => pending || inFlight,
     engineFree() {
-      if (pending && !inFlight && !window && !disposed) void run();
-    },
-    dispose() {
-      disposed = true;
-      if (window) clearTimeout(window);
+      if (pending && !inFlight && !window) void run();
     },
   };
 }
 
 const appliedListeners = new Set<() => void>();
 const updatingListeners = new Set<() => void>();
-let current: { readonly scheduler: SkillApplyScheduler; end(): void } | null = null;
+let own: SkillApplyScheduler | null = null;
 
 /** The page's own, from the first choice on. */
 function ensureScheduler(): SkillApplyScheduler {
-  if (current) return current.scheduler;
-  const scheduler = createSkillApplyScheduler({
+  if (own) return own;
+  own = createSkillApplyScheduler({
     apply: () => bridge().chat.applySkills(),
     busy: () => turnActivity().busy(),
     onApplied: () => tell(appliedListeners),
@@ -91,15 +83,8 @@ function ensureScheduler(): SkillApplyScheduler {
     },
     onStateChange: () => tell(updatingListeners),
   });
-  const stopListening = turnActivity().onIdle(scheduler.engineFree);
-  current = {
-    scheduler,
-    end() {
-      stopListening();
-      scheduler.dispose();
-    },
-  };
-  return scheduler;
+  turnActivity().onIdle(own.engineFree);
+  return own;
 }
 
 /** Asks for the engine to take up what the person has switched on and off. */
@@ -107,13 +92,7 @@ export function requestSkillApply(): void {
   ensureScheduler().request();
 }
 
-/** The person signs out: the next start of the engine takes up what they have chosen. */
-export function forgetSkillApply(): void {
-  current?.end();
-  current = null;
-}
-
-export const skillsUpdating = (): boolean => current?.scheduler.updating() ?? false;
+export const skillsUpdating = (): boolean => own?.updating() ?? false;
 
 export const onSkillsApplied = (listener: () => void) => listen(appliedListeners, listener);
 export const onSkillsUpdatingChange = (listener: () => void) => listen(updatingListeners, listener);

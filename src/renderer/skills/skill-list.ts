@@ -4,7 +4,7 @@ import { toast } from '../kit/toast-store.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { rowState } from './row-state.ts';
-import { forgetSkillApply, onSkillsApplied, requestSkillApply, skillsUpdating } from './skill-apply.ts';
+import { onSkillsApplied, requestSkillApply, skillsUpdating } from './skill-apply.ts';
 
 interface KnownSkills {
   /** Those that the engine has. */
@@ -69,16 +69,12 @@ export function createSkillList(): SkillList {
       }
     },
     followChoices() {
-      const stop = onSkillsApplied(() => {
+      return onSkillsApplied(() => {
         // What was chosen meanwhile is applied next.
         const served = skillsUpdating() ? [] : [...steps].filter(([, step]) => step === 'stored');
         for (const [id] of served) steps.set(id, 'applied');
         refresh().catch(() => {});
       });
-      return () => {
-        stop();
-        forgetSkillApply();
-      };
     },
   });
 }

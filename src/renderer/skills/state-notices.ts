@@ -13,7 +13,4 @@ export function keepStateNotice(notice: StateNotice): void {
 export const dropStateNotice = (notice: StateNotice) =>
   kept.set({ notices: kept.state.notices.filter((other) => other !== notice) });
 
-/** The person signs out. */
-export const forgetStateNotices = () => kept.set({ notices: [] });
-
 export const useKeptStateNotices = () => useSelected(kept, ({ notices }) => notices);

@@ -62,6 +62,7 @@ const everyday: FakeAnswers = {
   chatModels: () => ({ ok: true, value: [MODEL] }),
   chatSkills: () => ({ ok: true, value: [] }),
   chatSkillPlacements: () => ({ ok: true, value: [] }),
+  chatApplySkills: () => ({ ok: true, value: null }),
   chatConvertibleDocuments: () => ({ ok: true, value: ['text/plain'] }),
   apiRequest: () => ({ outcome: 'unreachable' }),
   chatListSessions: () => ({ ok: true, value: [] }),

@@ -21,8 +21,6 @@ export interface AttachedDocuments {
   get(id: string): AttachedDocument | null;
   /** Forgets one that no message has taken along. */
   remove(id: string): void;
-  /** Gives up those that are still being read. */
-  dispose(): void;
 }
 
 export function createAttachedDocuments(): AttachedDocuments {
@@ -39,10 +37,6 @@ export function createAttachedDocuments(): AttachedDocuments {
       if (!document || document.isAwaited) return;
       documents.delete(id);
       document.stop();
-    },
-    dispose() {
-      for (const document of documents.values()) document.stop();
-      documents.clear();
     },
   };
 }

@@ -11,8 +11,6 @@ export interface AttachedFiles {
   convertible(): readonly string[];
   /** Asks the server for them; without an answer the last ones still hold. */
   refresh(): Promise<void>;
-  /** The person has signed out: what still waits for the server must not go there in the name of the next one. */
-  dispose(): void;
 }
 
 export function createAttachedFiles(): AttachedFiles {
@@ -26,10 +24,6 @@ export function createAttachedFiles(): AttachedFiles {
     async refresh() {
       const mimes = await bridge().chat.convertibleDocuments();
       if (mimes.ok) convertible = mimes.value;
-    },
-    dispose() {
-      documents.dispose();
-      pictures.dispose();
     },
   };
 }

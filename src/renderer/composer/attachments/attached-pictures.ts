@@ -11,8 +11,6 @@ export interface AttachedPictures {
   get(id: string): AttachedPicture | null;
   /** False when there is none. */
   remove(id: string): boolean;
-  /** Gives up those that are still on their way. */
-  dispose(): void;
 }
 
 export interface AttachedPicture {
@@ -38,7 +36,6 @@ export function createAttachedPictures(): AttachedPictures {
       }),
     get: (id) => pictures.get(id) ?? null,
     remove: (id) => pictures.delete(id),
-    dispose: () => pictures.clear(),
   };
 }
 

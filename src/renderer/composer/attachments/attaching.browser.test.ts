@@ -142,21 +142,6 @@ test('a document that is removed while it is read is given up, and never comes b
   expect(main.received('chatReadStoredDocument')).toEqual([]);
 });
 
-test('what waits for the server when its person signs out does not go there in the name of the next one', async () => {
-  const { composer, files, reading } = openChat();
-  const storing = later<Result<{ fileId: string }>>();
-  main.answers.chatStoreDocument = () => storing.promise;
-  const names = ['План.docx', 'Смета.docx', 'Письмо.docx', 'Снимок.png'];
-  const added = names.map((name) => composer.add(new File(['a'], name)));
-  await vi.waitFor(() => expect(main.received('chatStoreDocument')).toHaveLength(2));
-  files.dispose();
-  storing.settle(refusal('Войдите.'));
-  reading.settle(textOf('# Срок'));
-  await Promise.all(added);
-  expect(main.received('chatStoreDocument')).toHaveLength(2);
-  expect(main.received('chatReadDocument')).toEqual([]);
-});
-
 test('a picture waits for a model that sees it, and the message with it', async () => {
   const { composer, model, sent } = openChat();
   composer.setText('Что здесь?');

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { type Result, refusal, success } from '../../../shared/result.ts';
+import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { plugMicrophone } from '../../testing/plug-microphone.ts';
@@ -102,22 +102,4 @@ test('a long recording that was cancelled can be had back, and nobody has to wai
   await userEvent.click(button('Отложить'));
   await expect.element(button('Отправить')).toBeEnabled();
   await expect.element(button('Повторить')).toBeEnabled();
-});
-
-test('what is written down only after its person has signed out stays kept for them', async () => {
-  plugMicrophone();
-  let write = (_: Result<{ text: string }>) => {};
-  const written = new Promise<Result<{ text: string }>>((resolve) => {
-    write = resolve;
-  });
-  await openApp({ signedIn: true, answers: { chatTranscribe: () => written } });
-  await speak();
-  await userEvent.keyboard('{Enter}');
-  await expect.poll(() => main.received('chatTranscribe')).toHaveLength(1);
-  main.pushSignedIn(false);
-  await expect.element(messageField).not.toBeInTheDocument();
-  write(success({ text: 'Сказанное' }));
-  await written;
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(main.received('chatForgetRecording')).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { type Result, refusal, success } from '../../../shared/result.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
+import { finishFirst } from '../../state/unfinished-work.ts';
 import { rejectionMessage, rejectRecording } from './check-recording.ts';
 import { microphoneFailureMessage, openMicrophone } from './microphone.ts';
 import { createVoiceRecorder, type RecorderPhase, type VoiceRecorder } from './voice-recorder.ts';
@@ -168,7 +169,8 @@ export function createDictation({ takeWords = () => null, memory = FORGETFUL }: 
     if (dictation.state.phase !== 'recording') return;
     const description = 'Запись остановлена. Сказанное появится в поле своего чата.';
     wordsPromised = toast({ title: TITLE, description });
-    void recorder.stop();
+    // The last words come a moment later.
+    void finishFirst(recorder.stop());
   }
 
   function leave(): void {

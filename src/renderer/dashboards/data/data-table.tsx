@@ -1,20 +1,11 @@
 import './data.css';
-import ArrowDown from 'lucide-react/icons/arrow-down';
-import ArrowUp from 'lucide-react/icons/arrow-up';
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { formatNumber } from '../formatting/numbers.ts';
 import { type Failure, FailureNote } from './failure-note.tsx';
-import {
-  type Arrangement,
-  PAGE_SIZE,
-  PageRefusal,
-  type RecordsPage,
-  type RecordsSource,
-  type TableColumn,
-} from './records-source.ts';
-import { cellClass, RowCells } from './table-cells.tsx';
+import { type Arrangement, PAGE_SIZE, PageRefusal, type RecordsPage, type RecordsSource } from './records-source.ts';
+import { TableFrame } from './table-frame.tsx';
 import { useReading } from './use-reading.ts';
 
 interface DataTableProps {
@@ -84,39 +75,13 @@ export function DataTable({
 
   return (
     <div className="data-table">
-      <div ref={box} className="tbl-wrap" aria-busy={!answer}>
-        <table className="tbl" aria-label={label}>
-          <thead>
-            <tr>
-              {columns.map((column) => (
-                <Header key={column.id} column={column} sort={sort} onSort={() => sortBy(column.id)} />
-              ))}
-            </tr>
-          </thead>
-          <tbody>
-            {page?.rows.map(({ key, cells }) => {
-              const isPicked = picked?.has(key) ?? false;
-              return (
-                <tr
-                  key={key}
-                  data-key={key}
-                  aria-current={isPicked || undefined}
-                  className={isPicked || marked?.(cells) ? 'hl' : undefined}
-                >
-                  <RowCells columns={columns} cells={cells} />
-                </tr>
-              );
-            })}
-          </tbody>
-          {total && (
-            <tfoot>
-              <tr>
-                <RowCells columns={columns} cells={total} />
-              </tr>
-            </tfoot>
-          )}
-        </table>
-      </div>
+      <TableFrame
+        ref={box}
+        rows={page?.rows ?? []}
+        onSort={sortBy}
+        busy={!answer}
+        {...{ columns, total, marked, picked, sort, label }}
+      />
       {!answer && !page && <p className="data-note late">Загружаем строки…</p>}
       {answer && !answer.ok && <FailureNote {...failureOf(answer.reason)} onRepeat={readAgain} />}
       {answer?.ok && answer.value.total === 0 && <p className="data-note">Строк нет.</p>}
@@ -157,29 +122,6 @@ function showPicked(box: HTMLElement | null): void {
   if (!box) return;
   const row = box.querySelector<HTMLElement>('tr[aria-current]');
   box.scrollTop = row ? row.offsetTop - (box.clientHeight - row.offsetHeight) / 2 : 0;
-}
-
-interface HeaderProps {
-  readonly column: TableColumn;
-  readonly sort: Arrangement['sort'];
-  readonly onSort: () => void;
-}
-
-function Header({ column: { id, title, semantic }, sort, onSort }: HeaderProps) {
-  const direction = sort?.column === id ? sort.direction : null;
-  const Arrow = direction === 'desc' ? ArrowDown : ArrowUp;
-  return (
-    <th
-      scope="col"
-      className={cellClass(semantic)}
-      aria-sort={direction ? (direction === 'asc' ? 'ascending' : 'descending') : undefined}
-    >
-      <button type="button" className="tbl-sort" title="Сортировать" onClick={onSort}>
-        {title}
-        <Arrow aria-hidden="true" size={12} className={direction ? undefined : 'unsorted'} />
-      </button>
-    </th>
-  );
 }
 
 interface PagerProps {

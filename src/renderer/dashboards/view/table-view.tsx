@@ -3,7 +3,7 @@ import type { ShownSpec, ShownTable } from '../../../dashboard-spec/shown/shown-
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import { clientRows } from '../data/client-rows.ts';
 import { DataTable } from '../data/data-table.tsx';
-import { cellClass, RowCells } from '../data/table-cells.tsx';
+import { TableFrame } from '../data/table-frame.tsx';
 import { ControlsContext } from '../view-services.ts';
 import { plainText } from './plain-text.ts';
 import { InlineText } from './rich-text.tsx';
@@ -36,43 +36,15 @@ function LiveTable({ spec, block }: TableViewProps) {
 
 /** All rows at once, as on paper. */
 function AuthorTable({ block }: { readonly block: ShownTable }) {
-  const { columns, rows, total } = block;
-  const isHighlighted = highlightOf(block);
-  return (
-    <div className="tbl-wrap">
-      <table ref={fitToCard} className="tbl">
-        <thead>
-          <tr>
-            {columns.map(({ id, title, semantic }) => (
-              <th key={id} scope="col" className={cellClass(semantic)}>
-                {title}
-              </th>
-            ))}
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map((cells, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: they never change their places
-            <tr key={index} className={isHighlighted(cells) ? 'hl' : undefined}>
-              <RowCells columns={columns} cells={cells} />
-            </tr>
-          ))}
-        </tbody>
-        {total && (
-          <tfoot>
-            <tr>
-              <RowCells columns={columns} cells={total} />
-            </tr>
-          </tfoot>
-        )}
-      </table>
-    </div>
-  );
+  const { columns, total } = block;
+  const rows = block.rows.map((cells, key) => ({ key, cells }));
+  return <TableFrame ref={fitToCard} columns={columns} rows={rows} total={total} marked={highlightOf(block)} />;
 }
 
 /** On paper nothing scrolls: what is wider than its card is written smaller. */
-function fitToCard(table: HTMLTableElement | null): void {
-  const room = table?.parentElement?.clientWidth;
+function fitToCard(card: HTMLElement | null): void {
+  const room = card?.clientWidth;
+  const table = card?.querySelector('table');
   if (table && room && table.offsetWidth > room) table.style.zoom = String(room / table.offsetWidth);
 }
 

@@ -254,9 +254,10 @@ test('what was saved after the session had ended isn’t offered to be saved aga
   await userEvent.click(button('Сохранить'));
   await expect.poll(() => changes().length).toBe(1);
   main.pushSignedIn(false);
-  await expect.element(page.getByLabelText('Пароль')).toBeVisible();
+  await expect.element(settings).not.toBeInTheDocument();
   reply();
-  await expect.poll(() => stored.length).toBe(4);
+  await expect.element(page.getByLabelText('Пароль')).toBeVisible();
+  expect(stored).toHaveLength(4);
   main.pushSignedIn(true);
   await openPresets();
   await expect.poll(titles).toContain('Из файла');

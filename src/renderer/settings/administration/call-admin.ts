@@ -3,6 +3,7 @@ import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
 import { bridge } from '../../page-bridge.ts';
+import { finishFirst } from '../../state/unfinished-work.ts';
 import { reason, SESSION_GONE, UNREACHABLE } from '../../wording/catalogue-refusals.ts';
 
 export type AdminResult =
@@ -32,7 +33,10 @@ const RACE_WORDS: Partial<Record<AdminOperation, string>> = {
 };
 
 /** The one way from any screen to the organisation's settings. Never fails otherwise than by its answer. */
-export async function callAdmin(operation: AdminOperation, extra: AdminExtra = {}): Promise<AdminResult> {
+export const callAdmin = (operation: AdminOperation, extra: AdminExtra = {}): Promise<AdminResult> =>
+  finishFirst(request(operation, extra));
+
+async function request(operation: AdminOperation, extra: AdminExtra): Promise<AdminResult> {
   try {
     const outcome = await bridge().admin.request({ operation, ...extra });
     const older = MOVE_FALLBACK[operation];

@@ -2,6 +2,7 @@ import type { BugReportKind } from '../../../contract/bug-reports.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
+import { finishFirst } from '../../state/unfinished-work.ts';
 import { encodeImages, type ImageRefusal, isEmptyReport, trimToLimit } from '../../wording/bug-report-wording.ts';
 import { admitImages, type ReportImage } from './report-images.ts';
 import { reportMessage, toastFor } from './report-message.ts';
@@ -89,7 +90,7 @@ export function createReportDraft(): ReportDraft {
       draft.set({ phase: 'sending' });
       const answer = await encodeImages(images.map(({ picture }) => picture))
         .then((encoded) =>
-          bridge().bugReport.submit({ message: reportMessage(errorContext, text), kind, images: encoded }),
+          finishFirst(bridge().bugReport.submit({ message: reportMessage(errorContext, text), kind, images: encoded })),
         )
         .catch(() => null);
       toast(toastFor(answer));

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import type { GroupRecord } from '../administration/catalogue-records.ts';
-import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { AdminAction, AdminBadge } from '../kit/admin-list.tsx';
 import { NewName } from '../kit/new-name.tsx';
+import { PanelRow } from '../kit/panel-row.tsx';
 
 interface GroupRowProps {
   readonly group: GroupRecord;
@@ -18,10 +19,14 @@ interface GroupRowProps {
 
 export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }: GroupRowProps) {
   const { onOpen, onRename, onNewName, onDelete } = props;
-  const { id, name, members } = group;
-  const panel = `members-${id}`;
+  const { name, members } = group;
   return (
-    <AdminRow
+    <PanelRow
+      about={name}
+      busy={busy}
+      isOpen={isOpen}
+      onOpen={onOpen}
+      opener={['Состав', 'Скрыть состав']}
       staying='[aria-label^="Переименовать"]'
       title={
         isRenamed ? (
@@ -37,24 +42,17 @@ export function GroupRow({ group, busy, isOpen, isRenamed, children, ...props }:
         )
       }
       badge={!isRenamed && <AdminBadge>{members} чел.</AdminBadge>}
-      actions={
+      actions={(opener) =>
         !isRenamed && (
           <>
-            <AdminAction
-              label={isOpen ? 'Скрыть состав' : 'Состав'}
-              about={name}
-              expanded={isOpen}
-              controls={panel}
-              disabled={busy}
-              onClick={() => onOpen(!isOpen)}
-            />
+            {opener}
             <AdminAction label="Переименовать" about={name} disabled={busy} onClick={() => onRename(true)} />
             <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={onDelete} />
           </>
         )
       }
     >
-      {isOpen && <div id={panel}>{children}</div>}
-    </AdminRow>
+      {children}
+    </PanelRow>
   );
 }

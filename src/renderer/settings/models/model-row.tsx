@@ -4,7 +4,8 @@ import { Switch } from '../../kit/switch.tsx';
 import type { GroupRecord, ModelRecord, UserRecord } from '../administration/catalogue-records.ts';
 import type { GrantsLoad } from '../administration/grants.ts';
 import { BOX_SCOPE_OPTION, scopeLabel, scopeOptionOf } from '../administration/record-scope.ts';
-import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { AdminAction, AdminBadge } from '../kit/admin-list.tsx';
+import { PanelRow } from '../kit/panel-row.tsx';
 import { audienceLabel, audienceOf } from './audience.ts';
 import { tokens } from './token-count.ts';
 
@@ -25,9 +26,8 @@ interface ModelRowProps {
 
 export function ModelRow({ model, grants, groups, users, busy, isOpen, children, ...props }: ModelRowProps) {
   const { onOpen, onMove, onEnabled, onDelete } = props;
-  const { id, name, kind, enabled, scope, contextWindow } = model;
+  const { name, kind, enabled, scope, contextWindow } = model;
   const audience = audienceOf({ enabled, scope, grants: grants.state === 'ready' ? grants.list : [] }, groups);
-  const panel = `model-${id}`;
   const facts = [
     scopeLabel(scope, groups, users),
     model.providerModelId,
@@ -36,7 +36,12 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
   ];
   const place = scopeOptionOf(scope);
   return (
-    <AdminRow
+    <PanelRow
+      about={name}
+      busy={busy}
+      isOpen={isOpen}
+      onOpen={onOpen}
+      opener={['Окно и доступ', 'Скрыть']}
       title={name}
       subtitle={
         // No line begins with a dot.
@@ -49,7 +54,7 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
           {audience.kind === 'nobody' && grants.state === 'ready' && <AdminBadge tone="warn">никому</AdminBadge>}
         </>
       }
-      actions={
+      actions={(opener) => (
         <>
           <Select
             quiet
@@ -76,25 +81,12 @@ export function ModelRow({ model, grants, groups, users, busy, isOpen, children,
             disabled={busy}
             onCheckedChange={onEnabled}
           />
-          <span className="flex w-28 justify-end">
-            <AdminAction
-              label={isOpen ? 'Скрыть' : 'Окно и доступ'}
-              about={name}
-              expanded={isOpen}
-              controls={panel}
-              disabled={busy}
-              onClick={() => onOpen(!isOpen)}
-            />
-          </span>
+          <span className="flex w-28 justify-end">{opener}</span>
           <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={onDelete} />
         </>
-      }
-    >
-      {isOpen && (
-        <div id={panel} className="flex flex-col gap-5 rounded-card border border-border bg-background p-4">
-          {children}
-        </div>
       )}
-    </AdminRow>
+    >
+      <div className="flex flex-col gap-5 rounded-card border border-border bg-background p-4">{children}</div>
+    </PanelRow>
   );
 }

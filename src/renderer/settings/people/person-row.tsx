@@ -4,7 +4,8 @@ import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { personName, type Role, readRoleValue, type UserRecord } from '../administration/catalogue-records.ts';
-import { AdminAction, AdminBadge, AdminRow } from '../kit/admin-list.tsx';
+import { AdminAction, AdminBadge } from '../kit/admin-list.tsx';
+import { PanelRow } from '../kit/panel-row.tsx';
 import { useUnsaved } from '../leave-guard.tsx';
 import { ROLE_LABEL } from './role-label.ts';
 import { MIN_PASSWORD } from './temporary-password.ts';
@@ -30,24 +31,21 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
   const { showsAccess, onAccess, asksPassword, onPassword, onNewPassword, onRole, onBlock } = props;
   const { id, email, role, banned } = person;
   const name = personName(person);
-  const panel = `access-${id}`;
   return (
-    <AdminRow
+    <PanelRow
+      about={name}
+      busy={busy}
+      isOpen={showsAccess}
+      onOpen={onAccess}
+      opener={['Доступы', 'Скрыть доступы']}
       staying='[aria-label^="Пароль"]'
       title={name}
       subtitle={email}
       badge={banned && <AdminBadge tone="warn">заблокирован</AdminBadge>}
-      actions={
+      actions={(opener) => (
         <>
           <RoleSelect name={name} value={role} disabled={busy || isSelf || !canSetRole} onChange={onRole} />
-          <AdminAction
-            label={showsAccess ? 'Скрыть доступы' : 'Доступы'}
-            about={name}
-            expanded={showsAccess}
-            controls={panel}
-            disabled={busy}
-            onClick={() => onAccess(!showsAccess)}
-          />
+          {opener}
           <AdminAction
             label="Пароль"
             about={name}
@@ -65,11 +63,13 @@ export function PersonRow({ person, people, isSelf, canSetRole, busy, ...props }
             />
           </span>
         </>
+      )}
+      form={
+        asksPassword && <NewPassword name={name} busy={busy} onSave={onNewPassword} onClose={() => onPassword(false)} />
       }
     >
-      {asksPassword && <NewPassword name={name} busy={busy} onSave={onNewPassword} onClose={() => onPassword(false)} />}
-      {showsAccess && <UserAccessPanel key={id} id={panel} userId={id} users={people} />}
-    </AdminRow>
+      <UserAccessPanel key={id} userId={id} users={people} />
+    </PanelRow>
   );
 }
 

@@ -9,21 +9,19 @@ import { roleLabel } from './role-label.ts';
 import { type AccessRecord, matching, readAccess, SECTIONS, sourceLabel, type UserAccess } from './user-access.ts';
 
 interface UserAccessPanelProps {
-  readonly id: string;
   readonly userId: string;
   /** Names whoever has given an access. */
   readonly users: readonly UserRecord[];
 }
 
 /** What somebody can use, and why. */
-export function UserAccessPanel({ id, userId, users }: UserAccessPanelProps) {
+export function UserAccessPanel({ userId, users }: UserAccessPanelProps) {
   const { value: access, failure } = useAdminList('userAccess', readAccess, {
     params: { userId },
     unreadable: 'Сервер ответил не тем, что окно умеет читать',
   });
   return (
     <div
-      id={id}
       aria-live="polite"
       className="flex flex-col gap-4 rounded-card border border-border bg-background p-4 text-small"
     >

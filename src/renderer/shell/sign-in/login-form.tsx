@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { Credentials, SessionState } from '../../../shared/session-state.ts';
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
 import { bridge } from '../../page-bridge.ts';
@@ -20,6 +20,38 @@ export function LoginForm({ state }: { state: SessionState }) {
   const [signingIn, setSigningIn] = useState(false);
 
   return (
+    <SignInFrame
+      notice={<ServerNotice origin={origin} locked={locked} server={server} />}
+      footer={<ServerLine origin={origin} locked={locked} server={server} signingIn={signingIn} />}
+    >
+      {method === 'yandex' && <YandexSignIn server={server} />}
+      {method === 'password' && (
+        <PasswordForm
+          server={server}
+          credentials={credentials}
+          onChange={setCredentials}
+          signingIn={signingIn}
+          onSigningIn={setSigningIn}
+        />
+      )}
+      {method !== null && !persistenceEnabled && (
+        <p className="text-center text-small text-balance text-muted-foreground">
+          Вход не запомнится после закрытия приложения
+        </p>
+      )}
+    </SignInFrame>
+  );
+}
+
+interface SignInFrameProps {
+  readonly notice?: ReactNode;
+  readonly footer?: ReactNode;
+  readonly children?: ReactNode;
+}
+
+/** Has room for everything before it is known. */
+export function SignInFrame({ notice, footer, children }: SignInFrameProps) {
+  return (
     <div className="flex h-full flex-col overflow-y-auto">
       <header className="flex h-12 shrink-0 items-center px-(--sidebar-toggle-left)">
         <AppMenuButton />
@@ -29,30 +61,12 @@ export function LoginForm({ state }: { state: SessionState }) {
           <OrvantaMark size={MARK_SIZE} className="mx-auto" />
           <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
           <div className="flex min-h-16 items-center justify-center py-2 text-center text-small text-balance">
-            <ServerNotice origin={origin} locked={locked} server={server} />
+            {notice}
           </div>
           {/* A failure grows into the room below, and moves nothing. */}
-          <div className="flex h-66 flex-col gap-3">
-            {method === 'yandex' && <YandexSignIn server={server} />}
-            {method === 'password' && (
-              <PasswordForm
-                server={server}
-                credentials={credentials}
-                onChange={setCredentials}
-                signingIn={signingIn}
-                onSigningIn={setSigningIn}
-              />
-            )}
-            {method !== null && !persistenceEnabled && (
-              <p className="text-center text-small text-balance text-muted-foreground">
-                Вход не запомнится после закрытия приложения
-              </p>
-            )}
-          </div>
+          <div className="flex h-66 flex-col gap-3">{children}</div>
         </div>
-        <footer className="flex shrink-0 justify-center py-3">
-          <ServerLine origin={origin} locked={locked} server={server} signingIn={signingIn} />
-        </footer>
+        <footer className="flex min-h-14 shrink-0 justify-center py-3">{footer}</footer>
       </main>
     </div>
   );

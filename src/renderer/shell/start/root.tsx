@@ -1,14 +1,22 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { bridge, bridgeAvailable } from '../../page-bridge.ts';
-import { LoginForm } from '../sign-in/login-form.tsx';
+import { LoginForm, SignInFrame } from '../sign-in/login-form.tsx';
 import { useApplicationInfo } from '../use-application-info.ts';
+import { loadAnew } from './load-anew.ts';
 
 type Workspace = typeof import('../workspace/workspace.tsx');
 
-export function Root() {
+interface RootProps {
+  /** What the page before this one knew, until the main process has told. */
+  readonly before?: SessionState | null;
+}
+
+export function Root({ before = null }: RootProps) {
   const available = bridgeAvailable();
-  const [state, setState] = useState<SessionState | null>(null);
+  const [state, setState] = useState(before);
+  const [left, setLeft] = useState(false);
   const [broken, setBroken] = useState(false);
   const [workspace, setWorkspace] = useState<Workspace | null>(null);
 
@@ -16,8 +24,23 @@ export function Root() {
     if (!available) return;
     try {
       const { auth } = bridge();
-      const stop = auth.onStateChanged(setState);
-      auth.state().then(setState, () => setBroken(true));
+      let known: SessionState | null = null;
+      const take = (told: SessionState) => {
+        known = told;
+        setState(told);
+      };
+      const stop = auth.onStateChanged((changed) => {
+        if (!known?.authenticated) return take(changed);
+        // A page is one person's: whoever comes next finds a new one.
+        stop();
+        // At once: what is refused from now on has to be told on the next one.
+        flushSync(() => setLeft(true));
+        void loadAnew(changed);
+      });
+      auth.state().then(
+        (answer) => known ?? take(answer),
+        () => setBroken(true),
+      );
       return stop;
     } catch {
       setBroken(true);
@@ -40,6 +63,8 @@ export function Root() {
     );
   }
   if (broken) return <StatusPane>Оболочка не отвечает — перезапустите приложение.</StatusPane>;
+  // What is typed before the page goes would be lost.
+  if (left) return <SignInFrame />;
   if (state === null || (state.authenticated && !workspace)) {
     return (
       <NarrowColumn>

@@ -30,7 +30,6 @@ export function WorkspaceSettings({ state, aboutHasNews, onAboutSeen }: Workspac
   const person = usePerson();
   useFollowedPerson(isOpen);
   useMenuCommand('about', () => openSettings({ tab: 'about' }));
-  useEffect(() => closeSettings, []);
   if (!target || !dialog) return null;
 
   const close = () => {
@@ -79,7 +78,6 @@ export function WorkspaceBugReport() {
   const dialog = useLater(open ? bugReportDialog : null) ?? bugReportDialog.current();
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
   useMenuCommand('report-problem', () => openBugReport());
-  useEffect(() => closeBugReport, []);
   return (
     dialog && (
       <dialog.BugReportDialog

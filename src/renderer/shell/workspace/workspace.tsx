@@ -4,9 +4,7 @@ import type { LocalSession } from '../../../shared/engine-session.ts';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { focusComposer } from '../../composer/focus-composer.ts';
 import { TemporaryFrame } from '../../composer/temporary-signs.tsx';
-import { forgetConnecting } from '../../connectors/connect-waits.ts';
 import { followSignIns } from '../../connectors/person-connections.ts';
-import { closeCover } from '../../cover/cover-store.ts';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { useLive, useLiveStore } from '../../live/live-provider.tsx';
 import { isAtWork, threadOf } from '../../live/live-state.ts';
@@ -26,7 +24,6 @@ import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
-import { cancelUnreadySends } from '../../turn/following/outgoing-send.ts';
 import { keepTurnActivity } from '../../turn/following/turn-activity.ts';
 import { AccountMenu } from '../account-menu.tsx';
 import { EngineStallBanner } from '../engine/engine-trouble.tsx';
@@ -97,7 +94,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, questions, unsent, files, dictations, requests } = workspace;
+  const { open, actions, start, skills, connectors, questions, requests } = workspace;
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening || sidebarActiveId(chat));
@@ -114,18 +111,12 @@ function Workspace({ state }: { state: SessionState }) {
       followSignIns(connectors),
       keepTurnActivity(),
       requests.follow(),
-      closeCover,
-      unsent.dispose,
-      files.dispose,
-      dictations.dispose,
-      forgetConnecting,
-      cancelUnreadySends,
     ];
     void start.bootstrap();
     return () => {
       for (const end of ends) end();
     };
-  }, [start, skills, connectors, unsent, files, dictations, requests]);
+  }, [start, skills, connectors, requests]);
   useSelectConversation();
   useNotices(start);
   const runningTurns = useLive(countRunningTurns);

@@ -1,11 +1,11 @@
-import { useId } from 'react';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import type { CatalogRecord } from '../../settings/administration/catalogue-records.ts';
 import { grantsNote } from '../../settings/administration/grants.ts';
 import { RecordAccess } from '../../settings/administration/record-access.tsx';
 import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
-import { AdminAction, AdminBadge, AdminRow } from '../../settings/kit/admin-list.tsx';
+import { AdminAction, AdminBadge } from '../../settings/kit/admin-list.tsx';
+import { PanelRow } from '../../settings/kit/panel-row.tsx';
 import { audienceLabel, audienceOf } from '../../settings/models/audience.ts';
 import type { SkillAdministration } from './use-skill-administration.ts';
 
@@ -24,7 +24,6 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
   const { id, name, description, enabled, scope, folderId } = skill;
   const { folders, departments, changes, grantsOf, ask, scopeName, optionsFor, knowsMembers } = administration;
   const { busy, run } = changes;
-  const panel = useId();
   const load = grantsOf(id);
   const granted = load.state === 'ready' ? load.list : [];
   const isKnown = scope.kind !== 'group' || (knowsMembers && load.state === 'ready');
@@ -59,11 +58,16 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
     });
 
   return (
-    <AdminRow
+    <PanelRow
+      about={name}
+      busy={busy}
+      isOpen={isOpen}
+      onOpen={onOpen}
+      opener={['Доступ', 'Скрыть доступ']}
       title={name}
       subtitle={[scopeName(scope), description ?? (audience && audienceLabel(audience))].filter(Boolean).join(' · ')}
       badge={audience?.kind === 'nobody' && <AdminBadge tone="warn">никому</AdminBadge>}
-      actions={
+      actions={(opener) => (
         <>
           <OptionPicker
             label={`Чей навык ${name}`}
@@ -95,38 +99,27 @@ export function CatalogueSkill({ skill, administration, selfId, isOpen, onOpen }
             className="mx-1.5"
           />
           {/* As wide as its longer label: nothing moves when it opens. */}
-          <span className="flex w-28 justify-end">
-            <AdminAction
-              label={isOpen ? 'Скрыть доступ' : 'Доступ'}
-              about={name}
-              disabled={busy}
-              expanded={isOpen}
-              {...(isOpen && { controls: panel })}
-              onClick={() => onOpen(!isOpen)}
-            />
-          </span>
+          <span className="flex w-28 justify-end">{opener}</span>
           <AdminAction label="Удалить" about={name} tone="warn" disabled={busy} onClick={askDelete} />
         </>
-      }
-    >
-      {isOpen && (
-        <div id={panel} className="rounded-control bg-muted/50 p-3">
-          {scope.kind === 'personal' ? (
-            <p className="text-small text-muted-foreground">
-              Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.
-            </p>
-          ) : (
-            <RecordAccess
-              kind="skill"
-              record={skill}
-              grants={load}
-              users={administration.people}
-              groups={departments}
-              changes={changes}
-            />
-          )}
-        </div>
       )}
-    </AdminRow>
+    >
+      <div className="rounded-control bg-muted/50 p-3">
+        {scope.kind === 'personal' ? (
+          <p className="text-small text-muted-foreground">
+            Личный навык не выдаётся — чтобы поделиться, его переносят в отдел.
+          </p>
+        ) : (
+          <RecordAccess
+            kind="skill"
+            record={skill}
+            grants={load}
+            users={administration.people}
+            groups={departments}
+            changes={changes}
+          />
+        )}
+      </div>
+    </PanelRow>
   );
 }

@@ -76,11 +76,6 @@ export function forgetSend(send: OutgoingSend): void {
   if (outgoingSends.get(sessionID) === send) outgoingSends.delete(sessionID);
 }
 
-/** The person has signed out: what still waits for its files must not go out in the name of the next one. */
-export function cancelUnreadySends(): void {
-  for (const send of outgoingSends.values()) if (send.filesAwaited || send.documentsFailed) void send.cancel();
-}
-
 const decisions = createObservable<{ readonly sessions: readonly string[] }>({ sessions: [] });
 
 /** The chats whose message waits until the person decides about its files. */

@@ -4,7 +4,7 @@ import type { TablesWait } from '../../../shared/tables-wait.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { openThread } from '../../testing/open-thread.tsx';
 import { createOpencodeAdapter } from '../following/opencode-adapter.ts';
-import { cancelUnreadySends, fileDecisions } from '../following/outgoing-send.ts';
+import { fileDecisions } from '../following/outgoing-send.ts';
 
 const decision = page.getByRole('region', { name: 'Сообщение ждёт вашего решения' });
 const button = (name: string) => decision.getByRole('button', { name });
@@ -45,14 +45,6 @@ test('a message whose documents can’t be read goes without them, or comes back
   await expect.element(decision).not.toBeInTheDocument();
   await expect.element(messageField).toHaveFocus();
   expect(fileDecisions.state.sessions).toEqual([]);
-});
-
-test('a message that waits for its files doesn’t outlast the person who sent it', async () => {
-  main.reset();
-  await send(UNREADABLE);
-  cancelUnreadySends();
-  await expect.element(decision).not.toBeInTheDocument();
-  expect([main.prompts, fileDecisions.state.sessions]).toEqual([[], []]);
 });
 
 test.each([

@@ -16,8 +16,6 @@ export interface Dictations extends Observable<{ readonly canTranscribe: boolean
   refresh(): Promise<void>;
   /** Takes up what earlier pages have left, once. */
   load(): Promise<void>;
-  /** The person has signed out: words that still come reach no chat, so that what was said has to stay. */
-  dispose(): void;
 }
 
 interface ChatDictation {
@@ -107,7 +105,6 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
           action: { label: 'Открыть', onClick: () => void goTo(longest.place) },
         });
     },
-    dispose: notes.keepAll,
   });
 }
 
@@ -118,7 +115,6 @@ const isInUse = (dictation: Dictation) => isAtWork(dictation) || dictation.state
 function createRecordingNotes() {
   /** How many bytes of each it has, and for which chat: what it keeps goes with that. */
   const told = new Map<string, { readonly bytes: number; readonly place: string | null }>();
-  let keepsAll = false;
   let last = Promise.resolve();
   const inTurn = (task: () => Promise<void>) => {
     // What fails is told with the next piece.
@@ -152,11 +148,6 @@ function createRecordingNotes() {
         if (isKept) told.set(id, { bytes: sound.size, place });
       });
     },
-    forget(id: string) {
-      if (!keepsAll) inTurn(() => forget(id));
-    },
-    keepAll() {
-      keepsAll = true;
-    },
+    forget: (id: string) => inTurn(() => forget(id)),
   };
 }

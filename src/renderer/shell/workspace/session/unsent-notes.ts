@@ -8,7 +8,6 @@ export interface UnsentNotes {
   note(place: string): void;
   /** From now on: before, what earlier pages have left would be lost. */
   begin(): void;
-  end(): void;
 }
 
 /** A longer note tells only what has changed. */
@@ -50,9 +49,6 @@ export function createUnsentNotes(unsentIn: (place: string) => UnsentText): Unse
     begin() {
       tells = true;
       tell();
-    },
-    end() {
-      tells = false;
     },
   };
 }

@@ -212,14 +212,6 @@ test('a message of which only the answer was lost leaves the field once it is in
   expect(composer.state.text).toBe('');
 });
 
-test('a text that comes back after its person has signed out reaches nobody else', async () => {
-  const { unsent } = openWindow();
-  await unsent.load();
-  unsent.dispose();
-  unsent.bringBack(chat('a'), { text: 'Не ушло' });
-  expect(await told()).toEqual({});
-});
-
 const file = (id: string, more: AttachmentFacts = {}): Attachment & AttachmentFacts => ({
   ...{ id, type: 'document', name: `${id}.txt`, contentType: 'text/plain', ...more },
   status: { type: 'requires-action', reason: 'composer-send' },

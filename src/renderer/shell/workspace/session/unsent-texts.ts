@@ -52,8 +52,6 @@ export interface UnsentTexts extends Pick<MessageKeeper, 'arrived' | 'comeBack'>
   hasRefused(chat: ActiveChat): boolean;
   /** Takes up what earlier pages have left, once; fails while there is no account to ask. */
   load(): Promise<void>;
-  /** The person has signed out: what still comes back must not reach the next one. */
-  dispose(): void;
 }
 
 type UnsentState =
@@ -307,10 +305,6 @@ export function createUnsentTexts(): UnsentTexts {
       }
       if (open) dropArrived(open);
       notes.begin();
-    },
-    dispose() {
-      isLoaded = true;
-      notes.end();
     },
   };
 }
