@@ -1,10 +1,10 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { ErrorBoundary } from './errors/error-boundary.tsx';
+import { installRendererLogging } from './errors/renderer-logging.ts';
 import { OverlayScrollbar } from './kit/scrollbars/overlay-scrollbar.tsx';
 import { Toaster } from './kit/toaster.tsx';
-import { ErrorBoundary } from './shell/start/error-boundary.tsx';
 import { takeUpPage } from './shell/start/load-anew.ts';
-import { installRendererLogging } from './shell/start/renderer-logging.ts';
 import { Root } from './shell/start/root.tsx';
 
 installRendererLogging();

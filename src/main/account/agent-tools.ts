@@ -1,5 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts';
 import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
+import { createTasksRoute } from '../chat/tasks/tools/tasks-route.ts';
 import { createArtifactRoute } from '../dashboards/artifact-route.ts';
 import type { ShowArtifact } from '../dashboards/show-artifact.ts';
 import type { Logger } from '../log/logger.ts';
@@ -11,7 +12,6 @@ import { createContextRoute } from '../tools/context/context-route.ts';
 import { startTokenEndpoint, type TokenEndpointDeps } from '../tools/endpoint/start-token-endpoint.ts';
 import { skillSearchPolicy } from '../tools/skill-search/skill-search-policy.ts';
 import { createSkillsRoute } from '../tools/skill-search/skills-route.ts';
-import { createTasksRoute } from '../tools/tasks/tasks-route.ts';
 import type { AccountGate } from './account-gate.ts';
 import { takeApart } from './teardown.ts';
 

@@ -3,7 +3,7 @@ import { notedOwner } from '../account/session-owner.ts';
 import type { App } from '../app.ts';
 import { withDashboardSnapshots } from '../dashboards/dashboard-snapshots.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
-import { recordedSharedLayoutOwner } from '../data-folder/shared-layout.ts';
+import { recordedSharedLayoutOwner } from '../migrations/shared-layout.ts';
 import { type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 
 /** The signed-in person's dashboards: those kept on this device when the program was started without the server. */

@@ -1,11 +1,11 @@
 import ArrowUp from 'lucide-react/icons/arrow-up';
 import Square from 'lucide-react/icons/square';
 import type { ComponentProps, ReactNode } from 'react';
+import { focusComposer } from '../kit/focus-composer.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { useComposer, useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { hasSomethingToSend, sendHint } from './attachments/attachment-facts.ts';
-import { focusComposer } from './focus-composer.ts';
 import { VoiceAction, type VoiceControl } from './voice/voice-action.tsx';
 
 interface ComposerActionsProps {

@@ -9,12 +9,12 @@ import {
 } from 'react';
 import { createPiece } from '../kit/create-piece.tsx';
 import { toast } from '../kit/toast-store.ts';
+import type { ComposerSkill } from '../skills/skill-mentions.ts';
 import { useComposer, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { attachFiles, pastedFiles } from './attachments/attach-files.ts';
 import { hasSomethingToSend } from './attachments/attachment-facts.ts';
 import { MentionsInView } from './mentions-in-view.tsx';
 import { SkillAwareText } from './skill-aware-text.tsx';
-import type { ComposerSkill } from './skill-mentions.ts';
 
 /** The field shows the letters of a longer text itself: laid out a second time, they would slow down every key. */
 const LONGEST_DRAWN_CHARS = 20_000;

@@ -1,4 +1,4 @@
-import type { FieldEdit } from './edit-field.ts';
+import type { FieldEdit } from '../kit/edit-field.ts';
 
 const NUMBERED = /^(\s*)(\d+)([.)]\s+)(.*)$/;
 const BULLETED = /^(\s*[-*•]\s+)(.*)$/;

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
+import type { ComposerSkill } from '../skills/skill-mentions.ts';
 import { SkillAwareText } from './skill-aware-text.tsx';
-import type { ComposerSkill } from './skill-mentions.ts';
 
 /** More than a field can show at a time. */
 const LONGEST_VIEW_CHARS = 5000;

@@ -4,10 +4,10 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
+import { replaceFieldText } from '../kit/edit-field.ts';
 import { Toaster } from '../kit/toaster.tsx';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
-import { replaceFieldText } from './edit-field.ts';
 import { MessageComposer } from './message-composer.tsx';
 import { TemporaryToggle } from './temporary-signs.tsx';
 

@@ -7,17 +7,17 @@ import {
   useRef,
   useState,
 } from 'react';
+import { editField, type FieldEdit } from '../kit/edit-field.ts';
+import { isAtComposer } from '../kit/focus-composer.ts';
 import { focusTaken } from '../kit/focus-return.ts';
 import { Hint } from '../kit/tooltip.tsx';
+import { type ComposerSkill, removeSkillTokenBefore } from '../skills/skill-mentions.ts';
 import { useThread, useThreadRuntime } from '../thread-runtime/use-thread.ts';
 import { ComposerAttachments } from './attachments/composer-attachments.tsx';
 import { FileDrop } from './attachments/file-drop.tsx';
 import { ComposerActions, StopAction } from './composer-actions.tsx';
 import { ComposerField } from './composer-field.tsx';
 import { continueList } from './continue-list.ts';
-import { editField, type FieldEdit } from './edit-field.ts';
-import { isAtComposer } from './focus-composer.ts';
-import { type ComposerSkill, removeSkillTokenBefore } from './skill-mentions.ts';
 import { PlusMenu } from './skill-menu/plus-menu.tsx';
 import { SlashMenu, type SlashMenuInputs } from './skill-menu/slash-menu.tsx';
 import type { Dictation } from './voice/dictation.ts';

@@ -1,6 +1,6 @@
 import { type MouseEvent, useMemo } from 'react';
 import { Hint } from '../kit/tooltip.tsx';
-import { type ComposerSkill, splitSkillText } from './skill-mentions.ts';
+import { type ComposerSkill, splitSkillText } from '../skills/skill-mentions.ts';
 
 interface SkillAwareTextProps {
   readonly text: string;

@@ -7,8 +7,8 @@ import type { ConnectorToolGroup } from '../../contract/connectors.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { firstText } from '../../shared/first-text.ts';
+import { readAdminResult } from '../organisation/call-admin.ts';
 import { bridge } from '../page-bridge.ts';
-import { readAdminResult } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { readGroup } from '../wording/tool-approval.ts';
 

@@ -3,7 +3,7 @@ import type { ConnectorToolGroup } from '../../contract/connectors.ts';
 import { asJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import { type PersonalAccess, personalFieldDestinationSchema } from '../../contract/personal-access.ts';
 import { firstText } from '../../shared/first-text.ts';
-import { type RecordScope, readList, readScope } from '../settings/administration/catalogue-records.ts';
+import { type RecordScope, readList, readScope } from '../organisation/catalogue-records.ts';
 import { probeFailureOf } from '../wording/connector-probe.ts';
 import { readGroup } from '../wording/tool-approval.ts';
 

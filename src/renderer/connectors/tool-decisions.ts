@@ -2,8 +2,8 @@ import { createContext } from 'react';
 import type { ToolDecision, ToolDecisionInput } from '../../contract/connectors.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import { firstText } from '../../shared/first-text.ts';
+import { type AdminResult, callAdmin, mayBeDone } from '../organisation/call-admin.ts';
 import { bridge } from '../page-bridge.ts';
-import { type AdminResult, callAdmin, mayBeDone } from '../settings/administration/call-admin.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 
 /** By connector and tool. */

@@ -1,7 +1,7 @@
 import ArrowLeft from 'lucide-react/icons/arrow-left';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { focusComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
+import { focusComposer } from '../kit/focus-composer.ts';
 import { focusOrigin, focusTaken } from '../kit/focus-return.ts';
 import { useKeptFocus } from '../kit/use-kept-focus.ts';
 import { useKeyPress } from '../kit/use-key-press.ts';

@@ -1,5 +1,5 @@
 import type { FolderConsentRequest } from '../../shared/chat-result.ts';
-import type { TurnTrouble } from '../turn/following/turn-trouble.ts';
+import type { TurnTrouble } from '../engine/turn-trouble.ts';
 
 /** What one chat does right now, its subtasks included. */
 interface LiveThread {

@@ -6,11 +6,11 @@ import {
   type SessionKin,
   SessionKinship,
 } from '../../shared/session-kinship.ts';
+import { engineEventHub, STREAM_RESUMED_EVENT } from '../engine/engine-event-hub.ts';
+import { turnActivity } from '../engine/turn-activity.ts';
 import { bridge } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
-import { engineEventHub, STREAM_RESUMED_EVENT } from '../turn/following/engine-event-hub.ts';
 import { fileDecisions } from '../turn/following/outgoing-send.ts';
-import { turnActivity } from '../turn/following/turn-activity.ts';
 import { EMPTY_LIVE_STATE, type LiveState } from './live-state.ts';
 import { type LiveAction, reduceLive } from './reduce-live.ts';
 

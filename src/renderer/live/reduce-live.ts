@@ -2,7 +2,7 @@ import { asJsonObject, isJsonObject } from '../../contract/json-object.ts';
 import type { FolderConsentRequest } from '../../shared/chat-result.ts';
 import { abortedByEngine, type RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
-import { readTurnTrouble } from '../turn/following/turn-trouble.ts';
+import { readTurnTrouble } from '../engine/turn-trouble.ts';
 import { hasBrowserLabel } from '../turn/steps/wording/step-wording.ts';
 import {
   AT_REST,

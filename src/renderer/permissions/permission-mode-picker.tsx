@@ -2,9 +2,9 @@ import type { LucideIcon } from 'lucide-react';
 import Check from 'lucide-react/icons/check';
 import ShieldCheck from 'lucide-react/icons/shield-check';
 import Sparkles from 'lucide-react/icons/sparkles';
-import { focusComposer, returnToComposer } from '../composer/focus-composer.ts';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { focusComposer, returnToComposer } from '../kit/focus-composer.ts';
 import type { PermissionMode } from './permission-mode.ts';
 
 interface ModeChoice {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
 import { toolKey } from '../connectors/tool-decisions.ts';
+import * as refusals from '../wording/agent-refusals.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { type DecisionInput, decidePermission, type PermissionDecision } from './permission-policy.ts';
 import { parsePermissionRequest } from './permission-request.ts';
-import * as refusals from './refusals.ts';
 
 const REASONS = new Map(
   [...Object.entries(REFUSAL_REASONS), ...Object.entries(refusals)].map(([key, text]) => [text, key]),

@@ -9,6 +9,11 @@ import {
 } from '../../contract/tool-names.ts';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
 import { siteOfAddress } from '../../shared/site-address.ts';
+import {
+  CONNECTOR_BLOCKED_REFUSAL,
+  CONNECTOR_PAGE_READ_REFUSAL,
+  UNKNOWN_SITE_REFUSAL,
+} from '../wording/agent-refusals.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { isAbsolute, isEngineConfigPath, isSandboxInstruction, isWithinDirectory } from './chat-folders.ts';
 import { type ConnectorKnowledge, connectorVerdict, NO_CONNECTORS } from './connector-verdict.ts';
@@ -21,7 +26,6 @@ import {
   targetsOf,
   UNKNOWN_AGENT_SITE,
 } from './permission-request.ts';
-import { CONNECTOR_BLOCKED_REFUSAL, CONNECTOR_PAGE_READ_REFUSAL, UNKNOWN_SITE_REFUSAL } from './refusals.ts';
 
 export interface DecisionInput {
   readonly request: PermissionRequest;

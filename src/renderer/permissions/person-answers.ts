@@ -3,11 +3,11 @@ import type { PermissionReply } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
 import type { ToolDecisionList } from '../connectors/tool-decisions.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
+import { LIBRARY_FILE_OTHER } from '../wording/agent-refusals.ts';
 import { type AgentRequest, type AskedRequests, asksPermission, type Kinship } from './asked-requests.ts';
 import type { PermissionRequest } from './permission-request.ts';
 import type { QuestionRequest } from './question-request.ts';
 import { endProgress } from './questions/kept-progress.ts';
-import { LIBRARY_FILE_OTHER } from './refusals.ts';
 import type { RequestFeed } from './request-feed.ts';
 import { type ReplyTexts, type RoutingChat, replyTo } from './request-routing.ts';
 import {

@@ -7,6 +7,7 @@ import {
 } from '../../contract/tool-names.ts';
 import type { PermissionReply } from '../../shared/permission-reply.ts';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
+import { SCRIPT_UNREAD_REFUSAL, UNKNOWN_SITE_REFUSAL } from '../wording/agent-refusals.ts';
 import type { Kinship } from './asked-requests.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { type ConnectorKnowledge, connectorVerdict } from './connector-verdict.ts';
@@ -14,7 +15,6 @@ import type { AgentSiteGrants, OutsideGrants } from './permission-grants.ts';
 import type { PermissionMode } from './permission-mode.ts';
 import { connectorRefusal, decideOutbound, decidePermission } from './permission-policy.ts';
 import { isConnectorCall, type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
-import { SCRIPT_UNREAD_REFUSAL, UNKNOWN_SITE_REFUSAL } from './refusals.ts';
 import type { ScriptCall } from './script-text.ts';
 
 /** Nobody here can answer the request now. */

@@ -1,6 +1,6 @@
 import { BLENDER_RUN_PYTHON } from '../../contract/tool-names.ts';
 import type { EngineMessage, SessionRef } from '../../shared/engine-session.ts';
-import { recordOf, textOf } from '../turn/messages/engine-record.ts';
+import { recordOf, textOf } from '../engine/engine-record.ts';
 import { readHistoryEnd } from '../turn/messages/history-end.ts';
 import type { PermissionRequest } from './permission-request.ts';
 

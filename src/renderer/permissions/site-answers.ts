@@ -1,8 +1,8 @@
 import type { Result } from '../../shared/result.ts';
+import { agentSiteRefusal, inputRefusal, outboundRefusal } from '../wording/agent-refusals.ts';
 import type { Kinship } from './asked-requests.ts';
 import type { AgentSiteGrants } from './permission-grants.ts';
 import { type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
-import { agentSiteRefusal, inputRefusal, outboundRefusal } from './refusals.ts';
 import { coveredBySite, type ReplyTexts } from './request-routing.ts';
 
 export type OutboundAnswer = 'once' | 'site' | 'reject';

@@ -1,9 +1,9 @@
 import LoaderCircle from 'lucide-react/icons/loader-circle';
 import Plug from 'lucide-react/icons/plug';
 import { useEffect } from 'react';
-import { focusComposer } from '../composer/focus-composer.ts';
 import { ConnectorAvatar } from '../connectors/connector-avatar.tsx';
 import { Button } from '../kit/button.tsx';
+import { focusComposer } from '../kit/focus-composer.ts';
 import { focusTaken } from '../kit/focus-return.ts';
 import type { PresetConnectionRow } from './preset-connections.ts';
 import { usePresetConnectionsSource } from './use-preset-connections.ts';

@@ -6,8 +6,8 @@ import {
   connectedState,
   workingForModel,
 } from '../connectors/connector-list.ts';
+import type { ConnectorRefusal } from '../connectors/connector-refusal.ts';
 import { CONNECT_LABELS, stateBadge } from '../connectors/rows/connector-rows.ts';
-import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
 
 /** How one of the connectors stands that a preset needs. */
 export interface PresetConnectionRow extends PresetConnection {

@@ -5,11 +5,11 @@ import { render } from 'vitest-browser-react';
 import { connecting } from '../connectors/connect-waits.ts';
 import { createConnectorList } from '../connectors/connector-list.ts';
 import { useConnect } from '../connectors/key/use-connect.tsx';
+import { Thread } from '../shell/workspace/session/thread-view.tsx';
 import { main } from '../testing/fake-bridge.ts';
 import { MEETINGS as PRESET } from '../testing/sample-presets.ts';
 import { createThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
-import { Thread } from '../turn/thread-view.tsx';
 import { PresetConnectionsProvider, usePresetConnections } from './use-preset-connections.ts';
 
 const connector = (slug: string, status: string) => ({

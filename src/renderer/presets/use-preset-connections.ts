@@ -2,9 +2,9 @@ import { createContext, useContext, useEffect, useEffectEvent, useMemo } from 'r
 import type { PresetDocument } from '../../contract/presets.ts';
 import { connecting } from '../connectors/connect-waits.ts';
 import type { ConnectorList } from '../connectors/connector-list.ts';
+import type { ConnectorRefusal } from '../connectors/connector-refusal.ts';
+import { engineEventHub } from '../engine/engine-event-hub.ts';
 import { useSelected } from '../state/observable.ts';
-import { engineEventHub } from '../turn/following/engine-event-hub.ts';
-import type { ConnectorRefusal } from '../turn/steps/failure-reason.ts';
 import { type PresetConnectionsState, presetConnections, refusedViews } from './preset-connections.ts';
 
 /** How a chat's preset stands with the connectors that it needs. */

@@ -10,8 +10,8 @@ import Plug from 'lucide-react/icons/plug';
 import ScrollText from 'lucide-react/icons/scroll-text';
 import User from 'lucide-react/icons/user';
 import Users from 'lucide-react/icons/users';
-import type { OwnGroup } from './account/person.ts';
-import { canManageCatalog, type Role } from './administration/catalogue-records.ts';
+import { canManageCatalog, type Role } from '../organisation/catalogue-records.ts';
+import type { OwnGroup } from '../organisation/person.ts';
 
 /** The tabs by their ids, each with the title of its header. */
 export const TAB_TITLE = {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { BoxReply } from '../../shared/box-reply.ts';
+import { keepDraft, keptDraft } from '../state/kept-drafts.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { messageField, openApp } from '../testing/open-app.tsx';
-import { keepDraft, keptDraft } from './kept-drafts.ts';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const tabs = settings.getByRole('navigation', { name: 'Разделы настроек' });

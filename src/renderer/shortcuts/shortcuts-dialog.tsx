@@ -1,7 +1,7 @@
 import { Fragment, useEffect, useId } from 'react';
 import { BROWSER_SHORTCUT_KEYS } from '../../shared/browser-shortcuts.ts';
-import { returnToComposer } from '../composer/focus-composer.ts';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
+import { returnToComposer } from '../kit/focus-composer.ts';
 import {
   CHORDS,
   type Chord,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type Result, refusal, success } from '../../shared/result.ts';
+import { turnActivity } from '../engine/turn-activity.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { turnActivity } from '../turn/following/turn-activity.ts';
 import { createSkillApplyScheduler, onSkillsUpdatingChange, requestSkillApply, skillsUpdating } from './skill-apply.ts';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,7 +1,7 @@
 import type { Result } from '../../shared/result.ts';
+import { turnActivity } from '../engine/turn-activity.ts';
 import { toast } from '../kit/toast-store.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
-import { turnActivity } from '../turn/following/turn-activity.ts';
 
 /** Whoever switches several skills in a row has the engine started anew only once. */
 const SKILL_APPLY_COALESCE_MS = 1000;

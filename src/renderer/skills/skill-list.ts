@@ -1,10 +1,10 @@
 import type { ProvisionedSkill, SkillRow } from '../../shared/skill-row.ts';
-import type { ComposerSkill } from '../composer/skill-mentions.ts';
 import { toast } from '../kit/toast-store.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import { rowState } from './row-state.ts';
 import { onSkillsApplied, requestSkillApply, skillsUpdating } from './skill-apply.ts';
+import type { ComposerSkill } from './skill-mentions.ts';
 
 interface KnownSkills {
   /** Those that the engine has. */

@@ -2,12 +2,12 @@ import '../theme.css';
 import type { ComponentProps } from 'react';
 import { render } from 'vitest-browser-react';
 import { DialogPane } from '../kit/pane-dialog.tsx';
+import { Thread as ThreadView } from '../shell/workspace/session/thread-view.tsx';
 import type { EarlierMessages, ThreadAdapter } from '../thread-runtime/thread.ts';
 import type { MessageRecord } from '../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../thread-runtime/use-thread.ts';
 import { ForkProvider } from '../turn/feed/message-actions.tsx';
-import { Thread as ThreadView } from '../turn/thread-view.tsx';
 import { text } from './test-parts.ts';
 
 interface OpenThreadOptions extends Partial<ComponentProps<typeof ThreadView>> {

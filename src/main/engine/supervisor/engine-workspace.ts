@@ -4,7 +4,6 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { LoopbackEndpoint } from '../../loopback/loopback-endpoint.ts';
 import { unlessAborted } from '../../time/clock.ts';
-import { renderToolsPlugin } from '../../tools/tools-plugin.ts';
 import { readCatalogModels } from '../configuration/catalog.ts';
 import {
   type EngineConfig,
@@ -14,6 +13,7 @@ import {
 } from '../configuration/engine-config.ts';
 import { ENGINE_PROVIDER_ID, type EngineModel, sameModelInputs } from '../configuration/engine-models.ts';
 import { systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
+import { renderToolsPlugin } from '../tools-plugin.ts';
 import { provisionEnginePlugin } from '../workspace/plugin-bundle.ts';
 import { prepareEngineWorkspace } from '../workspace/prepare-engine-workspace.ts';
 import { renderTokenPlugin } from '../workspace/token-plugin.ts';

@@ -2,9 +2,9 @@ import { MESSAGE_FILES_WAIT_MAX_MS } from '../../../contract/file-limits.ts';
 import { isImageableFile } from '../../../contract/text-documents.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { DocumentWait, FailedDocument } from '../../turn/following/message-preparation.ts';
 import { type AttachedDocuments, type AttachedFile, documentContent } from './attached-documents.ts';
 import { factsOf } from './attachment-facts.ts';
+import type { DocumentWait, FailedDocument } from './message-preparation.ts';
 import { DOCUMENT_READ_TOO_LONG, type DocumentReading, FILE_STILL_PREPARING, NOT_READ } from './read-through-server.ts';
 
 interface SettledDocument {

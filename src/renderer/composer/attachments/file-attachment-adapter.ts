@@ -2,13 +2,13 @@ import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { isPictureType } from '../../pictures/picture-types.ts';
 import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachment.ts';
-import type { DocumentWait } from '../../turn/following/message-preparation.ts';
 import { type AttachedFile, READING, READY } from './attached-documents.ts';
 import type { AttachedFiles } from './attached-files.ts';
 import { fileOf, pictureStates } from './attached-pictures.ts';
 import { factsOf } from './attachment-facts.ts';
 import { waitForDocuments } from './document-wait.ts';
 import { acceptAttribute, isPicture, type ModelCapabilities, routeForFile } from './file-types.ts';
+import type { DocumentWait } from './message-preparation.ts';
 import { readAsDataUrl } from './read-as-data-url.ts';
 import { cancelReading, NOT_READ } from './read-through-server.ts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
-import { focusComposer } from '../focus-composer.ts';
 import { attachFiles } from './attach-files.ts';
 
 /** Lets files be dropped anywhere over the chat, and covers the composer to show that they land there. */

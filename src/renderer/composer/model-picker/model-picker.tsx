@@ -2,8 +2,8 @@ import ChevronDown from 'lucide-react/icons/chevron-down';
 import { useEffect, useState } from 'react';
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer, returnToComposer } from '../../kit/focus-composer.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { focusComposer, returnToComposer } from '../focus-composer.ts';
 import { type CatalogStatus, modelMenuNotice, modelTriggerLabel } from './model-choice.ts';
 import { ModelList } from './model-list.tsx';
 

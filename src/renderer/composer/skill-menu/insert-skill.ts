@@ -1,5 +1,5 @@
-import { editField } from '../edit-field.ts';
-import { insertSkillToken } from '../skill-mentions.ts';
+import { editField } from '../../kit/edit-field.ts';
+import { insertSkillToken } from '../../skills/skill-mentions.ts';
 import { replaceSlashQuery } from './slash-query.ts';
 
 /** Mentions a skill in place of the "/…" that was typed for it, or else where the caret is. */

@@ -16,13 +16,13 @@ import {
 import { type PresetConnections, useConnectorHelp } from '../../connectors/connector-help.ts';
 import { workingConnectors } from '../../connectors/connector-list.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer, returnToComposer } from '../../kit/focus-composer.ts';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { Hint } from '../../kit/tooltip.tsx';
+import type { ComposerSkill } from '../../skills/skill-mentions.ts';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { chooseFiles } from '../attachments/attach-files.ts';
-import { focusComposer, returnToComposer } from '../focus-composer.ts';
-import type { ComposerSkill } from '../skill-mentions.ts';
 import { insertSkill } from './insert-skill.ts';
 import { MenuEntries, MenuEntry } from './menu-entries.tsx';
 import { PresetConnectors } from './preset-connectors.tsx';

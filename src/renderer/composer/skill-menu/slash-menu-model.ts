@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { rowState } from '../../skills/row-state.ts';
+import type { ComposerSkill } from '../../skills/skill-mentions.ts';
 import { readOnce } from '../../state/unchanged.ts';
-import type { ComposerSkill } from '../skill-mentions.ts';
 
 /** An entry of a menu of skills. */
 export type SkillMenuItem = ReadySkill | WaitingSkill;

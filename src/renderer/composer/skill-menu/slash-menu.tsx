@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useEffectEvent, useMemo, useSta
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 import { Popover, PopoverAnchor, PopoverContent } from '../../kit/popover.tsx';
-import type { ComposerSkill } from '../skill-mentions.ts';
+import type { ComposerSkill } from '../../skills/skill-mentions.ts';
 import { insertSkill } from './insert-skill.ts';
 import { SKILL_MENU_CLASS, SkillMenu, skillOptionId } from './skill-menu.tsx';
 import { menuItems, type SkillMenuItem, type SkillPreset, slashMenu } from './slash-menu-model.ts';

@@ -1,5 +1,5 @@
-import type { FieldEdit } from '../edit-field.ts';
-import { insertSkillToken } from '../skill-mentions.ts';
+import type { FieldEdit } from '../../kit/edit-field.ts';
+import { insertSkillToken } from '../../skills/skill-mentions.ts';
 
 /** Where a "/" stands that was typed just now and may begin the name of a skill. */
 export function typedSlashAt(

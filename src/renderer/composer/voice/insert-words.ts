@@ -1,5 +1,5 @@
-import { editField, type FieldEdit } from '../edit-field.ts';
-import { isAtComposer } from '../focus-composer.ts';
+import { editField, type FieldEdit } from '../../kit/edit-field.ts';
+import { isAtComposer } from '../../kit/focus-composer.ts';
 import { dictationTarget, type FieldSelection, placeRecognised } from './place-recognised.ts';
 
 interface WordsToInsert {

@@ -1,5 +1,5 @@
-import type { FieldEdit } from '../edit-field.ts';
-import { selectionAroundSkills } from '../skill-mentions.ts';
+import type { FieldEdit } from '../../kit/edit-field.ts';
+import { selectionAroundSkills } from '../../skills/skill-mentions.ts';
 
 /** A text with what is selected in it. */
 export interface FieldSelection {

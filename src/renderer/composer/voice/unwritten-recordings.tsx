@@ -1,7 +1,7 @@
 import MicOff from 'lucide-react/icons/mic-off';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { useSelected } from '../../state/observable.ts';
-import { focusComposer } from '../focus-composer.ts';
 import type { Dictation } from './dictation.ts';
 import { elapsedLabel } from './level-track.ts';
 

@@ -1,4 +1,4 @@
-import { callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { callAdmin, mayBeDone } from '../../organisation/call-admin.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import type { ApprovalOutcome } from '../../wording/tool-approval.ts';
 import type { ConnectorToolRecord } from '../connector-records.ts';

@@ -3,10 +3,10 @@ import { toggled } from '../../../shared/toggled.ts';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { AdminAction, AdminEmpty } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { useAdminList } from '../../settings/administration/use-admin-list.ts';
-import { AdminAction, AdminEmpty } from '../../settings/kit/admin-list.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
 import {
   allPicked,

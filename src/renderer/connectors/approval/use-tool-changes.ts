@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import type { ConnectorToolGroup } from '../../../contract/connectors.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { callAdmin, lateFailure, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { callAdmin, lateFailure, mayBeDone } from '../../organisation/call-admin.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { applyWords, failuresInShort, GROUPS_CONFIRMED, progressWords } from '../../wording/tool-approval.ts';
 import type { ConnectorToolRecord } from '../connector-records.ts';

@@ -4,7 +4,7 @@ import type {
   ConnectorOAuthInput,
   ConnectorUpdate,
 } from '../../../contract/connectors.ts';
-import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
+import { scopeOptionOf, scopeRefOf } from '../../organisation/record-scope.ts';
 import { sameAccess } from '../../wording/access-schemes.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 import {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { connectorAuthModes } from '../../../contract/connector-states.ts';
 import type { PersonalAccess } from '../../../contract/personal-access.ts';
-import { BOX_SCOPE_OPTION, scopeOptionOf } from '../../settings/administration/record-scope.ts';
+import { BOX_SCOPE_OPTION, scopeOptionOf } from '../../organisation/record-scope.ts';
 import {
   type AccessScheme,
   accessOf,

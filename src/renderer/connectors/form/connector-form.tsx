@@ -2,16 +2,11 @@ import { type ReactNode, useId } from 'react';
 import type { ConnectorCreate, ConnectorUpdate } from '../../../contract/connectors.ts';
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import { Switch } from '../../kit/switch.tsx';
-import type { GroupRecord, RecordScope } from '../../settings/administration/catalogue-records.ts';
-import {
-  PERSONAL_SCOPE_OPTION,
-  scopeLabel,
-  scopeOptions,
-  scopeRefOf,
-} from '../../settings/administration/record-scope.ts';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
-import { Labeled } from '../../settings/kit/setting-fields.tsx';
+import type { GroupRecord, RecordScope } from '../../organisation/catalogue-records.ts';
+import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions, scopeRefOf } from '../../organisation/record-scope.ts';
 import { probeWords } from '../../wording/connector-probe.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { ChoiceField } from './choice-field.tsx';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { keepDraft, keptDraft } from '../../settings/kept-drafts.ts';
+import { keepDraft, keptDraft } from '../../state/kept-drafts.ts';
 import { type ConnectorChanges, connectorChangesSchema } from './connector-draft.ts';
 import { hasCredentials } from './draft-problems.ts';
 

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
+import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { useLeaveGuard } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import type { GroupRecord } from '../../settings/administration/catalogue-records.ts';
-import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
-import { useLeaveGuard } from '../../settings/leave-guard.tsx';
+import type { GroupRecord } from '../../organisation/catalogue-records.ts';
 import { ConnectorForm } from './connector-form.tsx';
 import { useUnsavedConnector } from './use-unsaved-connector.ts';
 

@@ -3,10 +3,10 @@ import X from 'lucide-react/icons/x';
 import { type ReactNode, useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { Labeled } from '../../kit/settings/setting-fields.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { AdminAction, AdminBadge } from '../../settings/kit/admin-list.tsx';
-import { Labeled } from '../../settings/kit/setting-fields.tsx';
 import {
   type AccessScheme,
   addedField,

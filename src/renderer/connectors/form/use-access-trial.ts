@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { callAdmin } from '../../settings/administration/call-admin.ts';
+import { callAdmin } from '../../organisation/call-admin.ts';
 import {
   type AccessScheme,
   accessOf,

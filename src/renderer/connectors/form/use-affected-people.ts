@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ConnectorUpdate } from '../../../contract/connectors.ts';
 import { asJsonObject } from '../../../contract/json-object.ts';
-import { callAdmin } from '../../settings/administration/call-admin.ts';
+import { callAdmin } from '../../organisation/call-admin.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 
 const ASK_AFTER_MS = 300;

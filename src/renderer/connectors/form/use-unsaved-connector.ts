@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { useUnsaved } from '../../settings/leave-guard.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { type ConnectorChanges, type ConnectorDraft, draftFromRecord, emptyConnectorDraft } from './connector-draft.ts';
 import { keepChanges, keptChanges, withoutSecrets } from './kept-connector.ts';

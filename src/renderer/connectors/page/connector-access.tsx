@@ -1,8 +1,8 @@
-import type { GroupRecord, UserRecord } from '../../settings/administration/catalogue-records.ts';
-import type { GrantsLoad } from '../../settings/administration/grants.ts';
-import { RecordAccess } from '../../settings/administration/record-access.tsx';
-import { useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import type { GroupRecord, UserRecord } from '../../organisation/catalogue-records.ts';
+import type { GrantsLoad } from '../../organisation/grants.ts';
+import { RecordAccess } from '../../organisation/record-access.tsx';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 
 interface ConnectorAccessProps {

@@ -4,9 +4,9 @@ import type { ConnectorToolGroup, ToolDecision, ToolDecisionInput } from '../../
 import { toggled } from '../../../shared/toggled.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { SearchField } from '../../kit/search-field.tsx';
+import { AdminEmpty } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { toast } from '../../kit/toast-store.ts';
-import { AdminEmpty } from '../../settings/kit/admin-list.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { useAskedAgain } from '../../state/use-asked-again.ts';
 import { useShown } from '../../state/use-shown.ts';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { AdminBadge } from '../../settings/kit/admin-list.tsx';
+import { AdminBadge } from '../../kit/settings/admin-list.tsx';
 import { ConnectorAvatar } from '../connector-avatar.tsx';
 import { type ConnectorRow, PROBE_FAILED_BADGE } from '../rows/connector-rows.ts';
 import { StatusPill } from '../rows/status-pill.tsx';

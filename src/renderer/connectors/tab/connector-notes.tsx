@@ -1,4 +1,4 @@
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { SESSION_GONE, UNREACHABLE } from '../../wording/catalogue-refusals.ts';
 import type { RowNote } from '../connect-waits.ts';
 

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { GuardedArea, useAreaGuard } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { canManageCatalog, type Role } from '../../settings/administration/catalogue-records.ts';
-import { AdminEmpty, AdminList, AdminSection } from '../../settings/kit/admin-list.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
-import { GuardedArea, useAreaGuard } from '../../settings/leave-guard.tsx';
+import { canManageCatalog, type Role } from '../../organisation/catalogue-records.ts';
 import { useSelected } from '../../state/observable.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { probeFailureOf, probeWords } from '../../wording/connector-probe.ts';

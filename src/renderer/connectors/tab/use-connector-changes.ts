@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
-import { useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
 
 /** The server asks the service itself meanwhile, which may take a minute. */
 const PROGRESS_WORDS = {

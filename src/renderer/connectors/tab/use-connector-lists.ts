@@ -1,11 +1,6 @@
 import { useEffect, useRef } from 'react';
-import {
-  type GroupRecord,
-  readGroups,
-  readUsers,
-  type UserRecord,
-} from '../../settings/administration/catalogue-records.ts';
-import { useAdminList } from '../../settings/administration/use-admin-list.ts';
+import { type GroupRecord, readGroups, readUsers, type UserRecord } from '../../organisation/catalogue-records.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { useSelected } from '../../state/observable.ts';
 import { useAskedAgain } from '../../state/use-asked-again.ts';
 import type { ConnectorList, ConnectorView } from '../connector-list.ts';

@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query';
 import { lazy, type RefObject, Suspense, useEffect, useRef, useState } from 'react';
 import type { ArtifactSummary } from '../../../contract/artifacts.ts';
 import { limitRunning } from '../../../shared/limit-running.ts';
+import { ErrorBoundary } from '../../errors/error-boundary.tsx';
 import { bridge } from '../../page-bridge.ts';
-import { ErrorBoundary } from '../../shell/start/error-boundary.tsx';
 import { valueOrThrow } from '../../state/query-client.ts';
 
 const ThumbnailView = lazy(() => import('./thumbnail-view.tsx').then((module) => ({ default: module.ThumbnailView })));

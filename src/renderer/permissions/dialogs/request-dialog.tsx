@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { PaneDialog } from '../../kit/pane-dialog.tsx';
 import type { PermissionRequest } from '../permission-request.ts';
 

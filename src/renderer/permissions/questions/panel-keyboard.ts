@@ -6,7 +6,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react';
-import { focusComposer, messageField } from '../../composer/focus-composer.ts';
+import { focusComposer, messageField } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
 

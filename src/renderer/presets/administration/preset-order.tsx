@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
+import { AdminEmpty, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { AdminEmpty, AdminSection } from '../../settings/kit/admin-list.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 import { SectionNote } from '../editor/editor-fields.tsx';
 import type { PresetView } from '../editor/preset-answers.ts';
 import { ReorderList } from '../editor/reorder-list.tsx';

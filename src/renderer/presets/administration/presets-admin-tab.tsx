@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { asJsonObject } from '../../../contract/json-object.ts';
-import { useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
-import { useAdminList } from '../../settings/administration/use-admin-list.ts';
-import { keptDraft } from '../../settings/kept-drafts.ts';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
+import { keptDraft } from '../../state/kept-drafts.ts';
 import { reread } from '../../state/query-client.ts';
 import { readConnectorOptions, readSkillOptions } from '../editor/catalog-options.ts';
 import { type PresetView, readPresetViews } from '../editor/preset-answers.ts';

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { PresetDocument } from '../../../contract/presets.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
-import { keepDraft } from '../../settings/kept-drafts.ts';
+import { keepDraft } from '../../state/kept-drafts.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 

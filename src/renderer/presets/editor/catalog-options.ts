@@ -1,5 +1,5 @@
 import { readConnectorRecords } from '../../connectors/connector-records.ts';
-import { readCatalog } from '../../settings/administration/catalogue-records.ts';
+import { readCatalog } from '../../organisation/catalogue-records.ts';
 
 /** A skill or a connector that a preset can name. */
 export interface CatalogOption {

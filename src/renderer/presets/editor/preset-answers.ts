@@ -1,6 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { PresetDocument } from '../../../contract/presets.ts';
-import { readList } from '../../settings/administration/catalogue-records.ts';
+import { readList } from '../../organisation/catalogue-records.ts';
 import { type FieldMessages, fieldKey, warningsOf } from './preset-checks.ts';
 import { coercePresetDocument, recordsOf } from './preset-document.ts';
 

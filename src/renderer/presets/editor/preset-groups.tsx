@@ -1,6 +1,6 @@
 import { useContext } from 'react';
 import { PRESET_LIMITS } from '../../../contract/presets.ts';
-import { AdminSection } from '../../settings/kit/admin-list.tsx';
+import { AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AddButton, FieldNote, FormReadOnly, RemoveButton, TextField } from './editor-fields.tsx';
 import { IconPicker } from './icon-picker.tsx';
 import { blankGroup, blankPrompt, moveItem, type PresetGroup, type PresetPrompt } from './preset-document.ts';

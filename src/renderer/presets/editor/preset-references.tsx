@@ -1,9 +1,9 @@
 import { useContext, useRef } from 'react';
 import { PRESET_LIMITS } from '../../../contract/presets.ts';
 import { Select } from '../../kit/select.tsx';
+import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import type { useAdminList } from '../../settings/administration/use-admin-list.ts';
-import { AdminAction, AdminSection } from '../../settings/kit/admin-list.tsx';
+import type { useAdminList } from '../../organisation/use-admin-list.ts';
 import type { CatalogOption } from './catalog-options.ts';
 import { FieldNote, FormReadOnly, RemoveButton, SectionNote } from './editor-fields.tsx';
 import { NO_SUCH_CONNECTOR, NO_SUCH_SKILL } from './preset-checks.ts';

@@ -1,5 +1,5 @@
 import type { PresetDocument } from '../../../contract/presets.ts';
-import { type AdminResult, callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { type AdminResult, callAdmin, mayBeDone } from '../../organisation/call-admin.ts';
 import { type PresetView, readPresetView, readPresetViews, referenceErrors, serverWarnings } from './preset-answers.ts';
 import type { FieldMessages } from './preset-checks.ts';
 import { same } from './preset-document.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { RELEASE_GROUP_TITLE, type ReleaseNote } from '../../../shared/release-note.ts';
 import { Chevron } from '../../kit/chevron.tsx';
+import { AdminBadge, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { SEEN_UNKNOWN } from '../../wording/about-wording.ts';
-import { AdminBadge, AdminSection } from '../kit/admin-list.tsx';
 import { isUnseen } from './about-news.ts';
 
 interface ReleaseHistoryProps {

@@ -3,7 +3,7 @@ import LogOut from 'lucide-react/icons/log-out';
 import { useEffect } from 'react';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { Button } from '../../kit/button.tsx';
-import { rereadPerson, usePerson } from './person.ts';
+import { rereadPerson, usePerson } from '../../organisation/person.ts';
 
 interface AccountTabProps {
   readonly state: Pick<SessionState, 'serverOrigin' | 'persistenceEnabled'>;

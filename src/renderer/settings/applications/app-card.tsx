@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
+import { AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import type { LocalApp, LocalAppRow } from '../../wording/local-app-wording.ts';
-import { AdminBadge } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
 import { appAction, appBadge, appSummary } from './app-state-words.ts';
 
 interface AppCardProps {

@@ -2,9 +2,9 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import Check from 'lucide-react/icons/check';
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
+import { AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { canChooseLocation, type LocalAppRow, stepsDone } from '../../wording/local-app-wording.ts';
-import { AdminSection } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
 import { AppActionButton, AppBadge, AppLogo } from './app-card.tsx';
 
 interface AppPageProps {

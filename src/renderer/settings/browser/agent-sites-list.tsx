@@ -3,9 +3,9 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { agentSiteLabel } from '../../../shared/site-address.ts';
 import { Button } from '../../kit/button.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { bridge } from '../../page-bridge.ts';
-import { AdminNotice } from '../kit/admin-notice.tsx';
 
 const AGENT_SITES_FAILED = 'Не удалось загрузить список сайтов. Попробуйте открыть настройки ещё раз.';
 const AGENT_SITE_NOT_FORGOTTEN = 'Не удалось убрать сайт из списка. Попробуйте ещё раз.';

@@ -3,9 +3,9 @@ import { LINK_OPENINGS, saveLinkOpening, useLinkOpening } from '../../answer/dra
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { OptionPicker } from '../../kit/option-picker.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { SettingRow } from '../../kit/settings/setting-fields.tsx';
 import { bridge } from '../../page-bridge.ts';
-import { AdminNotice } from '../kit/admin-notice.tsx';
-import { SettingRow } from '../kit/setting-fields.tsx';
 import { AgentSitesList } from './agent-sites-list.tsx';
 
 const SEARCH_ENGINE = 'Яндекс';

@@ -1,7 +1,7 @@
 import { type ExportEvent, exportEventListViewSchema } from '../../../contract/data-policy.ts';
-import { useAdminList } from '../administration/use-admin-list.ts';
-import { AdminEmpty, AdminList, AdminRow, AdminSection } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
+import { AdminEmpty, AdminList, AdminRow, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 
 const EVENTS_SHOWN = 50;
 

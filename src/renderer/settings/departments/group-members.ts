@@ -1,6 +1,6 @@
 import type { GROUP_LEVELS } from '../../../contract/groups.ts';
-import { readList, textOrNull } from '../administration/catalogue-records.ts';
-import { type Granted, grantedOn, readGranted } from '../administration/grants.ts';
+import { readList, textOrNull } from '../../organisation/catalogue-records.ts';
+import { type Granted, grantedOn, readGranted } from '../../organisation/grants.ts';
 
 export type GroupLevel = (typeof GROUP_LEVELS)[number];
 

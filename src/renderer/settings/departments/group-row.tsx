@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import type { GroupRecord } from '../administration/catalogue-records.ts';
-import { AdminAction, AdminBadge } from '../kit/admin-list.tsx';
-import { NewName } from '../kit/new-name.tsx';
-import { PanelRow } from '../kit/panel-row.tsx';
+import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { NewName } from '../../kit/settings/new-name.tsx';
+import { PanelRow } from '../../kit/settings/panel-row.tsx';
+import type { GroupRecord } from '../../organisation/catalogue-records.ts';
 
 interface GroupRowProps {
   readonly group: GroupRecord;

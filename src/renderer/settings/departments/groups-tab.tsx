@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { type GroupRecord, readGroups, readPeople } from '../administration/catalogue-records.ts';
-import { useAdminChanges } from '../administration/use-admin-changes.ts';
-import { useAdminList } from '../administration/use-admin-list.ts';
-import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
-import { useUnsaved } from '../leave-guard.tsx';
+import { type GroupRecord, readGroups, readPeople } from '../../organisation/catalogue-records.ts';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { GroupRow } from './group-row.tsx';
 import { MembersPanel } from './members-panel.tsx';
 

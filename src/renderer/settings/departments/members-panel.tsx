@@ -1,11 +1,11 @@
 import { useRef } from 'react';
 import { Select } from '../../kit/select.tsx';
+import { AdminAction, AdminBadge, AdminEmpty, AdminList, AdminRow } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { personName, type readPeople, type UserRecord } from '../administration/catalogue-records.ts';
-import type { AdminChanges } from '../administration/use-admin-changes.ts';
-import { type AdminList as ListOf, useAdminList } from '../administration/use-admin-list.ts';
-import { AdminAction, AdminBadge, AdminEmpty, AdminList, AdminRow } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
+import { personName, type readPeople, type UserRecord } from '../../organisation/catalogue-records.ts';
+import type { AdminChanges } from '../../organisation/use-admin-changes.ts';
+import { type AdminList as ListOf, useAdminList } from '../../organisation/use-admin-list.ts';
 import { type GroupLevel, type GroupMember, grantedLabel, LEVEL_LABEL, readGroupMembers } from './group-members.ts';
 
 interface MembersPanelProps {

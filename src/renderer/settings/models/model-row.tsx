@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { Select } from '../../kit/select.tsx';
+import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { PanelRow } from '../../kit/settings/panel-row.tsx';
 import { Switch } from '../../kit/switch.tsx';
-import type { GroupRecord, ModelRecord, UserRecord } from '../administration/catalogue-records.ts';
-import type { GrantsLoad } from '../administration/grants.ts';
-import { BOX_SCOPE_OPTION, scopeLabel, scopeOptionOf } from '../administration/record-scope.ts';
-import { AdminAction, AdminBadge } from '../kit/admin-list.tsx';
-import { PanelRow } from '../kit/panel-row.tsx';
-import { audienceLabel, audienceOf } from './audience.ts';
+import { audienceLabel, audienceOf } from '../../organisation/audience.ts';
+import type { GroupRecord, ModelRecord, UserRecord } from '../../organisation/catalogue-records.ts';
+import type { GrantsLoad } from '../../organisation/grants.ts';
+import { BOX_SCOPE_OPTION, scopeLabel, scopeOptionOf } from '../../organisation/record-scope.ts';
 import { tokens } from './token-count.ts';
 
 interface ModelRowProps {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
+import { AdminAction } from '../../kit/settings/admin-list.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import type { ModelRecord } from '../administration/catalogue-records.ts';
-import { AdminAction } from '../kit/admin-list.tsx';
-import { useUnsaved } from '../leave-guard.tsx';
+import type { ModelRecord } from '../../organisation/catalogue-records.ts';
 import { parseTokenCount } from './token-count.ts';
 
 type ModelWindow = Pick<ModelRecord, 'contextWindow' | 'maxOutputTokens'>;

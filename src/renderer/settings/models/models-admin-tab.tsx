@@ -1,5 +1,8 @@
 import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { GuardedArea, useAreaGuard, useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import {
   type ModelRecord,
@@ -8,16 +11,13 @@ import {
   readModels,
   readNamed,
   readUsers,
-} from '../administration/catalogue-records.ts';
-import { type GrantsLoad, grantsNote } from '../administration/grants.ts';
-import { RecordAccess } from '../administration/record-access.tsx';
-import { scopeLabel, scopeRefOf } from '../administration/record-scope.ts';
-import { useAdminChanges } from '../administration/use-admin-changes.ts';
-import { useAdminList } from '../administration/use-admin-list.ts';
-import { useGrants } from '../administration/use-grants.ts';
-import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
-import { GuardedArea, useAreaGuard, useUnsaved } from '../leave-guard.tsx';
+} from '../../organisation/catalogue-records.ts';
+import { type GrantsLoad, grantsNote } from '../../organisation/grants.ts';
+import { RecordAccess } from '../../organisation/record-access.tsx';
+import { scopeLabel, scopeRefOf } from '../../organisation/record-scope.ts';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
+import { useGrants } from '../../organisation/use-grants.ts';
 import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';

@@ -1,8 +1,8 @@
 import { Button } from '../../kit/button.tsx';
 import { Select } from '../../kit/select.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import type { GroupRecord } from '../administration/catalogue-records.ts';
-import { BOX_SCOPE_OPTION, scopeOptions } from '../administration/record-scope.ts';
+import type { GroupRecord } from '../../organisation/catalogue-records.ts';
+import { BOX_SCOPE_OPTION, scopeOptions } from '../../organisation/record-scope.ts';
 
 export const EMPTY_DRAFT = {
   providerId: '',

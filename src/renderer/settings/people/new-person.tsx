@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { Button } from '../../kit/button.tsx';
+import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import type { AdminChanges } from '../administration/use-admin-changes.ts';
-import { AdminAction, AdminSection } from '../kit/admin-list.tsx';
-import { useUnsaved } from '../leave-guard.tsx';
+import type { AdminChanges } from '../../organisation/use-admin-changes.ts';
 import { MIN_PASSWORD, shortPassword } from './temporary-password.ts';
 
 const EMPTY_DRAFT = { email: '', name: '', password: '' };

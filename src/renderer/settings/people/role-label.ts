@@ -1,5 +1,5 @@
 import { ownEntry } from '../../../contract/json-object.ts';
-import type { Role } from '../administration/catalogue-records.ts';
+import type { Role } from '../../organisation/catalogue-records.ts';
 
 export const ROLE_LABEL: Readonly<Record<Role, string>> = {
   owner: 'владелец',

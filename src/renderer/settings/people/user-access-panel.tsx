@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { SearchField } from '../../kit/search-field.tsx';
-import { personName, type UserRecord } from '../administration/catalogue-records.ts';
-import { useAdminList } from '../administration/use-admin-list.ts';
+import { AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { personName, type UserRecord } from '../../organisation/catalogue-records.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { LEVEL_LABEL } from '../departments/group-members.ts';
-import { AdminBadge } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
 import { roleLabel } from './role-label.ts';
 import { type AccessRecord, matching, readAccess, SECTIONS, sourceLabel, type UserAccess } from './user-access.ts';
 

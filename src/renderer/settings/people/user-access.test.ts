@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readUsers } from '../administration/catalogue-records.ts';
+import { readUsers } from '../../organisation/catalogue-records.ts';
 import { matching, readAccess, sourceLabel } from './user-access.ts';
 
 const GRANTED = { grantedBy: 'boss', grantedAt: '2026-03-05T09:00:00Z' };

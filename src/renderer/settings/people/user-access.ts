@@ -1,7 +1,7 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
-import { personName, readList, readNamed, textOrNull, type UserRecord } from '../administration/catalogue-records.ts';
-import { type Granted, grantedOn, readGranted } from '../administration/grants.ts';
-import { COMPANY_WIDE } from '../administration/record-scope.ts';
+import { personName, readList, readNamed, textOrNull, type UserRecord } from '../../organisation/catalogue-records.ts';
+import { type Granted, grantedOn, readGranted } from '../../organisation/grants.ts';
+import { COMPANY_WIDE } from '../../organisation/record-scope.ts';
 import { type GroupLevel, readLevel } from '../departments/group-members.ts';
 
 /** Through what somebody reaches a record. */

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { canSetRole, type Role, readPeople } from '../administration/catalogue-records.ts';
-import { useAdminChanges } from '../administration/use-admin-changes.ts';
-import { useAdminList } from '../administration/use-admin-list.ts';
-import { AdminEmpty, AdminList, AdminSection } from '../kit/admin-list.tsx';
-import { AdminNotice } from '../kit/admin-notice.tsx';
+import { AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { canSetRole, type Role, readPeople } from '../../organisation/catalogue-records.ts';
+import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { NewPerson } from './new-person.tsx';
 import { PersonRow } from './person-row.tsx';
 import { shortPassword } from './temporary-password.ts';

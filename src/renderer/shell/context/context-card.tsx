@@ -11,8 +11,8 @@ import { FoldingCard } from '../../kit/folding-card.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { useThread } from '../../thread-runtime/use-thread.ts';
 import { stopEngine } from '../../turn/following/turn-stop.ts';
-import { useCompaction } from '../../turn/lifecycle/use-compaction.ts';
 import { tokensLabel } from '../../turn/messages/context-fill.ts';
+import { useCompaction } from '../workspace/session/catching-up/use-compaction.ts';
 import {
   type BreakdownRow,
   type ContextView,

@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { useMediaQuery } from '../../kit/use-media-query.ts';
 import { SETTINGS_DIALOG_MARK } from '../../settings/settings-opening.ts';

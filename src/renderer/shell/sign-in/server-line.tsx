@@ -4,7 +4,7 @@ import { Button } from '../../kit/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { bridge } from '../../page-bridge.ts';
-import { hostOf } from '../host-of.ts';
+import { hostOf } from '../../wording/host-of.ts';
 import type { CheckedServer, ServerStatus } from './use-server-check.ts';
 
 interface ServerLineProps {

@@ -2,7 +2,7 @@ import CircleArrowUp from 'lucide-react/icons/circle-arrow-up';
 import { useState } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { hostOf } from '../host-of.ts';
+import { hostOf } from '../../wording/host-of.ts';
 import { useUpdate } from '../use-update.ts';
 import type { ServerState } from './use-server-check.ts';
 

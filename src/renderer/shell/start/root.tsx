@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { bridge, bridgeAvailable } from '../../page-bridge.ts';
+import { useApplicationInfo } from '../../settings/about/use-application-info.ts';
 import { LoginForm, SignInFrame } from '../sign-in/login-form.tsx';
-import { useApplicationInfo } from '../use-application-info.ts';
 import { loadAnew } from './load-anew.ts';
 
 type Workspace = typeof import('../workspace/workspace.tsx');

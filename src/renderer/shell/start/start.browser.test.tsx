@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { ErrorBoundary } from '../../errors/error-boundary.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { Toaster } from '../../kit/toaster.tsx';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
-import { ErrorBoundary } from './error-boundary.tsx';
 
 const info = { appVersion: '1.0.0', engineVersion: '1.0.0', contractNotice: 'Обновите сервер.' };
 

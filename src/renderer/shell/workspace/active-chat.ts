@@ -1,6 +1,6 @@
 import type { EarlierMessages } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import type { TurnToResume } from '../../turn/lifecycle/use-resumed-turn.ts';
+import type { TurnToResume } from './session/catching-up/use-resumed-turn.ts';
 
 /** All that the window knows of the chat that is open. */
 export interface ActiveChat {

@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChatLink } from '../../answer/drawing/answer-link.tsx';
-import { focusComposer } from '../../composer/focus-composer.ts';
 import { closeCover, openMyFilesAt, useOpenCover } from '../../cover/cover-store.ts';
 import { ArtifactPanel } from '../../dashboards/panel/artifact-panel.tsx';
 import { useArtifactPanel } from '../../dashboards/panel/use-artifact-panel.ts';
 import type { SourceOpeners } from '../../dashboards/view-services.ts';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { usePendingDecision } from '../../permissions/asked-requests.ts';
 import { useSelected } from '../../state/observable.ts';

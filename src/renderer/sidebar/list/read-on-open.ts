@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { turnStatusOf } from '../../../shared/engine-event.ts';
+import { engineEventHub } from '../../engine/engine-event-hub.ts';
 import { useLiveStore } from '../../live/live-provider.tsx';
 import { threadOf } from '../../live/live-state.ts';
-import { engineEventHub } from '../../turn/following/engine-event-hub.ts';
 import { patchThreads } from '../edits/patch-threads.ts';
 import { cachedRow } from '../queries/edit-overlays.ts';
 

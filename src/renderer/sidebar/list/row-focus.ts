@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { moveActiveIndex } from '../../kit/move-active-index.ts';
 

@@ -1,9 +1,9 @@
 import { type QueryClient, queryOptions, useQuery } from '@tanstack/react-query';
 import type { LocalSession } from '../../../shared/engine-session.ts';
+import { engineEventHub, STREAM_RESUMED_EVENT } from '../../engine/engine-event-hub.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { reread, valueOrThrow } from '../../state/query-client.ts';
-import { engineEventHub, STREAM_RESUMED_EVENT } from '../../turn/following/engine-event-hub.ts';
 import { withoutDeletedSessions } from './deleted-here.ts';
 
 export const LOCAL_SESSIONS_KEY = ['local-sessions'] as const;

@@ -10,7 +10,7 @@ import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { callAdmin, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { callAdmin, mayBeDone } from '../../organisation/call-admin.ts';
 import { pickedFiles } from '../bundles/chosen-files.ts';
 import { DropZone } from './drop-zone.tsx';
 import { FolderChoice } from './folder-choice.tsx';

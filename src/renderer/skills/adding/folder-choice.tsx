@@ -4,9 +4,9 @@ import { Button } from '../../kit/button.tsx';
 import { OWN_ESCAPE } from '../../kit/dialog.tsx';
 import { endOnKeys } from '../../kit/end-on-keys.ts';
 import { OptionPicker } from '../../kit/option-picker.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
-import { useUnsaved } from '../../settings/leave-guard.tsx';
 import { FOLDER_NAME_LIMIT, folderCheck } from './folder-name.ts';
 
 const NO_FOLDER = '';

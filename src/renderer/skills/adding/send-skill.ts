@@ -1,7 +1,7 @@
 import type { ScopeRef } from '../../../contract/scopes.ts';
 import type { SkillBundleContent } from '../../../contract/skill-bundle.ts';
 import type { Result } from '../../../shared/result.ts';
-import { type AdminResult, callAdmin, notSent } from '../../settings/administration/call-admin.ts';
+import { type AdminResult, callAdmin, notSent } from '../../organisation/call-admin.ts';
 import type { ChosenFile } from '../bundles/chosen-files.ts';
 
 interface BundlePlace {

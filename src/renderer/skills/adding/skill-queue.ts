@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { SkillFolderRow } from '../../../shared/skill-row.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { type AdminResult, mayBeDone } from '../../settings/administration/call-admin.ts';
+import { type AdminResult, mayBeDone } from '../../organisation/call-admin.ts';
 import { useShown } from '../../state/use-shown.ts';
 import { SESSION_GONE } from '../../wording/catalogue-refusals.ts';
 import { buildBundle } from '../bundles/build-bundle.ts';

@@ -9,8 +9,8 @@ import {
   DialogTitle,
 } from '../../kit/dialog.tsx';
 import { Select } from '../../kit/select.tsx';
-import type { FolderRecord, GroupRecord, RecordScope } from '../../settings/administration/catalogue-records.ts';
-import { BOX_SCOPE_OPTION, scopeOptions } from '../../settings/administration/record-scope.ts';
+import type { FolderRecord, GroupRecord, RecordScope } from '../../organisation/catalogue-records.ts';
+import { BOX_SCOPE_OPTION, scopeOptions } from '../../organisation/record-scope.ts';
 
 export interface AddChoice {
   /** "box" or a department's id. */

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { FilePicker } from '../../kit/file-picker.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
-import type { OwnGroup } from '../../settings/account/person.ts';
-import { BOX_SCOPE_OPTION, scopeRefOf } from '../../settings/administration/record-scope.ts';
+import type { OwnGroup } from '../../organisation/person.ts';
+import { BOX_SCOPE_OPTION, scopeRefOf } from '../../organisation/record-scope.ts';
 import { readStored, writeStored } from '../../state/stored-text.ts';
 import { sendArchive, sendBundle } from '../adding/send-skill.ts';
 import { buildBundle } from '../bundles/build-bundle.ts';

@@ -9,8 +9,8 @@ import {
   DialogTitle,
 } from '../../kit/dialog.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
 import { Input } from '../../kit/text-field.tsx';
-import { AdminNotice } from '../../settings/kit/admin-notice.tsx';
 
 interface ArchiveUploadDialogProps {
   readonly fileName: string;

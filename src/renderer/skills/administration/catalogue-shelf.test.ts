@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RecordScope } from '../../settings/administration/catalogue-records.ts';
+import type { RecordScope } from '../../organisation/catalogue-records.ts';
 import { areasOf, buildShelf, readSelection, restoreSelection } from './catalogue-shelf.ts';
 
 const skill = (name: string, scope: RecordScope, folderId: string | null = null, description = '') => ({

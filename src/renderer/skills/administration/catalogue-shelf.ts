@@ -1,10 +1,10 @@
-import type { CatalogRecord, FolderRecord, GroupRecord } from '../../settings/administration/catalogue-records.ts';
+import type { CatalogRecord, FolderRecord, GroupRecord } from '../../organisation/catalogue-records.ts';
 import {
   BOX_SCOPE_OPTION,
   COMPANY_WIDE,
   PERSONAL_SCOPE_OPTION,
   scopeOptionOf,
-} from '../../settings/administration/record-scope.ts';
+} from '../../organisation/record-scope.ts';
 
 /** Whose skills they are: everybody's, a department's, or those of all personal shelves together. */
 export interface Area {

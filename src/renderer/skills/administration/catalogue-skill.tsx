@@ -1,12 +1,12 @@
 import { OptionPicker } from '../../kit/option-picker.tsx';
+import { AdminAction, AdminBadge } from '../../kit/settings/admin-list.tsx';
+import { PanelRow } from '../../kit/settings/panel-row.tsx';
 import { Switch } from '../../kit/switch.tsx';
-import type { CatalogRecord } from '../../settings/administration/catalogue-records.ts';
-import { grantsNote } from '../../settings/administration/grants.ts';
-import { RecordAccess } from '../../settings/administration/record-access.tsx';
-import { scopeOptionOf, scopeRefOf } from '../../settings/administration/record-scope.ts';
-import { AdminAction, AdminBadge } from '../../settings/kit/admin-list.tsx';
-import { PanelRow } from '../../settings/kit/panel-row.tsx';
-import { audienceLabel, audienceOf } from '../../settings/models/audience.ts';
+import { audienceLabel, audienceOf } from '../../organisation/audience.ts';
+import type { CatalogRecord } from '../../organisation/catalogue-records.ts';
+import { grantsNote } from '../../organisation/grants.ts';
+import { RecordAccess } from '../../organisation/record-access.tsx';
+import { scopeOptionOf, scopeRefOf } from '../../organisation/record-scope.ts';
 import type { SkillAdministration } from './use-skill-administration.ts';
 
 const ROOT = '';

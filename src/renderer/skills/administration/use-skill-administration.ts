@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PickerOption } from '../../kit/option-picker.tsx';
-import type { OwnGroup } from '../../settings/account/person.ts';
 import {
   type CatalogRecord,
   type FolderRecord,
@@ -11,12 +10,13 @@ import {
   readGroups,
   readUsers,
   type UserRecord,
-} from '../../settings/administration/catalogue-records.ts';
-import type { GrantsLoad } from '../../settings/administration/grants.ts';
-import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions } from '../../settings/administration/record-scope.ts';
-import { type AdminChanges, useAdminChanges } from '../../settings/administration/use-admin-changes.ts';
-import { type AdminList, useAdminList } from '../../settings/administration/use-admin-list.ts';
-import { useGrants } from '../../settings/administration/use-grants.ts';
+} from '../../organisation/catalogue-records.ts';
+import type { GrantsLoad } from '../../organisation/grants.ts';
+import type { OwnGroup } from '../../organisation/person.ts';
+import { PERSONAL_SCOPE_OPTION, scopeLabel, scopeOptions } from '../../organisation/record-scope.ts';
+import { type AdminChanges, useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { type AdminList, useAdminList } from '../../organisation/use-admin-list.ts';
+import { useGrants } from '../../organisation/use-grants.ts';
 
 /** Something that isn't done without asking. */
 interface Question {

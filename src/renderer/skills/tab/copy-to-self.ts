@@ -1,6 +1,6 @@
 import type { SkillRow } from '../../../shared/skill-row.ts';
+import { type AdminResult, callAdmin, notSent } from '../../organisation/call-admin.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
-import { type AdminResult, callAdmin, notSent } from '../../settings/administration/call-admin.ts';
 import { renameSkillFrontMatter, splitSkillFrontMatter } from '../bundles/front-matter.ts';
 import { isOwn } from '../row-state.ts';
 

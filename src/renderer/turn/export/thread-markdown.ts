@@ -1,8 +1,8 @@
 import { parseBlocks } from '../../answer/markdown/parse-markdown.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { recordOf, recordsOf, textOf } from '../../engine/engine-record.ts';
 import type { MessagePart, MessageRecord, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { stillRunning } from '../messages/answer-part.ts';
-import { recordOf, recordsOf, textOf } from '../messages/engine-record.ts';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
 import { restingMessages } from '../messages/latest-turn.ts';
 import { messageFinishedAt, messageSentAt } from '../messages/message-stamps.ts';

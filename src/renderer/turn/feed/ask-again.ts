@@ -1,4 +1,4 @@
-import { focusComposer } from '../../composer/focus-composer.ts';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { useMessage, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { withWholeThread } from './missing-messages.tsx';
 

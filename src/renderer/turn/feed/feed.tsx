@@ -1,9 +1,9 @@
 import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
-import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
 import { NearView } from '../../kit/use-seen.ts';
+import type { ComposerSkill } from '../../skills/skill-mentions.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { MessageProvider, useThread } from '../../thread-runtime/use-thread.ts';
 import { parseDocumentTitles, threadDocumentTitles } from '../steps/document-titles.ts';

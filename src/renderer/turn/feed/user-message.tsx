@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useState } from 'react';
 import { GrowingField } from '../../composer/composer-field.tsx';
-import { focusComposer } from '../../composer/focus-composer.ts';
 import { SkillAwareText } from '../../composer/skill-aware-text.tsx';
-import type { ComposerSkill } from '../../composer/skill-mentions.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer } from '../../kit/focus-composer.ts';
+import type { ComposerSkill } from '../../skills/skill-mentions.ts';
 import { useMessage, useThread, useThreadRuntime } from '../../thread-runtime/use-thread.ts';
 import { userText } from '../following/prompt-parts.ts';
 import { useGoesOn } from './ask-again.ts';

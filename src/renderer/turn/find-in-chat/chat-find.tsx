@@ -11,8 +11,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import { messageField } from '../../composer/focus-composer.ts';
 import { Button } from '../../kit/button.tsx';
+import { messageField } from '../../kit/focus-composer.ts';
 import { focusOrigin } from '../../kit/focus-return.ts';
 import { CHORDS } from '../../shortcuts/chords.ts';
 import { modalOpen, useShortcut } from '../../shortcuts/use-shortcut.ts';

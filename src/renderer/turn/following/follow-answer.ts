@@ -1,10 +1,10 @@
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
+import { preparationPart } from '../../composer/attachments/message-preparation.ts';
+import { turnActivity } from '../../engine/turn-activity.ts';
 import { detached, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
-import { preparationPart } from './message-preparation.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
 import { followSession } from './session-follower.ts';
-import { turnActivity } from './turn-activity.ts';
 import { readTurn } from './turn-history.ts';
 import { CANCELLED_RESULT, failed, running, stepResult } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';

@@ -1,13 +1,13 @@
 import { abortedByEngine, type RelayedEvent } from '../../../shared/engine-event.ts';
+import { ENGINE_LOST_EVENT } from '../../engine/engine-event-hub.ts';
+import { recordOf, stampOf, textOf } from '../../engine/engine-record.ts';
+import { CONNECTION_LOST_MARKERS, readTurnTrouble } from '../../engine/turn-trouble.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { COMPACTION_LIMIT_FAILURE } from '../messages/context-fill.ts';
-import { recordOf, stampOf, textOf } from '../messages/engine-record.ts';
 import { TurnAccumulator } from '../messages/turn-accumulator.ts';
 import { turnFailure } from '../messages/turn-failure.ts';
-import { ENGINE_LOST_EVENT } from './engine-event-hub.ts';
 import { TextSeams } from './text-seams.ts';
 import type { TurnContent, TurnProgress } from './turn-progress.ts';
-import { CONNECTION_LOST_MARKERS, readTurnTrouble } from './turn-trouble.ts';
 
 const TURN_EVENTS = new Set(['message.updated', 'message.part.updated', 'message.part.delta', 'message.part.removed']);
 

@@ -1,12 +1,12 @@
 import type { ChatResult, FolderConsentRequest } from '../../../shared/chat-result.ts';
 import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { PromptPart, PromptRequest, TurnPreset } from '../../../shared/prompt-request.ts';
-import { skillTokensIn } from '../../composer/skill-mentions.ts';
+import { turnActivity } from '../../engine/turn-activity.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
+import { skillTokensIn } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { attachmentsToFileParts, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
-import { turnActivity } from './turn-activity.ts';
 import { stopped } from './turn-stop.ts';
 
 /** What goes along with a chat's messages, as it is at the moment of sending. */

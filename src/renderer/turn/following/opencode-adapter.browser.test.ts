@@ -1,15 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
+import type { SettledDocuments } from '../../composer/attachments/message-preparation.ts';
+import { turnActivity } from '../../engine/turn-activity.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment, AttachmentPart } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { resumeSend, resumeTurn } from './follow-answer.ts';
-import type { SettledDocuments } from './message-preparation.ts';
 import { type AdapterDeps, createOpencodeAdapter } from './opencode-adapter.ts';
 import { outgoingSend } from './outgoing-send.ts';
-import { turnActivity } from './turn-activity.ts';
 
 const SESSION = { sessionID: 'session-1', directory: '/chats/session-1' };
 const REFUSED = { ok: false, reason: 'Нет связи.' } as const;

@@ -1,6 +1,7 @@
 import type { SessionRef } from '../../../shared/engine-session.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
+import type { DocumentWait } from '../../composer/attachments/message-preparation.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import {
@@ -16,7 +17,6 @@ import { questionInPlace } from '../messages/known-messages.ts';
 import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import type { LeavingMessage, MessageKeeper } from './message-keeper.ts';
-import type { DocumentWait } from './message-preparation.ts';
 import { beginSend } from './outgoing-send.ts';
 import { userText } from './prompt-parts.ts';
 import { CANCELLED_RESULT, failed } from './turn-progress.ts';

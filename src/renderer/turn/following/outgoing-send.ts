@@ -1,5 +1,7 @@
 import type { SessionRef } from '../../../shared/engine-session.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
+import type { DocumentWait, FailedDocument, PreparedMessage } from '../../composer/attachments/message-preparation.ts';
+import { turnActivity } from '../../engine/turn-activity.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
@@ -13,8 +15,6 @@ import {
   type SentMessage,
 } from './message-delivery.ts';
 import type { MessageKeeper } from './message-keeper.ts';
-import type { DocumentWait, FailedDocument, PreparedMessage } from './message-preparation.ts';
-import { turnActivity } from './turn-activity.ts';
 import { stopEngine, stopped } from './turn-stop.ts';
 
 export const PREPARATION_TICK_MS = 1000;

@@ -3,7 +3,7 @@ import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shar
 import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachments/attachment-facts.ts';
-import { buildSkillDirective } from '../../composer/skill-mentions.ts';
+import { buildSkillDirective } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 

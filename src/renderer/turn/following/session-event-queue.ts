@@ -1,5 +1,5 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { type EngineEventHub, engineEventHub, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
+import { type EngineEventHub, engineEventHub, STREAM_RESUMED_EVENT } from '../../engine/engine-event-hub.ts';
 
 /** The events of one session, kept from the moment it opens until its single reader takes them. */
 export interface SessionEventQueue {

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { type EngineEventListener, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
+import { type EngineEventListener, STREAM_RESUMED_EVENT } from '../../engine/engine-event-hub.ts';
 import { sessionEventQueue } from './session-event-queue.ts';
 import { type FollowOptions, followTurn } from './session-follower.ts';
 

@@ -1,15 +1,15 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { SessionRef } from '../../../shared/engine-session.ts';
+import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from '../../engine/engine-event-hub.ts';
+import { turnActivity } from '../../engine/turn-activity.ts';
+import { MODEL_SILENT_MS } from '../../engine/turn-trouble.ts';
 import { bridge } from '../../page-bridge.ts';
 import { detached } from '../../thread-runtime/thread.ts';
-import { ENGINE_LOST_EVENT, STREAM_RESUMED_EVENT } from './engine-event-hub.ts';
 import { FollowedTurn } from './followed-turn.ts';
 import { openSessionEventQueue, type SessionEventQueue } from './session-event-queue.ts';
-import { turnActivity } from './turn-activity.ts';
 import { type CaughtUp, caughtUpTurn, settledTurn } from './turn-history.ts';
 import type { TurnProgress } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
-import { MODEL_SILENT_MS } from './turn-trouble.ts';
 
 /** Listens to one session for as long as a run of its chat lasts. */
 interface SessionFollower {

@@ -1,5 +1,5 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { type EngineRecord, recordOf, textOf } from '../messages/engine-record.ts';
+import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
 
 /** More than streams in while a history is read. */
 const SEAM_LENGTH = 4096;

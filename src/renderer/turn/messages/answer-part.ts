@@ -1,7 +1,7 @@
 import { GATEWAY_CALL_TOOL, GATEWAY_PREFIX, REPORT_SIGNAL_TOOL } from '../../../contract/tool-names.ts';
 import { connectorToolOf } from '../../../shared/connector-call.ts';
+import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from '../../engine/engine-record.ts';
 import type { MessagePart, ToolCallArtifact, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from './engine-record.ts';
 
 /** A part of an engine's answer as the thread shows it, or null when there is nothing to show. */
 export function answerPart(part: EngineRecord, text = textOf(part.text) ?? ''): MessagePart | null {

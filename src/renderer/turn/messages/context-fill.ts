@@ -1,7 +1,7 @@
 import type { CatalogModel } from '../../../shared/catalog-model.ts';
 import { compactionThreshold, engineModelLimit } from '../../../shared/model-limit.ts';
+import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { type EngineRecord, recordOf } from './engine-record.ts';
 
 const WARNING_PERCENT = 70;
 /** The warning comes at least this much of the window before the conversation is summed up. */

@@ -1,8 +1,8 @@
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
 import { type Result, success } from '../../../shared/result.ts';
+import { textOf } from '../../engine/engine-record.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { EarlierMessages } from '../../thread-runtime/thread.ts';
-import { textOf } from './engine-record.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { isPersonMessage, readHistory } from './session-history.ts';
 

@@ -4,12 +4,12 @@ import { abortedByEngine } from '../../../shared/engine-event.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
-import { parseSkillDirective } from '../../composer/skill-mentions.ts';
+import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
+import { parseSkillDirective } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageCustom, MessagePart, MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { answerPart, compactionPart, distinctToolCallIds } from './answer-part.ts';
 import { answerTokens, COMPACTION_LIMIT_FAILURE } from './context-fill.ts';
-import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 import {
   asksForSummary,
   chatNoteOf,

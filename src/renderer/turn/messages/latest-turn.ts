@@ -1,6 +1,6 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
+import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
 import type { MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { type EngineRecord, recordOf } from './engine-record.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { asksForSummary, completedAt, isPersonMessage, readHistory } from './session-history.ts';
 

@@ -1,5 +1,5 @@
+import { stampOf } from '../../engine/engine-record.ts';
 import type { MessageCustom } from '../../thread-runtime/thread-message.ts';
-import { stampOf } from './engine-record.ts';
 
 /** Smaller stamps are in seconds. */
 const FIRST_MILLISECONDS = 1e12;

@@ -1,6 +1,6 @@
 import { NOTE_KIND_MARK, NOTE_LABEL_MARK, typedIdIn } from '../../../shared/message-marks.ts';
+import { type EngineRecord, recordOf, recordsOf, stampOf, textOf } from '../../engine/engine-record.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { type EngineRecord, recordOf, recordsOf, stampOf, textOf } from './engine-record.ts';
 
 /** One message of a session's history, and what it is in the conversation. */
 export interface HistoryEntry {

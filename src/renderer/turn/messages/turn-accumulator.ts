@@ -1,10 +1,10 @@
 import { CompactionRun } from '../../../shared/compaction-run.ts';
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { createPictureLifter, type PictureLifter } from '../../answer/markdown/embedded-pictures.ts';
+import { type EngineRecord, recordOf, stampOf, textOf } from '../../engine/engine-record.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 import { answerPart, compactionPart } from './answer-part.ts';
 import { answerTokens } from './context-fill.ts';
-import { type EngineRecord, recordOf, stampOf, textOf } from './engine-record.ts';
 
 /** A place in the answer. Its part is made when it is asked for, and stays the same object until it has to change. */
 interface Place {

@@ -1,8 +1,8 @@
 import { DAILY_BUDGET_REFUSAL_BODY, GLOBAL_BUDGET_REFUSAL_BODY } from '../../../contract/budgets.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
+import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
-import { type EngineRecord, recordOf, textOf } from './engine-record.ts';
 
 const DAILY_BUDGET_MESSAGE =
   'Лимит на сегодня исчерпан. Он обновится в полночь по UTC (в 03:00 по Москве). История и файлы по-прежнему доступны.';

@@ -1,8 +1,8 @@
 import Plug from 'lucide-react/icons/plug';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
 import { type ConnectorHelp, useConnectorHelp } from '../../connectors/connector-help.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { usePresetConnectionsSource } from '../../presets/use-preset-connections.ts';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
 import { collidedAccess, type RefusalCard, refusalCards, refusedCalls } from './refusal-cards.ts';

@@ -1,7 +1,7 @@
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { type ConnectorRefusal, readRefusal } from '../../connectors/connector-refusal.ts';
 import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
-import { type ConnectorRefusal, readRefusal } from '../steps/failure-reason.ts';
 import { spelled } from '../steps/wording/phrases.ts';
 
 /** What the person reads of a connector that refused the agent, and what they can do about it. */

@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react';
-import { focusComposer } from '../../composer/focus-composer.ts';
+import type { FailedDocument } from '../../composer/attachments/message-preparation.ts';
+import { type EngineRecord, recordsOf, textOf } from '../../engine/engine-record.ts';
 import { Button } from '../../kit/button.tsx';
+import { focusComposer } from '../../kit/focus-composer.ts';
 import { bridge } from '../../page-bridge.ts';
 import { useThreadRuntime } from '../../thread-runtime/use-thread.ts';
-import type { FailedDocument } from '../following/message-preparation.ts';
 import { outgoingSend } from '../following/outgoing-send.ts';
-import { type EngineRecord, recordsOf, textOf } from '../messages/engine-record.ts';
 
 interface FailedDocuments {
   readonly sessionID: string;

@@ -1,5 +1,5 @@
+import { CONNECTION_LOST_MARKERS, MODEL_SILENT_MS, type TurnTrouble } from '../../engine/turn-trouble.ts';
 import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { CONNECTION_LOST_MARKERS, MODEL_SILENT_MS, type TurnTrouble } from '../following/turn-trouble.ts';
 import { isHandoverLine } from '../steps/browser-step.ts';
 import { saysSomething, type TurnState, type TurnStep } from '../steps/turn-step.ts';
 import { capitalized } from '../steps/wording/phrases.ts';

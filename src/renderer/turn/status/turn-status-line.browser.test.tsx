@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { preparationStep } from '../../composer/attachments/message-preparation.ts';
 import { emulateMedia } from '../../testing/emulate-media.ts';
 import { RUNNING, read, text } from '../../testing/test-parts.ts';
 import type { RunRequest } from '../../thread-runtime/thread.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
 import { MessageProvider, ThreadRuntimeProvider } from '../../thread-runtime/use-thread.ts';
-import { preparationStep } from '../following/message-preparation.ts';
 import { type TurnViewInput, turnView } from '../view/turn-view.ts';
 import { thinkingElapsed, useThinkingWake } from './thinking-verb.ts';
 import { ReportProblemContext, TurnStatusLine } from './turn-status-line.tsx';

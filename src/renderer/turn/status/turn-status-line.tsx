@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { createRecentMap } from '../../../shared/recent-map.ts';
+import { FILE_PREPARATION_TOOL } from '../../composer/attachments/message-preparation.ts';
+import type { TurnTrouble } from '../../engine/turn-trouble.ts';
 import { Button } from '../../kit/button.tsx';
 import { mergeClasses } from '../../kit/merge-classes.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useThread } from '../../thread-runtime/use-thread.ts';
 import { useReload } from '../feed/ask-again.ts';
-import { FILE_PREPARATION_TOOL } from '../following/message-preparation.ts';
-import type { TurnTrouble } from '../following/turn-trouble.ts';
 import type { TurnView } from '../view/turn-view.ts';
 import {
   DocumentsFailedCard,

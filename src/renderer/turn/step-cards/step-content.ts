@@ -1,6 +1,6 @@
 import { GATEWAY_SEARCH_TOOL } from '../../../contract/tool-names.ts';
+import { readRefusal } from '../../connectors/connector-refusal.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { readRefusal } from '../steps/failure-reason.ts';
 import { browserOutput, stepOutput, technicalArgs } from '../steps/step-output.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import { isFailed } from '../steps/wording/step-wording.ts';

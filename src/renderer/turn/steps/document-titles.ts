@@ -1,7 +1,7 @@
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { recordsOf } from '../../engine/engine-record.ts';
 import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { recordsOf } from '../messages/engine-record.ts';
 import { DOCUMENT_STATUS, SPREADSHEET_STATUS } from './wording/office-tools.ts';
 import { baseName, text } from './wording/phrases.ts';
 

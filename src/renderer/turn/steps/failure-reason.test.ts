@@ -7,8 +7,8 @@ import {
   inputRefusal,
   LIBRARY_FILE_OTHER,
   outboundRefusal,
-} from '../../permissions/refusals.ts';
-import { failureReason, readRefusal } from './failure-reason.ts';
+} from '../../wording/agent-refusals.ts';
+import { failureReason } from './failure-reason.ts';
 
 const refused = (feedback: string) =>
   `The user rejected permission to use this specific tool call with the following feedback: ${feedback}`;
@@ -41,15 +41,4 @@ test.each([
   [undefined, 'Инструмент вернул ошибку'],
 ])('%j is told as «%s»', (result, reason) => {
   expect(failureReason(result)).toBe(reason);
-});
-
-test.each([
-  ['orvanta_mail-send-all', 'unauthorized: 401', true, { kind: 'access_refused', slug: 'mail', tool: 'send-all' }],
-  ['orvanta_mail-send', 'unauthorized: 401', undefined, null],
-  ['orvanta_mail-send', 'Error unauthorized: 401', true, null],
-  ['orvanta_mail-send', 'quota_exceeded: later', true, null],
-  ['orvanta_-send', 'unauthorized: 401', true, null],
-  ['orvanta_search_tools', 'unauthorized: 401', true, null],
-])('a connector refuses %s with %j (failed: %s)', (toolName, result, isError, refusal) => {
-  expect(readRefusal(toolName, result, isError)).toEqual(refusal);
 });

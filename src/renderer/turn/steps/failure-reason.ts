@@ -1,10 +1,9 @@
-import { type ConnectorToolName, connectorToolOf } from '../../../shared/connector-call.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 import {
   CONNECTOR_PAGE_READ_REFUSAL,
   SCRIPT_UNREAD_REFUSAL,
   UNKNOWN_SITE_REFUSAL,
-} from '../../permissions/refusals.ts';
+} from '../../wording/agent-refusals.ts';
 
 const FORBIDDEN = 'Сюда ассистенту нельзя ни в каком режиме';
 const DECLINED = 'Вы запретили';
@@ -77,26 +76,4 @@ function protectionReason(result: string): string | null {
     return protection ?? (BY_PERSON.test(result) ? DECLINED : FORBIDDEN);
   }
   return result.includes(AGAINST_THE_RULES) ? FORBIDDEN : null;
-}
-
-export interface ConnectorRefusal extends ConnectorToolName {
-  readonly kind: 'not_connected' | 'not_approved' | 'access_refused' | 'refresh_failed';
-}
-
-const KINDS = new Map<string | undefined, ConnectorRefusal['kind']>([
-  ['connector_not_connected', 'not_connected'],
-  ['tool_not_available', 'not_approved'],
-  ['unauthorized', 'access_refused'],
-  ['connector_refresh_failed', 'refresh_failed'],
-]);
-
-/** The person's or the organisation's side of a connector is to blame, not the call. */
-export function readRefusal(
-  toolName: string,
-  result: string | undefined,
-  isError: boolean | undefined,
-): ConnectorRefusal | null {
-  const kind = isError && KINDS.get(/^([a-z_]+):/.exec(result ?? '')?.[1]);
-  const name = connectorToolOf(toolName);
-  return kind && name ? { kind, ...name } : null;
 }

@@ -1,5 +1,6 @@
 import { attachedFileOf, TAKES_LIBRARY_FILE } from '../../../contract/tool-names.ts';
 import { firstText } from '../../../shared/first-text.ts';
+import { readRefusal } from '../../connectors/connector-refusal.ts';
 import { sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import {
@@ -9,7 +10,7 @@ import {
   handoverLineOf,
   spiritHeadline,
 } from './browser-step.ts';
-import { failureReason, readRefusal } from './failure-reason.ts';
+import { failureReason } from './failure-reason.ts';
 import { stepOutput } from './step-output.ts';
 import { type ActionKind, actionOf } from './wording/action-kinds.ts';
 import { facts, text } from './wording/phrases.ts';

@@ -1,6 +1,6 @@
+import { recordsOf } from '../../engine/engine-record.ts';
 import { readOnce } from '../../state/unchanged.ts';
 import type { MessagePart, ThreadMessage, ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { recordsOf } from '../messages/engine-record.ts';
 import type { TurnStep } from '../steps/turn-step.ts';
 import { text } from '../steps/wording/phrases.ts';
 

@@ -1,11 +1,11 @@
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import { readRefusal } from '../../connectors/connector-refusal.ts';
 import { unbuiltReason } from '../../dashboards/data/person-reasons.ts';
 import type { MessagePart, MessageStatus, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { isCompactionPart } from '../messages/answer-part.ts';
 import { failureDetail, failureOf, type StatusLineState, statusLine } from '../status/status-wording.ts';
 import type { BrowserHandover } from '../steps/browser-step.ts';
 import { documentTitles } from '../steps/document-titles.ts';
-import { readRefusal } from '../steps/failure-reason.ts';
 import { foldedStep, type SpecFolds, specFolds } from '../steps/spec-folds.ts';
 import {
   cachedStep,

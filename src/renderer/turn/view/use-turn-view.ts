@@ -1,9 +1,9 @@
 import { useMemo, useRef } from 'react';
 import { createRecentMap } from '../../../shared/recent-map.ts';
 import type { ConnectorView } from '../../connectors/connector-list.ts';
+import type { TurnTrouble } from '../../engine/turn-trouble.ts';
 import type { MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { useMessage, useMessageName } from '../../thread-runtime/use-thread.ts';
-import type { TurnTrouble } from '../following/turn-trouble.ts';
 import { messageFinishedAt, messageSentAt } from '../messages/message-stamps.ts';
 import { isThinkingVerb, thinkingElapsed, useThinkingWake } from '../status/thinking-verb.ts';
 import type { BrowserHandover } from '../steps/browser-step.ts';

@@ -2,11 +2,11 @@ import { messageOf } from '../../../../shared/message-of.ts';
 import type { Refusal } from '../../../../shared/result.ts';
 import type { Logger } from '../../../log/logger.ts';
 import { type Clock, pause } from '../../../time/clock.ts';
+import { MINUTE_MS } from '../../../tools/task-limits.ts';
 import type { ChatController } from '../../chat-controller.ts';
 import { type HeadlessRefusal, type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
-import { MINUTE_MS } from '../task-limits.ts';
 import { describeSchedule } from '../timing/describe-schedule.ts';
 
 /** What stopping a task needs besides the scheduler. */

@@ -1,9 +1,9 @@
 import type { Dispose } from '../../../../platform/listeners.ts';
 import type { TaskNotice, TaskStatus } from '../../../../shared/task-board.ts';
 import type { Clock } from '../../../time/clock.ts';
+import { EXTEND_WINDOW_MS, MINUTE_MS } from '../../../tools/task-limits.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import type { Scheduler } from '../scheduler/scheduler.ts';
-import { EXTEND_WINDOW_MS, MINUTE_MS } from '../task-limits.ts';
 import { describeMoment } from '../timing/describe-schedule.ts';
 
 const CHECK_MS = MINUTE_MS;

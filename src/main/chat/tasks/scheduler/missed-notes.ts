@@ -2,8 +2,8 @@ import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Logger } from '../../../log/logger.ts';
 import type { Clock } from '../../../time/clock.ts';
+import { MINUTE_MS } from '../../../tools/task-limits.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
 
 const RETRY_MS = MINUTE_MS;
 const RETRY_MAX_MS = 60 * MINUTE_MS;

@@ -2,9 +2,9 @@ import { type EngineEvent, turnStatusOf } from '../../../../shared/engine-event.
 import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import type { Clock } from '../../../time/clock.ts';
+import { MINUTE_MS } from '../../../tools/task-limits.ts';
 import type { HeadlessResult, HeadlessTurn, StartTurn } from '../../turns/headless-turns.ts';
 import { isLive, type ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
 import { type PermissionChange, PermissionWatch } from './permission-watch.ts';
 import type { TurnChange, TurnEnd } from './task-transitions.ts';
 

@@ -1,13 +1,13 @@
 import type { SessionRef } from '../../../../shared/engine-session.ts';
 import { type Result, refusal, success } from '../../../../shared/result.ts';
-import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import {
   MAX_ACTIVE_TASKS,
   MAX_PROMPT_CHARS,
   MAX_TITLE_CHARS,
   MINUTE_MS,
   RECURRING_LIFETIME_MS,
-} from '../task-limits.ts';
+} from '../../../tools/task-limits.ts';
+import { isLive, type ScheduledTask } from '../scheduled-task.ts';
 import { cronEvery, nextAfter, parseCron } from '../timing/cron-schedule.ts';
 import { expiryOf, nextRunOf } from '../timing/next-run.ts';
 import { wallClockAt } from '../timing/wall-clock.ts';

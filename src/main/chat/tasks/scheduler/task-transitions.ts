@@ -1,6 +1,6 @@
+import { DAY_MS, RECURRING_LIFETIME_MS } from '../../../tools/task-limits.ts';
 import { type HeadlessResult, PASSING_REFUSALS } from '../../turns/headless-turns.ts';
 import type { ScheduledTask, TaskRun } from '../scheduled-task.ts';
-import { DAY_MS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
 import { expiryOf, isPutOff, LATE_MS, latenessOf, nextRunOf } from '../timing/next-run.ts';
 
 // What becomes of a task. Each function gives the record that follows, and the same one when nothing changes.

@@ -1,7 +1,7 @@
 import type { FolderConsentRequest } from '../../../../shared/chat-result.ts';
 import type { Clock } from '../../../time/clock.ts';
+import { MINUTE_MS } from '../../../tools/task-limits.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { MINUTE_MS } from '../task-limits.ts';
 import { latenessOf } from '../timing/next-run.ts';
 
 /** For a start that was put off. */

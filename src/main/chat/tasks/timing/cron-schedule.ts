@@ -1,5 +1,5 @@
 import { type Result, refusal, success } from '../../../../shared/result.ts';
-import { MINUTE_MS } from '../task-limits.ts';
+import { MINUTE_MS } from '../../../tools/task-limits.ts';
 import { momentAt, wallClockAt } from './wall-clock.ts';
 
 export interface CronSchedule {

@@ -1,6 +1,6 @@
 import { pluralRu } from '../../../../shared/plural-ru.ts';
+import { DAY_MS, MINUTE_MS } from '../../../tools/task-limits.ts';
 import type { TaskSchedule } from '../scheduled-task.ts';
-import { DAY_MS, MINUTE_MS } from '../task-limits.ts';
 import { type CronSchedule, parseCron } from './cron-schedule.ts';
 import { wallClockAt } from './wall-clock.ts';
 

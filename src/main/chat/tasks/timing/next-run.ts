@@ -1,5 +1,5 @@
+import { DAY_MS, MINUTE_MS, RECURRING_LIFETIME_MS } from '../../../tools/task-limits.ts';
 import type { ScheduledTask } from '../scheduled-task.ts';
-import { DAY_MS, MINUTE_MS, RECURRING_LIFETIME_MS } from '../task-limits.ts';
 import { nextAfter, parseCron } from './cron-schedule.ts';
 
 /** A one-time run says that it comes later than this; a recurring one is left out. */

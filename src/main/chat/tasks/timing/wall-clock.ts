@@ -1,4 +1,4 @@
-import { DAY_MS, MINUTE_MS } from '../task-limits.ts';
+import { DAY_MS, MINUTE_MS } from '../../../tools/task-limits.ts';
 
 /**
  * What the clock on the wall shows, counted as if it were UTC: every day has 24 hours, and the UTC methods of `Date`

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { toast } from '../../../kit/toast-store.ts';
-import { usePerson } from '../../../settings/account/person.ts';
-import { canManageCatalog } from '../../../settings/administration/catalogue-records.ts';
-import { type DraftForm, keptDraft } from '../../../settings/kept-drafts.ts';
+import { canManageCatalog } from '../../../organisation/catalogue-records.ts';
+import { usePerson } from '../../../organisation/person.ts';
 import { openSettings } from '../../../settings/settings-opening.ts';
 import type { SettingsTabId } from '../../../settings/settings-tabs.ts';
+import { type DraftForm, keptDraft } from '../../../state/kept-drafts.ts';
 
 const KEPT: readonly (readonly [DraftForm, SettingsTabId, title: string])[] = [
   ['preset', 'presets-admin', 'Правки пресета не сохранены'],

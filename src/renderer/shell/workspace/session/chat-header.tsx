@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import type { ListedPreset } from '../../../../contract/presets.ts';
-import { focusComposer } from '../../../composer/focus-composer.ts';
 import { TemporaryHeaderMark, TemporaryToggle } from '../../../composer/temporary-signs.tsx';
 import { openPresetScreen } from '../../../cover/cover-store.ts';
-import { PresetCrumb } from '../../../presets/screen/preset-crumb.tsx';
+import { focusComposer } from '../../../kit/focus-composer.ts';
+import { PresetCrumb } from '../../../presets/preset-crumb.tsx';
 import { CHORDS, chordLabel } from '../../../shortcuts/chords.ts';
 import { useThread } from '../../../thread-runtime/use-thread.ts';
 import { ChatModeButtons } from '../../context/chat-mode-buttons.tsx';

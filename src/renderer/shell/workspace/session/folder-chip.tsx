@@ -1,7 +1,6 @@
 import Folder from 'lucide-react/icons/folder';
 import { useState } from 'react';
 import { messageOf } from '../../../../shared/message-of.ts';
-import { returnToComposer } from '../../../composer/focus-composer.ts';
 import { Button } from '../../../kit/button.tsx';
 import {
   DropdownMenu,
@@ -13,6 +12,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '../../../kit/dropdown-menu.tsx';
+import { returnToComposer } from '../../../kit/focus-composer.ts';
 import { toast } from '../../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../../page-bridge.ts';
 import { readRecentFolders } from '../actions/recent-folders.ts';

@@ -20,7 +20,7 @@ import {
 import { writtenSpec } from '../../../../dashboard-spec/input/read-spec-input.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
-import { FILE_PREPARATION_TOOL } from '../../following/message-preparation.ts';
+import { FILE_PREPARATION_TOOL } from '../../../composer/attachments/message-preparation.ts';
 import { anArgument, clipped, facts, fixed, quoted, spelled, text } from './phrases.ts';
 import type { Describe } from './tool-wording.ts';
 

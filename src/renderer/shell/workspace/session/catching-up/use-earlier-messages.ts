@@ -1,0 +1,25 @@
+import { useEffect } from 'react';
+import type { ThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts';
+
+const RETRY_MS = 5000;
+
+/** Has the rest of a long chat read once its end is on the screen, and tries again for as long as it can't be. */
+export function useEarlierMessages({ thread }: ThreadRuntime): void {
+  useEffect(() => {
+    if (thread.state.missing === null) return;
+    let left = false;
+    let timer: ReturnType<typeof setTimeout>;
+    const read = async () => {
+      const isWhole = await thread.whole();
+      if (!isWhole && !left) timer = setTimeout(read, RETRY_MS);
+    };
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(read);
+    });
+    return () => {
+      left = true;
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
+  }, [thread]);
+}
