@@ -17,7 +17,7 @@ const unsentFilesSchema = z
 export type UnsentFiles = z.infer<typeof unsentFilesSchema>;
 
 const outgoingTextSchema = z.object({
-  /** Absent in what version 0.28 has kept. */
+  /** Absent in what an earlier version has kept. */
   id: z.string().optional(),
   text: z.string(),
   files: unsentFilesSchema,
