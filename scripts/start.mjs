@@ -23,9 +23,10 @@ function writeEngineLauncher() {
   const engine = join(root, 'dist/stand-ins/engine.js');
   const windows = process.platform === 'win32';
   const examples = /^\d+(,\d+)*$/.exec(env.STAND_CHATS ?? '')?.[0];
-  const folder = join(root, 'dist/stand-ins', examples ? `with-${examples}` : '');
+  const options = [...(examples ? ['--examples', examples] : []), ...(env.STAND_NO_METADATA ? ['--no-metadata'] : [])];
+  const folder = join(root, 'dist/stand-ins', options.length > 0 ? `with${options.join('-')}` : '');
   const launcher = join(folder, windows ? 'opencode.cmd' : 'opencode');
-  const more = examples ? ` --examples ${examples}` : '';
+  const more = options.map((option) => ` ${option}`).join('');
   const quote = (/** @type {string} */ path) => `'${path.replaceAll("'", `'\\''`)}'`;
   const script = windows
     ? `@"${process.execPath}" "${engine}" %*${more}\r\n`

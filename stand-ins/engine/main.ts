@@ -16,6 +16,8 @@ const { positionals, values } = parseArgs({
     hostname: { type: 'string', default: '127.0.0.1' },
     // How many questions each has: 5,500
     examples: { type: 'string' },
+    // Keeps nothing of a message that others have noted on its parts.
+    'no-metadata': { type: 'boolean', default: false },
   },
 });
 const password = process.env[PASSWORD_VARIABLE];
@@ -30,6 +32,7 @@ const { origin } = await startEngineServer({
   password,
   dataFolder: join(data, DATA_FOLDER),
   environment: process.env,
+  keepsMetadata: !values['no-metadata'],
   ...(values.examples && {
     // Where the application makes the folders of its chats.
     examples: { folder: join(data, '../chats'), lengths: values.examples.split(',').map(Number) },

@@ -201,6 +201,7 @@ export function createThread(
       if (!isKnown) markUndelivered(question.id);
       if (reason !== 'new') returnTo(end, result);
     });
+    tree.change(question.id, asAskedAnew);
   }
 
   return Object.assign(thread, {
@@ -262,6 +263,7 @@ export function createThread(
         if (questionId !== null && !isKnown) markUndelivered(questionId);
         if (question && (isKnown || !standing)) returnTo(end, result);
       });
+      if (standing) tree.change(standing.id, asAskedAnew);
     }),
     cancel: () => run.abort(),
     dispose() {
@@ -280,4 +282,11 @@ function asDelivered(question: ThreadMessage): ThreadMessage {
   if (!question.undelivered) return question;
   const { undelivered: _, ...delivered } = question;
   return delivered;
+}
+
+/** The engine gives it another name then. */
+function asAskedAnew(question: ThreadMessage): ThreadMessage {
+  if (question.engineId === undefined) return question;
+  const { engineId: _, ...unnamed } = question;
+  return unnamed;
 }

@@ -49,9 +49,12 @@ export interface Conversations {
 export function createConversations({
   folder,
   events,
+  keepsMetadata = true,
 }: {
   readonly folder: string;
   readonly events: EventFeed;
+  /** Whether what others have noted on a message's parts comes back with them. */
+  readonly keepsMetadata?: boolean | undefined;
 }): Conversations {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const sessions = new Map<string, Session>();
@@ -147,9 +150,10 @@ export function createConversations({
       journalOf(sessionID).add({ message });
       publish('message.updated', { sessionID, info: message });
     },
-    addMessage({ info, parts }, { waits } = { waits: false }) {
+    addMessage({ info, parts: given }, { waits } = { waits: false }) {
       const { sessionID } = info;
       if (!sessions.has(sessionID)) return;
+      const parts = keepsMetadata ? given : given.map(withoutMetadata);
       const { hidden } = split(sessionID);
       const insteadOf = hidden[0]?.info.id;
       journalOf(sessionID).add({ message: info, parts, ...(waits && { waits }), ...(insteadOf && { insteadOf }) });
@@ -183,6 +187,12 @@ export function createConversations({
     takeBack: (sessionID, messageID) => void update(sessionID, (session) => ({ ...session, revert: { messageID } })),
     giveBack,
   };
+}
+
+function withoutMetadata(part: Part): Part {
+  if (part.type !== 'text') return part;
+  const { metadata: _, ...kept } = part;
+  return kept;
 }
 
 /** A damaged one is left where it is, and its conversation isn't listed. */

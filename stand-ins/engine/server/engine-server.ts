@@ -25,6 +25,7 @@ interface EngineServerOptions {
   readonly dataFolder: string;
   readonly environment: NodeJS.ProcessEnv;
   readonly examples?: ExampleConversations;
+  readonly keepsMetadata?: boolean;
 }
 
 /**
@@ -32,10 +33,10 @@ interface EngineServerOptions {
  * this one; what it is told stands in event-feed.ts.
  */
 export async function startEngineServer(options: EngineServerOptions): Promise<LocalServer> {
-  const { port, password, dataFolder, environment, examples } = options;
+  const { port, password, dataFolder, environment, examples, keepsMetadata } = options;
   const configuration = readConfiguration(environment);
   const events = createEventFeed();
-  const conversations = createConversations({ folder: join(dataFolder, 'sessions'), events });
+  const conversations = createConversations({ folder: join(dataFolder, 'sessions'), events, keepsMetadata });
   if (examples) addExampleConversations(conversations, examples);
   const permissions = createPermissionDesk({ events, folder: dataFolder });
   const questions = createQuestionDesk({ events });

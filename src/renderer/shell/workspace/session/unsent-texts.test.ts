@@ -114,6 +114,35 @@ test('what was written in a chat and changed in its messages is there after a re
   expect(next.open(draftSession()).state.text).toBe('Новое');
 });
 
+test('what version 0.28 has left, which knows no ids, is taken up, and kept as it can read it', async () => {
+  const since = 1000;
+  const file = { name: 'Договор.docx', contentType: 'application/msword', fileId: 'fil_1' };
+  const left = {
+    ...{ text: 'Черновик', files: [file], edits: { '1 Да': 'Да, но точнее' } },
+    outgoing: [
+      { text: 'Ушло', since },
+      { text: 'Не ушло', since },
+    ],
+  };
+  main.answers.chatUnsentTexts = () => success({ a: left });
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  const initial = ['Да', 'Да', 'Ушло'].map((text, place) => ({
+    ...inHistory(text, since + place),
+    ...{ id: `msg_${place}`, engineId: `msg_${place}` },
+  }));
+  const composer = open(chat('a', { initial }));
+  expect(composer.state).toMatchObject({ text: 'Черновик\n\nНе ушло', attachments: [{ name: file.name }] });
+  expect([...composer.edits]).toEqual([['msg_1', 'Да, но точнее']]);
+  composer.edits.set('msg_1', 'Да, но короче');
+  expect((await told()).a).toMatchObject({
+    ...left,
+    text: 'Черновик\n\nНе ушло',
+    edits: { '1 Да': 'Да, но короче' },
+    outgoing: [],
+  });
+});
+
 test('of a long text only its changes are told, and the whole again to whoever has lost it', async () => {
   const { unsent, open } = openWindow();
   await unsent.load();
