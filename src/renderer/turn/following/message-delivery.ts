@@ -25,6 +25,8 @@ export interface ReplacedQuestion {
   readonly messageID: string;
   /** What the chat knows it by. */
   readonly id: string;
+  /** Of a note, which says more to the model than to the person. */
+  readonly parts?: readonly PromptPart[];
 }
 
 export type SentMessage = MessageRecord & Pick<ThreadMessage, 'id'>;
@@ -80,9 +82,11 @@ export function createMessageDelivery(
 
   return {
     async send(attachments) {
+      const note = replaces?.parts;
       const text = userText(message.content);
       const skills = [...(message.metadata?.custom.skills ?? []), ...skillTokensIn(text, deps.getSkillNames())];
-      const parts = buildPromptParts({ id: message.id, skills, text, files: attachmentsToFileParts(attachments) });
+      const parts =
+        note ?? buildPromptParts({ id: message.id, skills, text, files: attachmentsToFileParts(attachments) });
       if (parts.length === 0) return { ok: false, reason: '' };
       if (stop.aborted) return 'cancelled';
       const fileIds = storedOriginals(attachments);

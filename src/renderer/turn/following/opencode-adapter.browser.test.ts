@@ -7,6 +7,7 @@ import { main } from '../../testing/fake-bridge.ts';
 import type { Attachment, AttachmentPart } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
 import { createThreadRuntime } from '../../thread-runtime/thread-runtime.ts';
+import { historyToThreadMessages } from '../messages/history-to-messages.ts';
 import { resumeSend, resumeTurn } from './follow-answer.ts';
 import { type AdapterDeps, createOpencodeAdapter } from './opencode-adapter.ts';
 import { outgoingSend } from './outgoing-send.ts';
@@ -123,6 +124,16 @@ test('only an edit and a second answer take the place of what the engine has, an
   thread.edit(thread.state.messages[2]!.id, 'Два');
   await sent(5);
   expect(replaced().slice(2)).toEqual([undefined, 'q4', 'q2']);
+});
+
+test('a task’s note is answered anew as the task has written it, not by what the person reads of it', async () => {
+  const metadata = { orvantaNote: 'task-fired', orvantaNoteLabel: 'Сработала задача' };
+  const note = { type: 'text', text: 'Проверь почту', synthetic: true, metadata };
+  const history = [{ info: { id: 'n', role: 'user' }, parts: [note] }, ...recorded.slice(1, 2)];
+  const { thread, sent } = openChat({ answers: { history }, messages: historyToThreadMessages(history) });
+  thread.reload(thread.state.messages[1]!.id);
+  await sent();
+  expect(main.prompts[0]).toMatchObject({ replaces: 'n', parts: [note] });
 });
 
 test('an edit whose history can’t be read sends nothing, and a shorter thread never takes back what it doesn’t show', async () => {

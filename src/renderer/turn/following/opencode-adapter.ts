@@ -18,7 +18,7 @@ import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import type { LeavingMessage, MessageKeeper } from './message-keeper.ts';
 import { beginSend } from './outgoing-send.ts';
-import { userText } from './prompt-parts.ts';
+import { noteParts, userText } from './prompt-parts.ts';
 import { CANCELLED_RESULT, failed } from './turn-progress.ts';
 import { stopped } from './turn-stop.ts';
 
@@ -108,5 +108,9 @@ async function replacedQuestion(
   const history = await bridge().chat.loadMessages(session).catch(refusalOf);
   if (!history.ok) return history;
   const { id, engineId: messageID } = questionInPlace(historyToThreadMessages(history.value), messages) ?? {};
-  return success(id === undefined || messageID === undefined ? null : { id, messageID });
+  if (id === undefined || messageID === undefined) return success(null);
+  const asked = messages.at(-1);
+  const isNote = asked?.metadata?.custom.note !== undefined;
+  const parts = isNote ? noteParts(history.value.find(({ info }) => info.id === messageID)?.parts ?? [], asked.id) : [];
+  return success({ id, messageID, ...(parts.length > 0 && { parts }) });
 }

@@ -3,6 +3,7 @@ import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shar
 import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachments/attachment-facts.ts';
+import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
 import { buildSkillDirective } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
@@ -25,6 +26,14 @@ export function buildPromptParts({ id, skills, text, files }: MessageToModel): r
     ...(text === '' ? [] : [{ type: 'text', text, metadata: { [MESSAGE_ID_MARK]: id } } as const]),
     ...files,
   ];
+}
+
+/** A note as the application has written it, to be answered anew. */
+export function noteParts(recorded: readonly EngineRecord[], id: string): readonly PromptPart[] {
+  return recorded.flatMap(({ type, text, metadata }) => {
+    if (type !== 'text' || typeof text !== 'string') return [];
+    return { type, text, synthetic: true, metadata: { ...recordOf(metadata), [MESSAGE_ID_MARK]: id } } as const;
+  });
 }
 
 export function userText(content: readonly MessagePart[]): string {
