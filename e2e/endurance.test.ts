@@ -110,7 +110,7 @@ test('whatever is killed and when, window, engine and server end with the same c
   const victims = VICTIMS.flatMap((victim) => Array.from({ length: KILLS }, () => victim));
   for (let turn = 1; victims.length > 0; turn += 1) {
     const kind = turn > 2 ? below(4) : 0;
-    const place = kind < 2 ? questions.length : questions.length - 1 - below(2);
+    const place = kind < 2 ? questions.length : questions.length - 1 - below(Math.min(2, questions.length));
     const question = kind === 2 ? questions[place]! : `Длинно ${20 + turn} о деле ${turn}`;
     const acted = act(question, questions[place]);
     await Promise.all([acted, kill(victims.splice(below(victims.length), 1)[0]!, acted)]);

@@ -121,7 +121,12 @@ export const chatRows = {
   chatDeleteThreadGroup: { run: ({ threads }, id) => threads.deleteGroup(id) },
   chatSearchTranscripts: { run: ({ threads }, query) => threads.searchTranscripts(query) },
 
-  chatUnsentTexts: { run: ({ unsentTexts }) => success(unsentTexts.list()) },
+  chatUnsentTexts: {
+    run({ chat, unsentTexts }) {
+      chat.windowLoaded();
+      return success(unsentTexts.list());
+    },
+  },
   chatNoteUnsentText: {
     takes: unsentNoteSchema,
     otherwise: true,

@@ -63,7 +63,10 @@ export interface ChatController
   extends WaitingForPerson,
     ChatDeletion,
     TemporaryDiscard,
-    Pick<TurnsUnderWay, 'sessionStatus' | 'reportActiveTurns' | 'abort' | 'abortUntilIdle' | 'stopOutgoing'>,
+    Pick<
+      TurnsUnderWay,
+      'windowLoaded' | 'sessionStatus' | 'reportActiveTurns' | 'abort' | 'abortUntilIdle' | 'stopOutgoing'
+    >,
     Forks,
     Compaction,
     Pick<SessionList, 'listSessions'>,
@@ -231,6 +234,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     startTurn,
     postNote: (note) => postChatNote(requests, note),
     saveAttachment: async (attachment) => saveAttachment(attachment, await isSandbox(chatsRoot, attachment.directory)),
+    windowLoaded: turns.windowLoaded,
     sessionStatus: turns.sessionStatus,
     reportActiveTurns: turns.reportActiveTurns,
     abort: turns.abort,

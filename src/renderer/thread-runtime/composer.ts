@@ -91,6 +91,11 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     );
     // An earlier message may be being answered anew by now.
     if (thread.state.running) refusals.push('Пока готовились файлы, начался другой ответ.');
+    // Words that had come back turned out to have arrived.
+    else if (!field.state.text.startsWith(message.text)) {
+      if (isEmpty(field.state)) return null;
+      refusals.push('Пока готовились файлы, часть сообщения уже дошла.');
+    }
     if (refusals.length > 0) {
       told = toast({ variant: 'destructive', title: NOT_SENT, description: refusals.join(' ') });
       return null;
@@ -133,7 +138,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     },
     async send() {
       const { state: message } = field;
-      const { id, text, attachments, sending } = message;
+      const { id, text, attachments, sending, returned } = message;
       if (isEmpty({ text: text.trim(), attachments }) || thread.state.running || sending) return;
       told?.dismiss();
       const ready = attachments.length === 0 ? [] : await readyAttachments(message);
@@ -142,7 +147,10 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       field.set({ id: crypto.randomUUID() });
       letGo(attachments);
       writeIn(field, field.state.text.slice(text.length));
-      thread.append({ id, text, attachments: ready });
+      thread.append(
+        { id, text, attachments: ready },
+        returned.map((one) => one.id),
+      );
     },
     cancel() {
       if (leaving) stay();

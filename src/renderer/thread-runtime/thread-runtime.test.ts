@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { refusal, success } from '../../shared/result.ts';
 import type { Attachment, AttachmentAdapter } from './attachment.ts';
+import { takeOut } from './message-field.ts';
 import { detached, type RunRequest, type RunResult } from './thread.ts';
 import type { MessageRecord, ThreadMessage } from './thread-message.ts';
 import { createThreadRuntime, type ThreadRuntime } from './thread-runtime.ts';
@@ -86,6 +87,24 @@ test('a question that got nowhere is marked until an answer to it arrives', asyn
   await settled();
   expect(runtime.thread.state.messages[0]!.undelivered).toBeUndefined();
   expect(answer!.undelivered).toBeUndefined();
+});
+
+test('a question that came back takes its own place when it is sent again, and only then', async () => {
+  const { runtime, settled, ask } = openEcho();
+  const { thread, composer, field } = runtime;
+  const send = async (text: string, returned: readonly string[]) => {
+    field.set({ text, returned: returned.map((id) => ({ id, text, attachments: [], since: 0 })) });
+    await composer.send();
+    await settled();
+  };
+  await ask('refused');
+  await send('refused', [thread.state.messages[0]!.id]);
+  await send('a', [thread.state.messages[0]!.id]);
+  expect(shown(runtime)).toEqual(['a', 'a 3']);
+  await ask('refused');
+  await send('b', []);
+  await send('b', [thread.state.messages[2]!.id]);
+  expect(shown(runtime)).toEqual(['a', 'a 3', 'refused', 'refused 4', 'b', 'b 5', 'b', 'b 6']);
 });
 
 test('a question that can’t take the place of an earlier one leaves the conversation as it was', async () => {
@@ -261,6 +280,13 @@ test('a message whose attachments take time waits for a running answer, and take
   expect(composer.state).toMatchObject({ text: 'b', attachments: [{ id: 'first' }] });
   thread.cancel();
   await vi.waitFor(() => expect(thread.state.running).toBe(false));
+
+  runtime.field.set({ text: 'known\n\nb', returned: [{ id: 'known', text: 'known', attachments: [], since: 0 }] });
+  const changed = composer.send();
+  takeOut(runtime.field, 'known');
+  makeReady();
+  await changed;
+  expect(composer.state).toMatchObject({ text: 'b', attachments: [{ id: 'first' }], sending: false });
 
   const late = composer.send();
   composer.setText('bc');

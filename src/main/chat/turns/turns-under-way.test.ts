@@ -28,6 +28,21 @@ test('a newer message takes the place of one that waits for its documents, and o
   expect([sent.stopped.aborted, waiting.stopped.aborted]).toEqual([false, true]);
 });
 
+test('what another window sends takes the place of what the last one had on its way, unless the engine is given that', () => {
+  const turns = createTestTurns();
+  const [waiting, handedOver, other] = [turns.begin('chat'), turns.begin('chat'), turns.begin('other')];
+  handedOver.handOver();
+  turns.windowLoaded();
+  const written = turns.begin('chat');
+  turns.begin('chat');
+  expect([waiting, handedOver, other, written].map(({ stopped }) => stopped.aborted)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
 test('a chat is taken until the last of its messages has ended', () => {
   const turns = createTestTurns();
   const [older, newer] = [turns.begin('chat'), turns.begin('chat')];

@@ -30,6 +30,11 @@ export interface TurnsUnderWay {
   begin(sessionID: string): OutgoingTurn;
   /** For one that must not be in the person's way. Null while the chat is sending, stopping or being summed up. */
   beginIfFree(sessionID: string): OutgoingTurn | null;
+  /**
+   * Another window has taken up the words of the person's messages on their way: what is sent there takes the place of
+   * those that the engine isn't being given yet.
+   */
+  windowLoaded(): void;
   /** The chat's newest message on its way. */
   latest(sessionID: string): OutgoingTurn | null;
   /** Has the chat summed up, which counts as a turn. */
@@ -67,6 +72,8 @@ interface TurnsUnderWayDeps {
 interface OwnTurn extends OutgoingTurn {
   readonly isOfPerson: boolean;
   givesWay: boolean;
+  /** The window that it comes from is gone. */
+  isLeft: boolean;
   isHandedOver: boolean;
   stop(): void;
 }
@@ -100,6 +107,7 @@ export function createTurnsUnderWay({ engine, requests, clock = realClock }: Tur
       isOfPerson,
       stopped: stop.signal,
       givesWay: false,
+      isLeft: false,
       isHandedOver: false,
       stop: () => stop.abort(),
       async giveWayDuring(task) {
@@ -153,12 +161,17 @@ export function createTurnsUnderWay({ engine, requests, clock = realClock }: Tur
 
   return {
     begin(sessionID) {
-      for (const turn of outgoingOf(sessionID)) if (turn.givesWay) turn.stop();
+      for (const turn of outgoingOf(sessionID)) {
+        if (turn.givesWay || (turn.isLeft && !turn.isHandedOver)) turn.stop();
+      }
       return start(sessionID, true);
     },
     beginIfFree(sessionID) {
       const isStopping = [...stops].some((stop) => stop.sessionID === sessionID);
       return isStopping || isTaken(sessionID) ? null : start(sessionID, false);
+    },
+    windowLoaded() {
+      for (const turn of outgoing) if (turn.isOfPerson) turn.isLeft = true;
     },
     latest: (sessionID) => outgoingOf(sessionID).at(-1) ?? null,
     async duringCompaction(sessionID, compact) {
