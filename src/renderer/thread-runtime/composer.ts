@@ -138,7 +138,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     },
     async send() {
       const { state: message } = field;
-      const { id, text, attachments, sending, returned } = message;
+      const { id, text, attachments, sending } = message;
       if (isEmpty({ text: text.trim(), attachments }) || thread.state.running || sending) return;
       told?.dismiss();
       const ready = attachments.length === 0 ? [] : await readyAttachments(message);
@@ -147,10 +147,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       field.set({ id: crypto.randomUUID() });
       letGo(attachments);
       writeIn(field, field.state.text.slice(text.length));
-      thread.append(
-        { id, text, attachments: ready },
-        returned.map((one) => one.id),
-      );
+      thread.append({ id, text, attachments: ready });
     },
     cancel() {
       if (leaving) stay();

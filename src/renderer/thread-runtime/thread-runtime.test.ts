@@ -89,24 +89,6 @@ test('a question that got nowhere is marked until an answer to it arrives', asyn
   expect(answer!.undelivered).toBeUndefined();
 });
 
-test('a question that came back takes its own place when it is sent again, and only then', async () => {
-  const { runtime, settled, ask } = openEcho();
-  const { thread, composer, field } = runtime;
-  const send = async (text: string, returned: readonly string[]) => {
-    field.set({ text, returned: returned.map((id) => ({ id, text, attachments: [], since: 0 })) });
-    await composer.send();
-    await settled();
-  };
-  await ask('refused');
-  await send('refused', [thread.state.messages[0]!.id]);
-  await send('a', [thread.state.messages[0]!.id]);
-  expect(shown(runtime)).toEqual(['a', 'a 3']);
-  await ask('refused');
-  await send('b', []);
-  await send('b', [thread.state.messages[2]!.id]);
-  expect(shown(runtime)).toEqual(['a', 'a 3', 'refused', 'refused 4', 'b', 'b 5', 'b', 'b 6']);
-});
-
 test('a question that can’t take the place of an earlier one leaves the conversation as it was', async () => {
   const { runtime, settled, ask } = openEcho();
   const { thread } = runtime;

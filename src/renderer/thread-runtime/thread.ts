@@ -69,11 +69,8 @@ export interface ResumedRun {
 export interface Thread extends Observable<ThreadState> {
   /** Reads the messages that are missing. False when they can't be read now, which a later call tries again. */
   whole(): Promise<boolean>;
-  /**
-   * Goes on with the newest conversation, also while an older variant is shown: whoever answers knows no other. `returned`
-   * names the messages that got nowhere and whose words it brings again: it takes their place at the end.
-   */
-  append(question: Question, returned?: readonly string[]): void;
+  /** Goes on with the newest conversation, also while an older variant is shown: whoever answers knows no other. */
+  append(question: Question): void;
   /** Asks a changed text in place of a message, with the same attachments. */
   edit(messageId: string, text: string): void;
   /** Has the question of this answer answered again. */
@@ -217,10 +214,10 @@ export function createThread(
       }
       return reading;
     },
-    append: whenIdle(({ id, text, attachments = [] }: Question, returned: readonly string[] = []) => {
+    append: whenIdle(({ id, text, attachments = [] }: Question) => {
       const record = { ...(id && { id }), role: 'user', content: [{ type: 'text', text }] } as const;
       tree.chooseNewest();
-      const last = endWithout(returned, tree.shown());
+      const last = tree.shown().at(-1)?.id ?? null;
       ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new', last);
     }),
     edit: whenWhole((messageId: string, text: string) => {
@@ -274,15 +271,6 @@ export function createThread(
       run.abort(DETACHED);
     },
   });
-}
-
-/** The last message before the undelivered ones among these that nothing else was asked after. */
-function endWithout(returned: readonly string[], messages: readonly ThreadMessage[]): string | null {
-  const questions = messages.filter(({ role }) => role === 'user');
-  const staying = questions.findLastIndex(({ id, undelivered }) => !undelivered || !returned.includes(id));
-  const first = questions[staying + 1];
-  const end = first ? messages.indexOf(first) : messages.length;
-  return messages[end - 1]?.id ?? null;
 }
 
 function asThreadMessage(record: MessageRecord): ThreadMessage {
