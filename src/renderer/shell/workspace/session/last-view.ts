@@ -49,6 +49,13 @@ function placeOf(shown: readonly KnownMessage[], messages: readonly Pick<Message
   return place === -1 ? shown.length : place;
 }
 
+/** Without what it says: many chats are left in a day. */
+const asKnown = ({ id, role, engineId, undelivered }: KnownMessage): KnownMessage => ({
+  ...{ id, role },
+  ...(engineId !== undefined && { engineId }),
+  ...(undelivered && { undelivered }),
+});
+
 export function rememberShown(chat: ActiveChat, messages: readonly KnownMessage[]): void {
   const sessionID = sessionIdOf(chat);
   if (sessionID === null) return;
@@ -56,5 +63,5 @@ export function rememberShown(chat: ActiveChat, messages: readonly KnownMessage[
   const place = placeOf(before, messages);
   // A view that never read the chat's beginning leaves that as the one before had it.
   const unread = place === before.length ? [] : before.slice(0, place);
-  lastViews.set(sessionID, [...unread, ...messages]);
+  lastViews.set(sessionID, [...unread, ...messages.map(asKnown)]);
 }
