@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
 import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
+import type { StateNotice } from '../../shared/state-notice.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
@@ -107,6 +108,12 @@ export interface AccountBlockInputs {
   readonly endpointLogger: Logger;
 }
 
+const TEXTS_UNSAVED: StateNotice = {
+  kind: 'texts-unsaved',
+  title: 'Написанное не сохраняется',
+  body: 'Диск переполнен или закрыт для записи. Пока это так, неотправленное пропадёт, если закрыть Orvanta.',
+};
+
 /** Builds them in the order in which they need one another; the engine starts when somebody asks for it. */
 export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const { userId, clientVersion, paths, session, device, notices, clock = realClock, logger } = inputs;
@@ -115,7 +122,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const gate = createAccountGate(session);
   const directories = engineDirectories(paths.engine);
   const knownChats = createKnownChats();
-  const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger);
+  const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger, () => notices.stateNotice(TEXTS_UNSAVED));
   const keptRecordings = createKeptRecordings(paths.keptRecordings, logger);
   const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
 

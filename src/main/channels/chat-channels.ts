@@ -123,7 +123,7 @@ export const chatRows = {
 
   chatUnsentTexts: {
     run({ chat, unsentTexts }) {
-      chat.windowLoaded();
+      chat.wordsTakenUp();
       return success(unsentTexts.list());
     },
   },

@@ -65,7 +65,7 @@ export interface ChatController
     TemporaryDiscard,
     Pick<
       TurnsUnderWay,
-      'windowLoaded' | 'sessionStatus' | 'reportActiveTurns' | 'abort' | 'abortUntilIdle' | 'stopOutgoing'
+      'wordsTakenUp' | 'sessionStatus' | 'reportActiveTurns' | 'abort' | 'abortUntilIdle' | 'stopOutgoing'
     >,
     Forks,
     Compaction,
@@ -234,7 +234,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     startTurn,
     postNote: (note) => postChatNote(requests, note),
     saveAttachment: async (attachment) => saveAttachment(attachment, await isSandbox(chatsRoot, attachment.directory)),
-    windowLoaded: turns.windowLoaded,
+    wordsTakenUp: turns.wordsTakenUp,
     sessionStatus: turns.sessionStatus,
     reportActiveTurns: turns.reportActiveTurns,
     abort: turns.abort,

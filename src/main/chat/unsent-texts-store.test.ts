@@ -29,9 +29,14 @@ test('what couldn’t be written reaches the disk as soon as it can', () => {
   onTestFinished(() => void vi.useRealTimers());
   const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'missing', 'unsent-texts.json');
   const { logger, lines } = createTestLog();
-  new UnsentTextsStore(file, logger).note({ place: 'a', unsent: unsent('Привет') });
-  vi.advanceTimersByTime(1000);
+  const onStuck = vi.fn();
+  const store = new UnsentTextsStore(file, logger, onStuck);
+  for (const text of ['При', 'Привет']) {
+    store.note({ place: 'a', unsent: unsent(text) });
+    vi.advanceTimersByTime(11_000);
+  }
   expect(lines.join()).toContain('not persisted');
+  expect(onStuck).toHaveBeenCalledOnce();
   mkdirSync(dirname(file));
   vi.advanceTimersByTime(10_000);
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: unsent('Привет') });

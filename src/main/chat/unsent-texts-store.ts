@@ -16,8 +16,12 @@ export class UnsentTextsStore {
   /** The last long note, as its JSON. The next one tells what changes in it. */
   #longNote = EMPTY_TEXT;
   #timer: NodeJS.Timeout | undefined;
+  /** Hears of the first write that fails: a text that is on no disk ends with the program. */
+  readonly #onStuck: () => void;
+  #isStuck = false;
 
-  constructor(file: string, logger: Logger) {
+  constructor(file: string, logger: Logger, onStuck = () => {}) {
+    this.#onStuck = onStuck;
     const stored = readStoredJson(file, unsentTextsSchema, () => {
       logger.warn('unsent texts are unreadable; starting empty');
     });
@@ -78,7 +82,11 @@ export class UnsentTextsStore {
 
   #write(): void {
     this.flush();
-    if (!this.#kept.isWritten) this.#writeIn(RETRY_DELAY_MS);
+    const wasStuck = this.#isStuck;
+    this.#isStuck = !this.#kept.isWritten;
+    if (!this.#isStuck) return;
+    this.#writeIn(RETRY_DELAY_MS);
+    if (!wasStuck) this.#onStuck();
   }
 }
 

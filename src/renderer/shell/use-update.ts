@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { UpdateOutcome, UpdateState } from '../../shared/update-state.ts';
 import { bridge } from '../page-bridge.ts';
-import { useApplicationInfo } from '../settings/about/use-application-info.ts';
+import { useApplicationInfo } from '../state/use-application-info.ts';
 
 const NONE: UpdateState = { phase: 'none' };
 const FAILED: UpdateOutcome = { ok: false, message: 'Не удалось обновить. Попробуйте ещё раз.' };

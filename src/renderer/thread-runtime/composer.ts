@@ -144,9 +144,9 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       const ready = attachments.length === 0 ? [] : await readyAttachments(message);
       if (ready === null || (text.trim() === '' && ready.length === 0)) return;
       // What was written and attached meanwhile belongs to the next message.
-      field.set({ id: crypto.randomUUID() });
       letGo(attachments);
       writeIn(field, field.state.text.slice(text.length));
+      field.set({ id: crypto.randomUUID() });
       thread.append({ id, text, attachments: ready });
     },
     cancel() {

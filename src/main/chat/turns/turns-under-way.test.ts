@@ -32,7 +32,7 @@ test('what another window sends takes the place of what the last one had on its 
   const turns = createTestTurns();
   const [waiting, handedOver, other] = [turns.begin('chat'), turns.begin('chat'), turns.begin('other')];
   handedOver.handOver();
-  turns.windowLoaded();
+  turns.wordsTakenUp();
   const written = turns.begin('chat');
   turns.begin('chat');
   expect([waiting, handedOver, other, written].map(({ stopped }) => stopped.aborted)).toEqual([

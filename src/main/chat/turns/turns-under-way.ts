@@ -34,7 +34,7 @@ export interface TurnsUnderWay {
    * Another window has taken up the words of the person's messages on their way: what is sent there takes the place of
    * those that the engine isn't being given yet.
    */
-  windowLoaded(): void;
+  wordsTakenUp(): void;
   /** The chat's newest message on its way. */
   latest(sessionID: string): OutgoingTurn | null;
   /** Has the chat summed up, which counts as a turn. */
@@ -170,7 +170,7 @@ export function createTurnsUnderWay({ engine, requests, clock = realClock }: Tur
       const isStopping = [...stops].some((stop) => stop.sessionID === sessionID);
       return isStopping || isTaken(sessionID) ? null : start(sessionID, false);
     },
-    windowLoaded() {
+    wordsTakenUp() {
       for (const turn of outgoing) if (turn.isOfPerson) turn.isLeft = true;
     },
     latest: (sessionID) => outgoingOf(sessionID).at(-1) ?? null,

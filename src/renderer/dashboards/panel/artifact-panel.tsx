@@ -1,8 +1,8 @@
 import ChartColumn from 'lucide-react/icons/chart-column';
 import { lazy, Suspense, useState } from 'react';
+import { PanelStrip, PanelTab } from '../../kit/panel-strip.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { SourceOpeners } from '../view-services.ts';
-import { PanelStrip, PanelTab } from './panel-strip.tsx';
 import { type Picture, versionLabel } from './shelf.ts';
 
 /** With the views, the charting library and all that reads dashboards, which nobody needs before the first one. */

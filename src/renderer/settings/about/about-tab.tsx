@@ -1,7 +1,7 @@
 import { OrvantaMark } from '../../kit/orvanta-mark.tsx';
+import { useApplicationInfo } from '../../state/use-application-info.ts';
 import { buildAboutInfo } from '../../wording/about-wording.ts';
 import { ReleaseHistory } from './release-history.tsx';
-import { useApplicationInfo } from './use-application-info.ts';
 
 interface AboutTabProps {
   readonly serverOrigin: string;

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { SessionState } from '../../../shared/session-state.ts';
 import { bridge, bridgeAvailable } from '../../page-bridge.ts';
-import { useApplicationInfo } from '../../settings/about/use-application-info.ts';
+import { useApplicationInfo } from '../../state/use-application-info.ts';
 import { LoginForm, SignInFrame } from '../sign-in/login-form.tsx';
 import { loadAnew } from './load-anew.ts';
 

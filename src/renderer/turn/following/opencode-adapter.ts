@@ -16,8 +16,7 @@ import { historyToThreadMessages } from '../messages/history-to-messages.ts';
 import { questionInPlace } from '../messages/known-messages.ts';
 import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
-import type { LeavingMessage, MessageKeeper } from './message-keeper.ts';
-import { beginSend } from './outgoing-send.ts';
+import { beginSend, type LeavingMessage, type MessageKeeper } from './outgoing-send.ts';
 import { noteParts, userText } from './prompt-parts.ts';
 import { CANCELLED_RESULT, failed } from './turn-progress.ts';
 import { stopped } from './turn-stop.ts';
@@ -48,13 +47,14 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const leaving = { ...questionOf(question), ...(insteadOf && { insteadOf }) };
   // The engine still has a question that is to be answered again, whatever comes of it.
   const keeper = (reason === 'reload' && !question.undelivered ? null : deps.keeper) ?? null;
+  const onStopped = keeper ? deps.onStopped : undefined;
   const isInPlace = reason !== 'new';
   keeper?.leave(leaving, null);
   const ready = await makeReady(deps, request);
   if (ready === 'cancelled' || !ready.ok) {
     const isStopped = ready === 'cancelled';
     keeper?.comeBack(question.id, { isShown: !detached(signal), isInPlace: isInPlace && !isStopped });
-    if (isStopped) deps.onStopped?.();
+    if (isStopped) onStopped?.();
     else if (keeper && detached(signal)) deps.onFailedUnseen?.(ready.reason);
     yield { ...(isStopped ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
     return;
@@ -64,7 +64,7 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
   const send = beginSend(deps, { ...ready.value, message, wait, keeper, isInPlace });
-  yield* followSend(send, signal, deps.onStopped);
+  yield* followSend(send, signal, onStopped);
 }
 
 function questionOf({ id, content, attachments }: ThreadMessage): LeavingMessage {

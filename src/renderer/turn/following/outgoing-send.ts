@@ -5,6 +5,7 @@ import { turnActivity } from '../../engine/turn-activity.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { createObservable, type Observable } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
+import type { Question } from '../../thread-runtime/thread.ts';
 import {
   createMessageDelivery,
   type DeliveryDeps,
@@ -14,10 +15,32 @@ import {
   type SendOutcome,
   type SentMessage,
 } from './message-delivery.ts';
-import type { MessageKeeper } from './message-keeper.ts';
 import { stopEngine, stopped } from './turn-stop.ts';
 
 export const PREPARATION_TICK_MS = 1000;
+
+export interface LeavingMessage extends Question {
+  readonly id: string;
+  /** A message that got nowhere, of which this one was made. */
+  readonly insteadOf?: string;
+}
+
+/** Keeps the person's messages until the engine has them. */
+export interface MessageKeeper {
+  /** A message sets out; the session is null while its chat is only being made. */
+  leave(message: LeavingMessage, session: SessionRef | null): void;
+  /** The engine has it. */
+  arrived(messageId: string): void;
+  /** The engine didn't get it, as far as is known: it is the person's again. */
+  comeBack(messageId: string, way: WayBack): void;
+}
+
+interface WayBack {
+  /** An open thread shows it, with the reason. */
+  readonly isShown: boolean;
+  /** It stands there in the place of an earlier message, and can be asked again there. */
+  readonly isInPlace: boolean;
+}
 
 /** One message on its way to the engine. It goes on when its chat is left. */
 export interface OutgoingSend extends PreparedMessage {

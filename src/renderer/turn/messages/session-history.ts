@@ -24,6 +24,7 @@ type EntryKind =
 /** As many entries as were given, in the same order. */
 export function readHistory(entries: readonly unknown[]): readonly HistoryEntry[] {
   let question: HistoryEntry['parts'] | null = null;
+  let questionId: string | null = null;
   let overflowed = false;
   let repeatsNext = false;
   return entries.map((value) => {
@@ -35,13 +36,14 @@ export function readHistory(entries: readonly unknown[]): readonly HistoryEntry[
       overflowed = parts.some(({ type, overflow }) => type === 'compaction' && overflow === true);
       repeatsNext = false;
     } else if (kind === 'question') {
-      const repeated: boolean =
-        (question !== null && typedIdIn(parts) !== null && typedIdIn(parts) === typedIdIn(question)) ||
-        (repeatsNext && (question === null || isCopiedQuestion(parts, question)));
+      const id = typedIdIn(parts);
+      const isNamed = id !== null && id === questionId;
+      const repeated = isNamed || (repeatsNext && (question === null || isCopiedQuestion(parts, question)));
       overflowed = false;
       repeatsNext = false;
       if (repeated) return { ...entry, kind: 'repeated' };
       question = parts;
+      questionId = id;
     }
     return entry;
   });

@@ -25,6 +25,7 @@ export class BegunEdits extends Map<string, string> {
 
   override delete(id: string): boolean {
     const known = super.delete(id);
+    this.#places.delete(id);
     this.#onChange();
     return known;
   }
@@ -47,8 +48,8 @@ export class BegunEdits extends Map<string, string> {
       const now = ids.has(id) ? undefined : messages.find((_, index) => placeOf(messages, index) === place)?.id;
       if (text === undefined || now === undefined) continue;
       super.delete(id);
-      super.set(now, text);
       this.#places.delete(id);
+      super.set(now, text);
       this.#places.set(now, place);
     }
   }

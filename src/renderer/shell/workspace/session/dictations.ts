@@ -38,7 +38,7 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
   let known: readonly ChatDictation[] = [];
   let isLoaded = false;
 
-  const findAt = (place: string | null) => known.find(({ chat }) => place !== null && placeOf(chat()) === place);
+  const findAt = (place: string) => known.find(({ chat }) => placeOf(chat()) === place);
 
   function add(chat: () => ActiveChat): ChatDictation {
     const added: ChatDictation = {

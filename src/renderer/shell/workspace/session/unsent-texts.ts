@@ -15,7 +15,7 @@ import {
 import type { Question } from '../../../thread-runtime/thread.ts';
 import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
-import type { LeavingMessage, MessageKeeper } from '../../../turn/following/message-keeper.ts';
+import type { LeavingMessage, MessageKeeper } from '../../../turn/following/outgoing-send.ts';
 import { userText } from '../../../turn/following/prompt-parts.ts';
 import { isNamedByEngine } from '../../../turn/messages/known-messages.ts';
 import { type ActiveChat, draftSession, sessionIdOf } from '../active-chat.ts';
@@ -93,7 +93,7 @@ export function createUnsentTexts(): UnsentTexts {
   let open: OpenView | null = null;
 
   const placeIn = (chat: ActiveChat) => {
-    const place = sessionIdOf(chat) ?? (chat.temporary ? `${TEMPORARY_DRAFT}${chat.viewKey}` : NEW_CHAT);
+    const place = placeOf(chat);
     if (chat.temporary) secretPlaces.add(place);
     return place;
   };
@@ -189,6 +189,9 @@ export function createUnsentTexts(): UnsentTexts {
     for (const [place, known] of fields) {
       if (known !== field) continue;
       fields.delete(place);
+      const begun = edits.get(place);
+      edits.delete(place);
+      if (begun) edits.set(to, begun);
       note(place);
     }
     fields.set(to, field);
@@ -200,22 +203,17 @@ export function createUnsentTexts(): UnsentTexts {
   const editsAt = (place: string) => {
     const known = edits.get(place);
     if (known) return known;
-    const begun = newEdits();
-    edits.set(place, begun);
-    return begun;
-  };
-  const newEdits = (): BegunEdits => {
     const begun: BegunEdits = new BegunEdits(() => {
-      for (const [place, known] of edits) if (known === begun) note(place);
+      for (const [now, changed] of edits) if (changed === begun) note(now);
     });
+    edits.set(place, begun);
     return begun;
   };
 
   return {
     fieldOf: (chat) => fieldAt(placeIn(chat)) ?? createMessageField(),
     editsOf(chat, shown = chat.initial) {
-      const id = sessionIdOf(chat);
-      const begun = id === null ? newEdits() : editsAt(id);
+      const begun = editsAt(placeIn(chat));
       begun.recognise(shown);
       return begun;
     },
@@ -236,14 +234,11 @@ export function createUnsentTexts(): UnsentTexts {
         for (const message of messagesAt(place, 'refused')) become(message, 'back');
         fill(place, true);
         open = null;
-        if (place.startsWith(TEMPORARY_DRAFT)) fields.delete(place);
+        if (place.startsWith(TEMPORARY_DRAFT)) for (const kept of [fields, edits]) kept.delete(place);
       };
     },
     chatChanged(chat) {
-      if (!open) return;
-      const id = sessionIdOf(chat);
-      if (id !== null && open.edits instanceof BegunEdits) edits.set(id, open.edits);
-      placeField(open.field, placeIn(chat));
+      if (open) placeField(open.field, placeIn(chat));
     },
     add(chat, text) {
       const place = placeIn(chat);
@@ -340,9 +335,8 @@ function heldBy({ files = [] }: OutgoingText, attachments: readonly Attachment[]
   );
 }
 
-/** Null for a temporary chat that isn't made yet: nothing of it stays. */
-export function placeOf(chat: ActiveChat): string | null {
-  return sessionIdOf(chat) ?? (chat.temporary ? null : NEW_CHAT);
+export function placeOf(chat: ActiveChat): string {
+  return sessionIdOf(chat) ?? (chat.temporary ? `${TEMPORARY_DRAFT}${chat.viewKey}` : NEW_CHAT);
 }
 
 /** A chat of which nothing but its place is known. */

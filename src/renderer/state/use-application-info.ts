@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { ApplicationInfo } from '../../../shared/application-info.ts';
-import { bridge } from '../../page-bridge.ts';
+import type { ApplicationInfo } from '../../shared/application-info.ts';
+import { bridge } from '../page-bridge.ts';
 
 const POLL_MS = 60_000;
 

@@ -2,9 +2,9 @@ import Maximize2 from 'lucide-react/icons/maximize-2';
 import Minimize2 from 'lucide-react/icons/minimize-2';
 import X from 'lucide-react/icons/x';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
-import { Button } from '../../kit/button.tsx';
-import { Hint } from '../../kit/tooltip.tsx';
-import { useKeptFocus } from '../../kit/use-kept-focus.ts';
+import { Button } from './button.tsx';
+import { Hint } from './tooltip.tsx';
+import { useKeptFocus } from './use-kept-focus.ts';
 
 interface PanelStripProps {
   readonly tabs: ReactNode;
