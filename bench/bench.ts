@@ -7,7 +7,7 @@ import { benchExportedPage } from './exported-page.ts';
 import { benchFindInChat } from './find-in-chat.ts';
 import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
-import { benchLargeDraft } from './large-draft.ts';
+import { benchLargeDraft, benchUnbrokenDraft } from './large-draft.ts';
 import { benchLongChats } from './long-chats.ts';
 import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
@@ -33,6 +33,7 @@ export async function printFigures(): Promise<void> {
     benchTickedTools,
     benchExportedPage,
     benchLargeDraft,
+    benchUnbrokenDraft,
     benchFoldedEvents,
     benchCanonicalJson,
     benchSpecRepair,

@@ -36,6 +36,33 @@ export async function benchLargeDraft(): Promise<Figure[]> {
   }));
 }
 
+const UNBROKEN = 'слово и дело, '.repeat(4000).slice(0, 50_000);
+
+/** A key in a long text without line breaks, pasted into the message field, as a ratio to one in a bare field that was filled by script. */
+export async function benchUnbrokenDraft(): Promise<Figure[]> {
+  const [own, beside] = [await launchApp(), await launchApp()];
+  for (const { signIn, page } of [own, beside]) {
+    await signIn();
+    await page.locator('[data-composer-input]:enabled').waitFor();
+  }
+  await beside.page.evaluate(addBareField);
+  await own.page.locator('[data-composer-input]').focus();
+  await own.page.keyboard.insertText(UNBROKEN);
+  await beside.page.locator('[data-bare]').evaluate(replaceText, UNBROKEN);
+
+  const ratios: number[] = [];
+  for (let round = 0; round < 5; round += 1) {
+    ratios.push((await endKeyMs(own.page, '[data-composer-input]')) / (await endKeyMs(beside.page, '[data-bare]')));
+  }
+  for (const { quit } of [own, beside]) await quit();
+  return [{ name: 'key in 50,000 unbroken characters / bare', ...medianAndSpread(ratios) }];
+}
+
+async function endKeyMs(page: Page, selector: string): Promise<number> {
+  await page.locator(selector).evaluate(putCaret, UNBROKEN.length + 1000);
+  return keyMs(page);
+}
+
 /** Over the composer, with its letters. */
 function addBareField(): void {
   const own = document.querySelector('[data-composer-input]')!;
@@ -56,18 +83,22 @@ async function keysMs(page: Page, selector: string): Promise<Record<Place, numbe
   const medians = { ...PLACES };
   for (const [place, caret] of Object.entries(PLACES)) {
     await field.evaluate(putCaret, caret);
-    const took: number[] = [];
-    // The first key comes before all is laid out.
-    for (let key = -1; key < KEYS; key += 1) {
-      const watched = await page.evaluateHandle(watchKey);
-      await page.keyboard.press('x');
-      const ms = await watched.evaluate(({ painted }) => painted);
-      if (key >= 0) took.push(ms);
-    }
-    medians[place as Place] = medianAndSpread(took).ratio;
+    medians[place as Place] = await keyMs(page);
   }
   await field.evaluate(replaceText, '');
   return medians;
+}
+
+async function keyMs(page: Page): Promise<number> {
+  const took: number[] = [];
+  // The first key comes before all is laid out.
+  for (let key = -1; key < KEYS; key += 1) {
+    const watched = await page.evaluateHandle(watchKey);
+    await page.keyboard.press('x');
+    const ms = await watched.evaluate(({ painted }) => painted);
+    if (key >= 0) took.push(ms);
+  }
+  return medianAndSpread(took).ratio;
 }
 
 function replaceText(field: Element, text: string): void {

@@ -4,7 +4,7 @@ import type { EditingCommand } from '../../platform/page.ts';
 
 /** For the menus and dialogs that the platform draws by itself; the interface has its own tokens. */
 export const platformLook: Look = {
-  font: 'Onest Variable, system-ui, sans-serif',
+  font: 'Onest, system-ui, sans-serif',
   light: {
     surface: '#fffdfa',
     text: '#141210',

@@ -147,7 +147,7 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
   return stop;
 }
 
-const CHART_FONT = '"Onest", "Onest Variable", system-ui, sans-serif';
+const CHART_FONT = '"Onest", system-ui, sans-serif';
 
 function readChartTheme(element: Element): ChartTheme {
   const style = getComputedStyle(element);
