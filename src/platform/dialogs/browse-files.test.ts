@@ -21,7 +21,7 @@ const texts = { language: 'ru', notFound: 'not found', unreadable: 'unreadable' 
 const accept = (...names: string[]): FileBrowserWish => ({ kind: 'accept', names, extension: 'md' });
 
 /** A person with a plan: their wishes in order, and whether they replace files. */
-async function browse(pick: FileBrowserRequest['pick'], wishes: FileBrowserWish[], replaces = false) {
+async function browse(pick: FileBrowserRequest['pick'], wishes: FileBrowserWish[], replaces = false, start = folder) {
   const seen: string[] = [];
   const answers: Record<string, (argument: never) => unknown> = {
     nextWish: () => wishes.shift() ?? { kind: 'cancel' },
@@ -33,12 +33,18 @@ async function browse(pick: FileBrowserRequest['pick'], wishes: FileBrowserWish[
     },
   };
   const call = async (method: string, argument?: unknown) => answers[method]?.(argument as never);
-  const chosen = await browseFiles({ call } as unknown as DrawnDialog<never>, { pick, texts }, folder);
+  const chosen = await browseFiles({ call } as unknown as DrawnDialog<never>, { pick, texts }, start);
   return { chosen: chosen?.map((path) => path.slice(folder.length + 1)) ?? null, seen: seen.slice(1), first: seen[0] };
 }
 
 test('shows folders first and names as people count them, without hidden files', async () => {
   expect((await browse('file', [])).first).toBe('Отчёты, файл 9.txt, файл 10.txt');
+});
+
+test('starts in the nearest folder above one that is not there', async () => {
+  const { chosen, first } = await browse('save', [accept('чат')], false, join(folder, 'Загрузки', 'Orvanta'));
+  expect(first).toBe('Отчёты, файл 9.txt, файл 10.txt');
+  expect(chosen).toEqual(['чат.md']);
 });
 
 test.each<[string, Parameters<typeof browse>, string[] | null, string[]]>([

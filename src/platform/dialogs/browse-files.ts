@@ -48,7 +48,7 @@ export async function browseFiles(
     return kind === null || (kind === 'file' && browser.call('confirmReplacing', basename(file)));
   };
 
-  await go(start);
+  await go(await nearestFolder(start));
   for (;;) {
     const wish = await browser.call('nextWish');
     if (wish.kind === 'cancel') return null;
@@ -63,6 +63,16 @@ export async function browseFiles(
       if (chosen) return chosen;
     }
   }
+}
+
+/** The folder itself, or the first above it that can be looked into. */
+async function nearestFolder(path: string): Promise<string> {
+  const parent = dirname(path);
+  if (parent === path) return path;
+  return readdir(path).then(
+    () => path,
+    () => nearestFolder(parent),
+  );
 }
 
 async function kindOf(path: string): Promise<'file' | 'folder' | null> {
