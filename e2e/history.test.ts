@@ -99,7 +99,7 @@ test('an answer is written anew in its own place, past a message that never reac
   await press('Сгенерировать заново', answerTo('Длинно 3'));
   await answerTo('Длинно 3').getByText('2 / 2').waitFor();
   await rest();
-  expect(await shown()).toEqual(['Длинно 1', 'Длинно 20', 'Длинно 3', 'Длинно 3']);
+  expect(await shown()).toEqual(['Длинно 1', 'Длинно 20', 'Длинно 3']);
   expect(await chatInEngine(app.page)).toMatchObject({ questions: ['Длинно 1', 'Длинно 20', 'Длинно 3'] });
 });
 

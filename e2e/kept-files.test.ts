@@ -74,3 +74,22 @@ test('a message that waited for its document comes back with it when the window 
   settings.preparationMs = 0;
   await expect.poll(lastAsked).toContain('Цена: 500 рублей');
 });
+
+test('a message whose file is still on its way leaves its new chat by itself, and only that', async () => {
+  const { page } = app;
+  const mend = server.box.fail('POST /v1/files', { delayMs: 2000 });
+  await page.keyboard.press('Control+N');
+  await dropFile(app, 'Акт.docx', docx(['Работы: 40 часов']));
+  await field().fill('Сколько часов?');
+  await page.keyboard.press('Enter');
+  await page.getByText('Отправлю, как только загрузятся файлы').waitFor({ state: 'attached' });
+  await page.keyboard.press('Control+N');
+  await field().fill('Здесь другое');
+  await expect.poll(lastAsked).toContain('Работы: 40 часов');
+  mend();
+  expect(await field().inputValue()).toBe('Здесь другое');
+  await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Сколько часов?' }).click();
+  await page.getByRole('article', { name: 'Вы' }).getByText('Сколько часов?').waitFor();
+  expect(await field().inputValue()).toBe('');
+  await page.getByRole('button', { name: 'Новый чат черновик' }).waitFor();
+});

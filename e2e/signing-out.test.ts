@@ -84,6 +84,21 @@ test('a message that waits for its document goes out in nobody else’s name, an
   await expect.poll(() => field().inputValue()).toBe('Какая цена?');
 });
 
+test('an answer that a sign-out cuts off says so', async () => {
+  const { page } = app;
+  await page.keyboard.press('Control+N');
+  await field().fill('Длинно 5000');
+  await page.keyboard.press('Enter');
+  await page.getByText('Пишу ответ…').waitFor();
+  await signOut();
+  await signIn('admin');
+  await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Длинно 5000' }).click();
+  await page
+    .getByText(/Вы вышли из Orvanta посреди ответа/)
+    .first()
+    .waitFor();
+});
+
 test('what was said before a sign-out, and not written down by then, is kept for its person', async () => {
   const { page } = app;
   await page.keyboard.press('Control+N');

@@ -62,6 +62,7 @@ import type {
   PreparedFile,
   StoredDocument,
 } from '../shared/document-reading.ts';
+import type { NamedVariant, VariantRequest } from '../shared/earlier-variant.ts';
 import type { RelayedEvent } from '../shared/engine-event.ts';
 import type {
   CompactionRequest,
@@ -187,6 +188,7 @@ export const IPC_CHANNELS = {
   ),
   chatListSessions: request<void, ChatResult<readonly LocalSession[]>>('orvanta:chat:list-sessions'),
   chatLoadMessages: request<SessionRef | HistoryPieceRequest, HistoryPiece>('orvanta:chat:load-messages'),
+  chatEarlierVariant: request<VariantRequest, ChatResult<NamedVariant | null>>('orvanta:chat:earlier-variant'),
   chatSavedPermissions: request<string, ChatResult<readonly SavedPermission[]>>('orvanta:chat:saved-permissions'),
   chatDeleteSavedPermission: request<string, ChatResult<null>>('orvanta:chat:delete-saved-permission'),
   chatUnsentTexts: request<void, ChatResult<Readonly<Record<string, UnsentText>>>>('orvanta:chat:unsent-texts'),

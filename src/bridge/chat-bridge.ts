@@ -35,6 +35,7 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
       createSession({ workingDirectory, temporary: options.temporary ?? false, preset: options.preset }),
     listSessions: request('chatListSessions'),
     loadMessages: request('chatLoadMessages', unchanged),
+    earlierVariant: request('chatEarlierVariant', unchanged),
     setTitle: request('chatSetTitle', unchanged),
     deleteSession: request('chatDeleteSession', unchanged),
     discardTemporary: request('chatDiscardTemporary', unchanged),

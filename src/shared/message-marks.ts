@@ -10,6 +10,12 @@ export const NOTE_LABEL_MARK = 'orvantaNoteLabel';
  */
 export const MESSAGE_ID_MARK = 'orvantaMessage';
 
+/** Beside it: when the person sent the message, before its files were ready; in milliseconds since the epoch. */
+export const ASKED_AT_MARK = 'orvantaAskedAt';
+
+/** In the metadata of a message's text: the files that stayed behind, each with the reason. */
+export const LEFT_OUT_MARK = 'orvantaLeftOut';
+
 /** Null for a message that the engine alone has named, also where it has lost the mark. */
 export function typedIdIn(parts: readonly JsonObject[]): string | null {
   return markIn(parts, MESSAGE_ID_MARK);

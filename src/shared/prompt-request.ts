@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { variantPlaceSchema } from './earlier-variant.ts';
 import { engineIdSchema, sessionRefSchema } from './engine-session.ts';
 
 const textsSchema = z.array(z.string()).readonly();
@@ -38,6 +39,6 @@ export const promptRequestSchema = sessionRefSchema.extend({
   filesWaitedMs: z.number().exactOptional(),
   preset: turnPresetSchema.exactOptional(),
   /** The engine's question whose place this one takes; what followed that one goes with it. */
-  replaces: engineIdSchema.exactOptional(),
+  replaces: variantPlaceSchema.extend({ messageID: engineIdSchema }).exactOptional(),
 });
 export type PromptRequest = Readonly<z.infer<typeof promptRequestSchema>>;

@@ -33,13 +33,18 @@ test('a suspended account asks the server nothing and nobody to sign in, and goe
   expect(await threads.listThreads({})).toMatchObject({ ok: true, value: { items: [] } });
 });
 
-test('what was being written in a chat is kept when the account ends, and goes with the chat', async () => {
+test('what was being written in a chat, or replaced there, is kept when the account ends, and goes with the chat', async () => {
   const { block, paths } = await openTestAccount();
   const unsent = { text: 'Черновик', edits: {}, outgoing: [] };
-  for (const place of ['left', 'deleted']) block.unsentTexts.note({ place, unsent });
+  const replaced = { after: null, isAskedAnew: false, messages: [{ info: { id: 'question' }, parts: [] }] };
+  for (const place of ['left', 'deleted']) {
+    block.unsentTexts.note({ place, unsent });
+    await block.earlierVariants.keep(place, replaced, []);
+  }
   await block.chat.deleteSession({ sessionID: 'deleted', directory: '' });
   await block.dispose();
   expect(JSON.parse(readFileSync(paths.unsentTexts, 'utf8'))).toEqual({ left: unsent });
+  expect(readdirSync(paths.earlierVariants)).toEqual(['left']);
 });
 
 test('an engine that the server keeps from starting starts by itself once the server answers', async () => {

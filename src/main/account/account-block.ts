@@ -11,6 +11,8 @@ import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordin
 import { createKnownChats } from '../chat/sessions/known-chats.ts';
 import { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
 import type { TaskPanel } from '../chat/tasks/panel/task-panel.ts';
+import { createCutOffAnswers } from '../chat/turns/cut-off-answers.ts';
+import { createEarlierVariants, type EarlierVariants } from '../chat/turns/earlier-variants.ts';
 import { UnsentTextsStore } from '../chat/unsent-texts-store.ts';
 import { withDashboardSnapshots } from '../dashboards/dashboard-snapshots.ts';
 import { createShowArtifact } from '../dashboards/show-artifact.ts';
@@ -55,6 +57,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly chat: AccountChat;
   readonly unsentTexts: UnsentTextsStore;
   readonly keptRecordings: KeptRecordings;
+  readonly earlierVariants: EarlierVariants;
   readonly tasks: TaskPanel;
   readonly contextBreakdowns: ContextBreakdownStore;
   readonly threads: ThreadSidebar;
@@ -125,6 +128,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const unsentTexts = new UnsentTextsStore(paths.unsentTexts, logger, () => notices.stateNotice(TEXTS_UNSAVED));
   const keptRecordings = createKeptRecordings(paths.keptRecordings, logger);
   const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
+  const earlierVariants = createEarlierVariants(paths.earlierVariants, logger);
+  const cutOffAnswers = createCutOffAnswers(paths.cutOffAnswers, logger);
 
   const skills = createAccountSkills({
     gate,
@@ -180,6 +185,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     tasks.scheduler.removeSession(sessionID);
     unsentTexts.forget(sessionID);
     void keptRecordings.forgetChat(sessionID);
+    earlierVariants.forgetChat(sessionID);
+    cutOffAnswers.forgetChat(sessionID);
     contextBreakdowns.discard(sessionID);
   };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
@@ -207,16 +214,21 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     contextBreakdowns,
     forgetChat,
     tableChoices,
+    earlierVariants,
+    cutOffAnswers,
     onTurnFolder: window.noteFolder,
     notices,
     logger,
   });
+  // The program may have ended before they went with their chats.
+  for (const sessionID of mirror.deletedElsewhere.list()) earlierVariants.forgetChat(sessionID);
   dashboards.refresh();
   const unsubscribe = [
     ...window.unsubscribe,
     ...untilTasksEnd,
     ...mirror.unsubscribe,
     ...untilChatsEnd,
+    engine.onEvent(cutOffAnswers.track),
     watchStalledEngine({ engine, gate, clock }),
     gate.onServerBack(dashboards.refresh),
   ];
@@ -232,6 +244,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   });
   // What changes from now on is news, even before the first message.
   void stateWatch.look();
+  // An engine that was started without the server learns the connectors then, before somebody asks for them.
+  unsubscribe.push(gate.onServerBack(() => void stateWatch.look()));
 
   const saveNow = () => {
     for (const store of [unsentTexts, tableChoices]) store.flush();
@@ -247,6 +261,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       gate.end,
       tasks.scheduler.dispose,
       saveNow,
+      () => cutOffAnswers.note(isQuitting ? 'ended' : 'signed-out'),
       ...unsubscribe,
       async () => {
         await engine.dispose();
@@ -256,6 +271,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       () => logger.info('Account block: disposed'),
     ]);
   };
+  let isQuitting = false;
   let disposing: Promise<void> | null = null;
 
   return {
@@ -265,6 +281,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     chat,
     unsentTexts,
     keptRecordings,
+    earlierVariants,
     bugReports: inputs.bugReports,
     threads: mirror.sidebar,
     skills: skills.settings,
@@ -285,6 +302,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
       skillsChangedHere: () => stateWatch.skillsChangedHere(),
     },
     suspend(quitting) {
+      isQuitting = quitting;
       gate.close();
       if (!quitting) tasks.scheduler.pauseAll();
       void engine.resyncGateway();

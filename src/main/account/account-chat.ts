@@ -3,6 +3,8 @@ import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
 import type { KnownChats } from '../chat/sessions/known-chats.ts';
 import { createSpeechToText } from '../chat/speech-to-text.ts';
 import type { TableChoicesStore } from '../chat/tables/table-choices-store.ts';
+import type { CutOffAnswers } from '../chat/turns/cut-off-answers.ts';
+import type { EarlierVariants } from '../chat/turns/earlier-variants.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { EngineDirectories } from '../engine/workspace/engine-directories.ts';
@@ -26,6 +28,8 @@ interface AccountChatDeps {
   readonly mirror: ChatMirror;
   readonly contextBreakdowns: ContextBreakdownStore;
   readonly tableChoices: TableChoicesStore;
+  readonly earlierVariants: EarlierVariants;
+  readonly cutOffAnswers: CutOffAnswers;
   /** The chat is deleted. */
   forgetChat(sessionID: string): void;
   onTurnFolder(directory: string): void;
@@ -49,6 +53,8 @@ export function createAccountChat(deps: AccountChatDeps) {
     engineRoot: directories.root,
     chatsRoot: directories.chats,
     knownChats: deps.knownChats,
+    earlierVariants: deps.earlierVariants,
+    cutOffAnswers: deps.cutOffAnswers,
     grantedFolders: deps.grantedFolders,
     hasSessionToken: () => gate.getToken() !== null,
     readCatalog: () => gate.request('models'),

@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { SessionState } from '../../shared/session-state.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
@@ -10,7 +9,6 @@ import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';
 import type { Reporting } from '../reporting/reporting.ts';
 import type { ServerLink } from '../server/connection/server-link.ts';
-import type { ServerSession } from '../server/connection/server-session.ts';
 import type { AccountBlock } from './account-block.ts';
 import { type AccountSeat, AccountUnknown } from './account-seat.ts';
 
@@ -122,16 +120,4 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         });
     },
   };
-}
-
-/** The id of the signed-in person's account, or null whatever went wrong. */
-export async function identifyAccount(session: Pick<ServerSession, 'state' | 'request'>): Promise<string | null> {
-  if (!session.state().authenticated) return null;
-  const reply = await session.request('me');
-  return reply.outcome === 'response' && reply.status === 200 ? readAccountId(reply.body) : null;
-}
-
-function readAccountId(body: unknown): string | null {
-  const { id } = asJsonObject(asJsonObject(body).user);
-  return typeof id === 'string' && id !== '' ? id : null;
 }

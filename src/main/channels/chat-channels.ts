@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { asJsonObject } from '../../contract/json-object.ts';
 import type { ChatResult } from '../../shared/chat-result.ts';
+import { variantRequestSchema } from '../../shared/earlier-variant.ts';
 import {
   compactionRequestSchema,
   engineIdSchema,
@@ -62,6 +63,11 @@ export const chatRows = {
     takes: z.union([historyPieceRequestSchema, sessionRefSchema]),
     otherwise: INVALID_CHAT,
     run: ({ chat }, wanted) => ('before' in wanted ? chat.loadHistoryPiece(wanted) : chat.loadMessages(wanted)),
+  },
+  chatEarlierVariant: {
+    takes: variantRequestSchema,
+    otherwise: INVALID_CHAT,
+    run: async ({ earlierVariants }, { sessionID, before }) => success(await earlierVariants.read(sessionID, before)),
   },
   chatRemoteMessages: {
     takes: anyText,

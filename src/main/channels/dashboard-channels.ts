@@ -6,7 +6,6 @@ import {
   recordsPageRequestSchema,
 } from '../../dashboard-spec/records/record-requests.ts';
 import { refusal } from '../../shared/result.ts';
-import { dashboardsAtHand } from './dashboards-at-hand.ts';
 import { anyText } from './loose-texts.ts';
 import type { RequestRows } from './request-row.ts';
 
@@ -28,8 +27,8 @@ export const dashboardRows = {
   chatArtifactVersion: {
     takes: dashboardTargetSchema,
     otherwise: NO_DASHBOARD,
-    onFault: withoutAccount,
-    answer: async (app, { artifactId, version }) => (await dashboardsAtHand(app)).version(artifactId, version),
+    withoutAccount,
+    run: ({ artifacts }, { artifactId, version }) => artifacts.version(artifactId, version),
   },
   chatArtifactVersions: {
     takes: anyText,
@@ -40,8 +39,8 @@ export const dashboardRows = {
   chatArtifacts: {
     takes: artifactListLimitSchema,
     otherwise: NO_DASHBOARD,
-    onFault: withoutAccount,
-    answer: async (app, limit) => (await dashboardsAtHand(app)).list(limit ?? undefined),
+    withoutAccount,
+    run: ({ artifacts }, limit) => artifacts.list(limit ?? undefined),
   },
   chatArtifactRecords: {
     takes: recordsPageRequestSchema,

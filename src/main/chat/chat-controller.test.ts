@@ -67,7 +67,7 @@ test('a question takes the place of one that is being answered, and none goes ou
   await vi.waitFor(() => expect(writtenIn(account)).not.toBe(''), PATIENCE);
   const history = await chat.loadMessages(session);
   const messageID = String(history.ok && history.value[0]?.info.id);
-  expect(await session.prompt('Привет', { replaces: messageID })).toEqual(DONE);
+  expect(await session.prompt('Привет', { replaces: { messageID, after: null, isAskedAnew: false } })).toEqual(DONE);
   await session.answer(2);
   const questions = async () => {
     const loaded = await chat.loadMessages(session);
@@ -78,7 +78,9 @@ test('a question takes the place of one that is being answered, and none goes ou
   expect(await questions()).toEqual([[replaces, 'Привет']]);
 
   chat.stopOutgoing();
-  const refused = await session.prompt('Ещё раз', { replaces: String(replaces) });
+  const refused = await session.prompt('Ещё раз', {
+    replaces: { messageID: String(replaces), after: null, isAskedAnew: false },
+  });
   expect(refused).toEqual({ ok: false, reason: 'Ход остановлен до отправки.' });
   expect(await questions()).toEqual([[replaces, 'Привет']]);
   expect(account.box.modelRequests()).toHaveLength(2);

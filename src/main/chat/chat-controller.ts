@@ -28,6 +28,8 @@ import { createSessionList, type SessionList, type SessionListDeps } from './ses
 import { setWrittenTitle } from './sessions/session-titles.ts';
 import { createMessageTables, type MessageTables, type MessageTablesDeps } from './tables/message-tables.ts';
 import { postChatNote } from './turns/chat-note.ts';
+import type { CutOffAnswers } from './turns/cut-off-answers.ts';
+import type { EarlierVariants } from './turns/earlier-variants.ts';
 import { createHeadlessTurns, type StartTurn } from './turns/headless-turns.ts';
 import { createPrompting, type PromptingDeps, promptFromWindow } from './turns/prompting.ts';
 import { createQuestionReplacement } from './turns/question-replacement.ts';
@@ -48,6 +50,8 @@ export interface ChatControllerDeps extends PassedOn {
   /** Learns every working folder that the person gives to a chat. */
   readonly grantedFolders: GrantedFolders;
   readonly knownChats: KnownChats;
+  readonly earlierVariants: EarlierVariants;
+  readonly cutOffAnswers: Pick<CutOffAnswers, 'explained'>;
   hasSessionToken(): boolean;
   readCatalog(): Promise<BoxReply>;
   /** A compaction has begun or ended. */
@@ -98,6 +102,9 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
   const { requests, replaceQuestion } = createQuestionReplacement({
     engine,
     requests: createEngineRequests({ engine, chatsRoot, logger }),
+    knownChats,
+    earlierVariants: deps.earlierVariants,
+    cutOffAnswers: deps.cutOffAnswers,
     onReplaced(sessionID) {
       deps.onReverted(sessionID);
       compaction.clearCompactionFailure(sessionID);
@@ -119,7 +126,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     engineDeletions,
     deletedElsewhere: deps.deletedElsewhere,
   });
-  const loadMessages = createMessageLoader(requests);
+  const loadMessages = deps.cutOffAnswers.explained(createMessageLoader(requests));
   const { folderBarrierFor: folderBarrier, ...folderConsent } = createFolderConsent({ engine, chatsRoot, logger });
   const folders = createWorkingFolders({ requests, knownChats, chatsRoot, engineRoot, grantedFolders, knowChat });
   const createSession = createSessionCreation({ requests, knownChats, chatsRoot, folders, logger });

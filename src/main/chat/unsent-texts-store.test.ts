@@ -24,6 +24,20 @@ test('what is typed reaches the disk by itself, and at once when it is sent or t
   expect(new UnsentTextsStore(file, logger).list()).toEqual({ b: sent });
 });
 
+test.each([
+  ['emptied', 'Секрет', ''],
+  ['replaced', 'Секрет', 'Добрый день'],
+  ['cut short', 'Секрет Анны', 'Секрет'],
+])('a text that is %s at one stroke never comes back, however soon the program is killed', (_, before, after) => {
+  const file = join(mkdtempSync(join(tmpdir(), 'orvanta-unsent-')), 'unsent-texts.json');
+  const { logger } = createTestLog();
+  const store = new UnsentTextsStore(file, logger);
+  store.note({ place: 'a', unsent: unsent(before) });
+  store.flush();
+  store.note({ place: 'a', unsent: unsent(after) });
+  expect(new UnsentTextsStore(file, logger).list()).toEqual(after === '' ? {} : { a: unsent(after) });
+});
+
 test('what couldn’t be written reaches the disk as soon as it can', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -1,4 +1,4 @@
-import { EMPTY_TEXT, type TextChange, withChange } from '../../shared/text-change.ts';
+import { changeBetween, EMPTY_TEXT, type TextChange, withChange } from '../../shared/text-change.ts';
 import { type UnsentNote, type UnsentText, unsentTextSchema, unsentTextsSchema } from '../../shared/unsent-text.ts';
 import { KeptFile } from '../data-folder/kept-file.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
@@ -44,12 +44,12 @@ export class UnsentTextsStore {
     const unsent = 'change' in note ? this.#changedBy(note.change) : note.unsent;
     if (unsent === null) return false;
     const { place } = note;
-    const wasSending = this.#texts.get(place)?.outgoing.length ?? 0;
+    const before = this.#texts.get(place);
     if (isEmpty(unsent)) this.#texts.delete(place);
     else this.#texts.set(place, unsent);
     this.#changed();
-    // Whoever has pressed Enter takes the text for safe.
-    if (unsent.outgoing.length > wasSending) this.#write();
+    // Whoever has pressed Enter takes the text for safe, and what was thrown away at one stroke must not come back.
+    if (unsent.outgoing.length > (before?.outgoing.length ?? 0) || (before && hasLost(before, unsent))) this.#write();
     return true;
   }
 
@@ -88,6 +88,14 @@ export class UnsentTextsStore {
     this.#writeIn(RETRY_DELAY_MS);
     if (!wasStuck) this.#onStuck();
   }
+}
+
+/** More than a letter that was taken back. */
+function hasLost(before: UnsentText, after: UnsentText): boolean {
+  const { start, end } = changeBetween({ ...EMPTY_TEXT, text: before.text }, { ...EMPTY_TEXT, text: after.text });
+  if (end - start > 1 || (after.text === '' && before.text !== '')) return true;
+  if ((after.files?.length ?? 0) < (before.files?.length ?? 0)) return true;
+  return Object.keys(after.edits).length < Object.keys(before.edits).length;
 }
 
 function isEmpty({ text, files = [], edits, outgoing }: UnsentText): boolean {

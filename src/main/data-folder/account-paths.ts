@@ -16,6 +16,8 @@ export interface AccountPaths {
   readonly tableChoices: string;
   readonly unsentTexts: string;
   readonly keptRecordings: string;
+  readonly earlierVariants: string;
+  readonly cutOffAnswers: string;
   readonly threadLedger: string;
   readonly skillPrefs: string;
   readonly releaseSeen: string;
@@ -46,6 +48,8 @@ export function accountPaths(dataFolder: string, accountId: string, sharedLayout
     tableChoices: join(root, 'table-choices.json'),
     unsentTexts: join(root, 'unsent-texts.json'),
     keptRecordings: join(root, 'kept-recordings'),
+    earlierVariants: join(root, 'earlier-variants'),
+    cutOffAnswers: join(root, 'cut-off-answers.json'),
     threadLedger: join(root, 'thread-ledger.json'),
     skillPrefs: join(root, 'skill-prefs.json'),
     releaseSeen: join(root, 'release-seen.json'),

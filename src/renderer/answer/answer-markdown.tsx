@@ -10,7 +10,8 @@ import { answerSource } from './markdown/answer-source.ts';
 import { closeBrokenPictures, type LiftedText, liftEmbeddedPictures } from './markdown/embedded-pictures.ts';
 import { fencedCode } from './markdown/fences.ts';
 import { createBlockSplitter } from './markdown/markdown-blocks.ts';
-import { parseBlocks, readDefinitions } from './markdown/parse-markdown.ts';
+import { readDefinitions } from './markdown/parse-markdown.ts';
+import { createBlockReader } from './markdown/read-blocks.ts';
 import { useLingering, WORD_FADE_MS } from './word-fading.tsx';
 
 interface AnswerMarkdownProps {
@@ -75,6 +76,7 @@ interface AnswerBlockProps {
 
 /** One block of an answer's Markdown, read and drawn anew only when it changes itself. */
 const AnswerBlock = memo(function AnswerBlock({ source, grows, fades }: AnswerBlockProps) {
+  const [read] = useState(createBlockReader);
   const code = fencedCode(source, grows);
   if (code) return <AnswerCode {...code} />;
 
@@ -91,5 +93,5 @@ const AnswerBlock = memo(function AnswerBlock({ source, grows, fades }: AnswerBl
   const closed = closeBrokenPictures(source, grows);
   const { markdown, heldChars, openFence = false } = answerSource(closed, grows);
   if (heldChars > 0) expectFormula(closed.slice(-heldChars));
-  return drawBlocks(parseBlocks(markdown), { grows, fades, openFence });
+  return drawBlocks(read(markdown), { grows, fades, openFence });
 });

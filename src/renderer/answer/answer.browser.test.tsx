@@ -37,14 +37,25 @@ $$
 |---|:-:|--:|
 | 1 | ~~2~~ | 3 |
 
-> Цитата с [ссылкой][2]
+> Цитата с [ссылкой][2] для \\[Имя клиента\\],<br>10<sup>**3**</sup> и <u>далее</u><!-- нет -->
+
+<details>
+<summary>Как *считали*</summary>
+
+По [отчёту][report].
+
+</details>
 
 2025 — новый год
 ***
 
 [^1]: Приказ № 12
 
-[2]: https://example.org
+[2]:
+https://example.org
+'Заголовок
+ссылки'
+[report]: https://example.org/report
 
 \`\`\`python
 def growth():
@@ -83,7 +94,7 @@ test('no prefix of an answer shows a mark that the whole doesn’t have, or chan
   show(SAMPLE);
   await expect.poll(() => answer().querySelectorAll('.katex').length).toBe(5);
   const whole = { blocks: blocks(), marks: marks() };
-  expect(whole.marks).toEqual(['[И', '],', '|b', '$5', '``"']);
+  expect(whole.marks).toEqual(['[И', '],', '|b', '$5', '[И', '],', '``"']);
 
   show('', true);
   for (let length = 1; length <= SAMPLE.length; length += 1) {
@@ -94,6 +105,55 @@ test('no prefix of an answer shows a mark that the whole doesn’t have, or chan
     const above = blocks().slice(0, -1);
     expect({ prefix, above }).toEqual({ prefix, above: whole.blocks.slice(0, above.length) });
   }
+});
+
+test('of HTML only a few elements are drawn, with nothing but their names', () => {
+  show(`a<BR onclick="fail()">b <sup id="x">**2**</sup> \`<br>\` <u>без конца
+
+<details class="fixed" ontoggle="fail()"><summary>Имя</summary>
+Текст</details>
+
+- <details><u onclick="fail()">x</u></details>`);
+  const drawn = Array.from(answer().querySelectorAll(':scope > div > *'), ({ outerHTML }) => outerHTML);
+  expect(drawn).toEqual([
+    '<p>a<br>b <sup><strong>2</strong></sup> <code>&lt;br&gt;</code> &lt;u&gt;без конца</p>',
+    '<details open=""><summary>Имя</summary><p>Текст</p></details>',
+    '<ul><li><details open=""><summary>Подробнее</summary><p><u>x</u></p></details></li></ul>',
+  ]);
+  show(`${'<details><u>'.repeat(5000)}Текст`);
+  expect(answer().textContent).toContain('Текст');
+});
+
+test('what is selected stays selected while more comes, and after the end', async () => {
+  show('Добрый день, Анна', true);
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 160));
+  const words = document.createTreeWalker(answer(), NodeFilter.SHOW_TEXT);
+  while (words.nextNode()?.textContent !== 'день,');
+  document.getSelection()?.selectAllChildren(words.currentNode.parentNode ?? document.body);
+  for (const more of [' Ивановна', ' Ивановна! Ваш *заказ', ' Ивановна! Ваш *заказ* готов.\n\nС']) {
+    await settle();
+    show(`Добрый день, Анна${more}`, true);
+    expect(`${document.getSelection()}`).toBe('день,');
+  }
+  show('Добрый день, Анна Ивановна! Ваш *заказ* готов.\n\nС уважением');
+  await settle();
+  expect(`${document.getSelection()}`).toBe('день,');
+  expect(blocks()).toEqual(['Добрый день, Анна Ивановна! Ваш заказ готов.', 'С уважением']);
+});
+
+test('a long table grows without its finished rows being drawn again', () => {
+  const rows = Array.from({ length: 230 }, (_, index) => `| ${index} | \`a\` |\n`);
+  const source = `Текст\n| № | Имя |\n|---|---|\n${rows.join('')}`;
+  const numbers = () =>
+    Array.from(answer().querySelectorAll('td:first-child'), ({ textContent }) => Number(textContent));
+  show(source.slice(0, 2000), true);
+  const first = answer().querySelector('td');
+  for (let length = 2000; length < source.length; length += 70) show(source.slice(0, length), true);
+  show(`${source}> Цитата`);
+  expect(numbers()).toEqual([...rows.keys()]);
+  expect(answer().querySelector('td')).toBe(first);
+  expect(answer().querySelector('blockquote')?.textContent).toBe('Цитата');
+  expect(answer().querySelectorAll('th')).toHaveLength(2);
 });
 
 test('HTML and links that lead anywhere else are text', async () => {
@@ -122,7 +182,8 @@ test('a web link opens outside, and a cell link in Excel, which may refuse', asy
 
 test('a table can be copied once the answer has ended, for spreadsheets and for documents', async () => {
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
-  const table = '| Имя | Знак |\n|---|---|\n| **a** | a<b & c |\n| $10^3$ | 120[^1] |\n\n[^1]: Без НДС';
+  const table =
+    '| Имя | Знак |\n|---|---|\n| **a** | a<b & c |\n| $10^3$ | 120[^1] |\n| 10<sup>3</sup> | раз<br>два |\n\n[^1]: Без НДС';
   const copy = page.getByRole('button', { name: 'Копировать таблицу' });
   show(table, true);
   await expect.element(copy).toBeDisabled();
@@ -130,9 +191,9 @@ test('a table can be copied once the answer has ended, for spreadsheets and for 
   await userEvent.click(copy);
   const item = write.mock.calls[0]?.[0][0];
   const copied = async (type: string) => (await item?.getType(type))?.text();
-  expect(await copied('text/plain')).toBe('Имя\tЗнак\na\ta<b & c\n10^3\t120');
+  expect(await copied('text/plain')).toBe('Имя\tЗнак\na\ta<b & c\n10^3\t120\n10^3\tраз два');
   expect(await copied('text/html')).toBe(
-    '<table><thead><tr><th>Имя</th><th>Знак</th></tr></thead><tbody><tr><td>a</td><td>a&lt;b &amp; c</td></tr><tr><td>10^3</td><td>120</td></tr></tbody></table>',
+    '<table><thead><tr><th>Имя</th><th>Знак</th></tr></thead><tbody><tr><td>a</td><td>a&lt;b &amp; c</td></tr><tr><td>10^3</td><td>120</td></tr><tr><td>10^3</td><td>раз два</td></tr></tbody></table>',
   );
 });
 

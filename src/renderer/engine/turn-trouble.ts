@@ -4,12 +4,26 @@ import { recordOf, stampOf, textOf } from './engine-record.ts';
 /** Silence that is long enough to wonder. */
 export const MODEL_SILENT_MS = 12_000;
 
-/** In the reason of a trouble: the model's server can't be reached. */
-export const CONNECTION_LOST_MARKERS: readonly string[] = [
+/** In the reason of a trouble: no answer comes through. */
+const CONNECTION_LOST_MARKERS: readonly string[] = [
   'Cannot connect to API',
   'Connection reset by server',
   'socket connection was closed unexpectedly',
 ];
+
+export const isConnectionLost = (reason: string) => CONNECTION_LOST_MARKERS.some((marker) => reason.includes(marker));
+
+const NOT_CONNECTED =
+  /cannot connect to api|fetch failed|failed to fetch|network connection lost|\b(?:ETIMEDOUT|ECONNREFUSED)\b/i;
+const BROKEN_OFF = /connection reset|ECONNRESET|socket hang up|other side closed|closed unexpectedly/i;
+
+/**
+ * Whether the engine found no way to the server, by its own words. Once the server has taken a question, it is the model
+ * that doesn't answer; a server that has gone meanwhile shows at the next attempt.
+ */
+export function isServerAway(words: string): boolean {
+  return NOT_CONNECTED.test(words) && !BROKEN_OFF.test(words);
+}
 
 /** The engine can't reach the model and tries again. */
 export interface TurnTrouble {

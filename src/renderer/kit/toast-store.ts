@@ -7,8 +7,8 @@ interface ToastOptions {
   readonly title?: string;
   readonly description?: string;
   readonly variant?: 'default' | 'destructive';
-  /** How long it stays by itself, in milliseconds. */
-  readonly duration?: number;
+  /** How long it stays by itself, in milliseconds; null for as long as nobody closes it. */
+  readonly duration?: number | null;
   readonly action?: { readonly label: string; readonly onClick: () => void };
   /** The person has seen it come already. */
   readonly isOld?: boolean;
@@ -23,16 +23,31 @@ export interface ToastRecord extends ToastOptions {
 const store = createObservable<{ readonly toasts: readonly ToastRecord[] }>({ toasts: [] });
 let made = 0;
 
+interface ShownToast {
+  readonly id: string;
+  dismiss(): void;
+  /** Says something else in the same place, with its whole time before it. False when it has gone. */
+  change(options: ToastOptions): boolean;
+}
+
 /** Shows a short message over whatever is on the screen. */
-export function toast(options: ToastOptions): { readonly id: string; dismiss(): void } {
+export function toast(options: ToastOptions): ShownToast {
   made += 1;
   const id = `toast-${made}`;
   store.set({ toasts: [{ ...options, id, open: true }, ...store.state.toasts].slice(0, TOAST_LIMIT) });
-  return { id, dismiss: () => dismissToast(id) };
+  const change = (changed: ToastOptions) => {
+    if (!isOpen(id)) return false;
+    const record = { ...changed, id, open: true };
+    store.set({ toasts: store.state.toasts.map((shown) => (shown.id === id ? record : shown)) });
+    return true;
+  };
+  return { id, dismiss: () => dismissToast(id), change };
 }
 
+const isOpen = (id: string) => store.state.toasts.some((record) => record.id === id && record.open);
+
 export function dismissToast(id: string): void {
-  if (!store.state.toasts.some((record) => record.id === id && record.open)) return;
+  if (!isOpen(id)) return;
   store.set({ toasts: store.state.toasts.map((record) => (record.id === id ? { ...record, open: false } : record)) });
   // For one whose way out is never drawn to its end.
   setTimeout(() => removeToast(id), REMOVE_AFTER_DISMISS_MS);
@@ -43,9 +58,9 @@ export function removeToast(id: string): void {
   if (toasts.length < store.state.toasts.length) store.set({ toasts });
 }
 
-/** What is being told, the oldest first, without what it offers to do. */
+/** What is being told, the oldest first, without what offers to do something or still waits for its end. */
 export const toldOnly = (): readonly ToastOptions[] =>
-  store.state.toasts.filter(({ open, action }) => open && !action).toReversed();
+  store.state.toasts.filter(({ open, action, duration }) => open && !action && duration !== null).toReversed();
 
 /** The newest first. */
 export function useToasts(): readonly ToastRecord[] {

@@ -61,6 +61,23 @@ test('a message goes by itself, but not while somebody reads it', async () => {
   await expect.element(status('Готово')).not.toBeInTheDocument();
 });
 
+test('what still waits for its end stays, and has its whole time once that has come', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { change } = toast({ title: 'Переносим', duration: null });
+  await expect.element(status('Переносим')).toBeVisible();
+  vi.advanceTimersByTime(60_000);
+  expect(change({ title: 'Перенесено', duration: 500 })).toBe(true);
+  await expect.element(status('Перенесено')).toBeVisible();
+  vi.advanceTimersByTime(400);
+  expect(change({ title: 'Перенесена часть', duration: 500 })).toBe(true);
+  await expect.element(status('Перенесена часть')).toBeVisible();
+  vi.advanceTimersByTime(400);
+  await expect.element(status('Перенесена часть')).toBeVisible();
+  vi.advanceTimersByTime(100);
+  await expect.element(status('Перенесена часть')).not.toBeInTheDocument();
+  expect(change({ title: 'Поздно' })).toBe(false);
+});
+
 test('messages stand beside the side panel', async () => {
   toast({ title: 'Готово' });
   const rightEdge = () => page.getByRole('region', { name: 'Уведомления' }).element().getBoundingClientRect().right;

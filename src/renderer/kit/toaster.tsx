@@ -69,18 +69,19 @@ interface ToastProps {
 
 // Of our own: the toast of radix-ui takes Escape away from a dialog that was open before it.
 function Toast({ record, onLeave }: ToastProps) {
-  const { id, open, title, description, variant = 'default', duration = DURATION_MS, action, isOld } = record;
+  const { id, open, title, description, variant = 'default', action, isOld } = record;
   const card = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
-    if (!open) return;
+    const { duration = DURATION_MS } = record;
+    if (!record.open || duration === null) return;
     let timer = setTimeout(function expire() {
       // Nobody loses a message while reading it or reaching for its button.
       if (card.current?.matches(':hover, :focus-within')) timer = setTimeout(expire, IN_USE_CHECK_MS);
-      else dismissToast(id);
+      else dismissToast(record.id);
     }, duration);
     return () => clearTimeout(timer);
-  }, [id, open, duration]);
+  }, [record]);
 
   const close = () => {
     onLeave();

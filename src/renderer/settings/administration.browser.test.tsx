@@ -8,6 +8,7 @@ import type { AdminOperation } from '../../shared/admin-operations.ts';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import type { AdminRequest } from '../../shared/server-requests.ts';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
+import { keptDraft } from '../state/kept-drafts.ts';
 import { main } from '../testing/fake-bridge.ts';
 import { DataAdminTab } from './data/data-admin-tab.tsx';
 import { GroupsTab } from './departments/groups-tab.tsx';
@@ -35,7 +36,7 @@ const POLICY = {
 };
 
 /** A number is the status of a refusal. */
-async function open(tab: ReactNode, answers: Answers) {
+async function open(tab: ReactNode, answers: Answers): Promise<{ unmount(): Promise<void> }> {
   const known = { ...LISTS, ...answers };
   main.reset({
     answers: {
@@ -47,7 +48,7 @@ async function open(tab: ReactNode, answers: Answers) {
       },
     },
   });
-  await render(
+  return render(
     <Dialog open>
       <DialogContent aria-describedby={undefined}>
         <DialogTitle>Настройки</DialogTitle>
@@ -94,6 +95,43 @@ test('a person is created once the password is long enough; what was typed stays
   });
 });
 
+test('half a new person is found again without the password, until it is given up', async () => {
+  const tab = <UsersTab role={OLGA.role} selfId="olga" />;
+  const { unmount } = await open(tab, {});
+  await userEvent.click(button('Добавить'));
+  await userEvent.keyboard('boris@example.org');
+  const password = page.getByRole('textbox', { name: 'Временный пароль' });
+  await userEvent.fill(password, 'сорок два');
+  await unmount();
+  await open(tab, {});
+  await expect.element(page.getByRole('textbox', { name: 'Почта' })).toHaveValue('boris@example.org');
+  await expect.element(password).toHaveValue('');
+  await userEvent.click(button('Отмена'));
+  expect(keptDraft('olga', 'person')).toBeNull();
+});
+
+test('half a new model is found again, and what it was for may be gone', async () => {
+  const tab = <ModelsAdminTab selfId="olga" />;
+  const providers = { providersList: () => ({ providers: [{ id: 'hub', name: 'Хаб' }] }), modelsList: () => ({}) };
+  const { unmount } = await open(tab, providers);
+  await userEvent.click(button('Добавить'));
+  const provider = page.getByRole('combobox', { name: 'Провайдер' });
+  const scope = page.getByRole('combobox', { name: 'Кому выдать модель' });
+  await userEvent.selectOptions(provider, 'Хаб');
+  await userEvent.selectOptions(scope, 'Отдел «Продажи»');
+  for (const name of [/^Идентификатор/, /^Название/]) await userEvent.fill(page.getByRole('textbox', { name }), 'gpt');
+  await unmount();
+  await open(tab, { ...providers, groupsList: () => ({ groups: [] }), modelCreate: () => ({}) });
+  await expect.element(provider).toHaveValue('hub');
+  const create = button('Добавить');
+  await expect.element(create).toHaveAttribute('aria-disabled', 'true');
+  await userEvent.selectOptions(scope, 'Общее для компании');
+  await userEvent.click(create);
+  await expect.element(provider).not.toBeInTheDocument();
+  expect(sent('modelCreate')).toMatchObject([{ body: { providerModelId: 'gpt', scope: { kind: 'box' } } }]);
+  expect(keptDraft('olga', 'model')).toBeNull();
+});
+
 test('a second press on what is under way leaves the focus there', async () => {
   await open(<UsersTab role={OLGA.role} selfId="olga" />, { userBan: () => new Promise(() => {}) });
   const block = button('Заблокировать: Анна');
@@ -134,7 +172,7 @@ test('nobody is offered to a department before its members are known', async () 
     tell = resolve;
   });
   const manager = { userId: 'olga', name: 'Ольга', email: 'olga@example.org', level: 'manager' };
-  await open(<GroupsTab />, {
+  await open(<GroupsTab selfId="olga" />, {
     groupMembers: () => members,
     groupMemberSet: () => ({ members: [manager, { userId: 'anna', name: 'Анна' }] }),
   });
@@ -149,7 +187,7 @@ test('nobody is offered to a department before its members are known', async () 
 });
 
 test('Escape ends the renaming of a department, not the settings', async () => {
-  await open(<GroupsTab />, {});
+  await open(<GroupsTab selfId="olga" />, {});
   await userEvent.click(button('Переименовать: Продажи'));
   await userEvent.keyboard('!{Escape}');
   await expect.element(button('Переименовать: Продажи')).toHaveFocus();
@@ -159,7 +197,7 @@ test('Escape ends the renaming of a department, not the settings', async () => {
 
 test('a model moves after a question that names both places, at an older server, too', async () => {
   const model = { id: 'm', name: 'Писарь', scope: { kind: 'group', groupId: 'sales' } };
-  await open(<ModelsAdminTab />, {
+  await open(<ModelsAdminTab selfId="olga" />, {
     modelsList: () => ({ models: [model] }),
     modelGrants: () => ({ grants: [{ id: 'g', subjectUserId: 'olga' }] }),
     modelMove: () => 404,
@@ -231,7 +269,7 @@ test('whoever writes a model’s window, saves it or deletes a model stays at th
     name: `Модель ${index}`,
     contextWindow: 8,
   }));
-  await open(<ModelsAdminTab />, {
+  await open(<ModelsAdminTab selfId="olga" />, {
     modelsList: () => ({ models }),
     modelUpdate: ({ body, params }) => {
       models = models.map((model) => (model.id === params?.id ? { ...model, ...(body as object) } : model));

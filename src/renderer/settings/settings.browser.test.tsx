@@ -82,9 +82,11 @@ test('whoever is writing in a tab is asked before it is dropped', async () => {
   await userEvent.click(question.getByRole('button', { name: 'Остаться' }));
   await expect.element(name).toHaveFocus();
   await expect.element(name).toHaveValue('Продажи');
+  expect(keptDraft(ANNA.id, 'department')).toEqual({ name: 'Продажи' });
   await userEvent.click(tab('Аккаунт'));
   await userEvent.click(question.getByRole('button', { name: 'Уйти' }));
   await expect.element(settings.getByRole('heading', { name: 'Аккаунт' })).toBeVisible();
+  expect(keptDraft(ANNA.id, 'department')).toBeNull();
   await userEvent.keyboard('{Escape}');
   await expect.element(settings).not.toBeInTheDocument();
 });

@@ -19,15 +19,23 @@ const SEARCH_SHORTCUT = chordLabel(CHORDS.search);
 interface ColumnButtonsProps {
   /** The chats of this device. */
   readonly local: readonly LocalSession[];
+  /** Something that was written for the next new chat waits there. */
+  readonly newChatWaits: boolean;
   readonly onNewChat: () => void;
 }
 
 /** Over the chats: what begins one or finds one, and the screens that lie over the chat. */
-export function ColumnButtons({ local, onNewChat }: ColumnButtonsProps) {
+export function ColumnButtons({ local, newChatWaits, onNewChat }: ColumnButtonsProps) {
   const screen = useOpenCover()?.screen;
   return (
     <div className="px-2">
-      <ColumnButton icon={<SquarePen />} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat} />
+      <ColumnButton icon={<SquarePen />} title="Новый чат" shortcut={NEW_CHAT_SHORTCUT} onPress={onNewChat}>
+        {newChatWaits && (
+          <span title="Здесь ждёт неотправленный текст" className="text-caption text-attention">
+            черновик
+          </span>
+        )}
+      </ColumnButton>
       <ColumnButton icon={<Search />} title="Поиск" shortcut={SEARCH_SHORTCUT} onPress={openSearchPalette} />
       <ColumnButton
         icon={<ChartColumn />}
@@ -67,12 +75,12 @@ export function ColumnButton({ icon, title, shortcut, shown = false, onPress, ch
         {icon}
       </span>
       <span className="flex-1 truncate">{title}</span>
+      {children}
       {shortcut && (
         <span aria-hidden="true" className="text-caption text-muted-foreground">
           {shortcut.hint}
         </span>
       )}
-      {children}
     </button>
   );
 }

@@ -46,6 +46,7 @@ interface SidebarProps {
   readonly activeId: string | null;
   readonly engine: PublicEngineState;
   readonly onOpen: (target: OpenTarget) => void;
+  readonly newChatWaits?: boolean;
   readonly onNewChat: () => void;
   readonly onOpenPreset: (presetId: string) => void;
   /** With a folder to work in, or in a group. */
@@ -57,7 +58,7 @@ interface SidebarProps {
 }
 
 /** The person's way to every chat. It goes on while it is hidden: its keys work, and the open chat is watched. */
-export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: SidebarProps) {
+export function Sidebar({ activeId, engine, newChatWaits = false, footer, onActiveGone, ...actions }: SidebarProps) {
   const { onOpen, onNewChat, onNewChatIn, onOpenPreset } = actions;
   const [order] = useState(createVisibleOrder);
   const isEmpty = useSelected(order, (state) => visibleRows(state).length + foldedRows(state).length === 0);
@@ -73,7 +74,7 @@ export function Sidebar({ activeId, engine, footer, onActiveGone, ...actions }: 
 
   return (
     <div className="flex h-full flex-col pt-12">
-      <ColumnButtons local={local} onNewChat={onNewChat} />
+      <ColumnButtons local={local} newChatWaits={newChatWaits} onNewChat={onNewChat} />
       <PresetNavButtons onOpen={onOpenPreset} />
       <nav
         aria-label="Чаты"

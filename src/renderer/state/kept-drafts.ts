@@ -1,7 +1,7 @@
 import { readStored, writeStored } from './stored-text.ts';
 
 /** The forms that take long to fill in. */
-export type DraftForm = 'preset' | 'connector' | 'report';
+export type DraftForm = 'preset' | 'connector' | 'report' | 'person' | 'department' | 'model';
 
 const keyOf = (personId: string, form: DraftForm) => `orvanta.drafts.${form}.${personId}`;
 

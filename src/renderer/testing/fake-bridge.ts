@@ -79,6 +79,7 @@ const everyday: FakeAnswers = {
     value: { ...SESSION, workingDirectory: null, resolvedWorkingDirectory: null, title: null },
   }),
   chatLoadMessages: () => ({ ok: true, value: main.history }),
+  chatEarlierVariant: () => ({ ok: true, value: null }),
   chatUnsentTexts: () => ({ ok: true, value: {} }),
   chatNoteUnsentText: () => true,
   chatCanTranscribe: () => ({ ok: true, value: true }),

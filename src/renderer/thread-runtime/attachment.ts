@@ -37,3 +37,11 @@ export interface AttachmentAdapter {
   send(attachment: Attachment): Promise<Result<Attachment>>;
   remove(attachment: Attachment): Promise<void>;
 }
+
+/** Each reason once, behind the names of all files that it holds for. */
+export function reasonsOf(refused: readonly { readonly name: string; readonly reason: string }[]): string[] {
+  return [...new Set(refused.map(({ reason }) => reason))].map((reason) => {
+    const names = refused.flatMap((each) => (each.reason === reason ? `«${each.name}»` : []));
+    return `${names.join(', ')}: ${reason}`;
+  });
+}

@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { toast } from '../kit/toast-store.ts';
 import type { Observable } from '../state/observable.ts';
-import type { Attachment, AttachmentAdapter } from './attachment.ts';
+import { type Attachment, type AttachmentAdapter, reasonsOf } from './attachment.ts';
 import { isEmpty, type MessageDraft, type MessageField, without, writeIn } from './message-field.ts';
 import type { Thread } from './thread.ts';
 
@@ -23,6 +23,8 @@ export interface Composer extends Observable<MessageDraft> {
   send(): Promise<void>;
   /** Gives up a message whose attachments are still being made ready, or else the running answer. */
   cancel(): void;
+  /** The view goes away: a message whose attachments are still being made ready leaves with them as they are. */
+  letGo(): void;
 }
 
 const NOT_SENT = 'Сообщение не отправлено';
@@ -42,7 +44,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
   const update = (newest: Attachment) =>
     field.set({ attachments: field.state.attachments.map((old) => (old.id === newest.id ? newest : old)) });
 
-  const letGo = (attachments: readonly Attachment[]) => {
+  const drop = (attachments: readonly Attachment[]) => {
     for (const { id } of attachments) followed.delete(id);
     field.set({ attachments: without(field.state.attachments, attachments) });
   };
@@ -89,18 +91,29 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     const refusals = reasonsOf(
       wanted.flatMap(({ name, result }) => (result.ok ? [] : { name, reason: result.reason })),
     );
+    return canGo(message, refusals) ? wanted.flatMap(({ result }) => (result.ok ? result.value : [])) : null;
+  }
+
+  /** Whether nothing has come in between since the message was sent; the person is told what has. */
+  function canGo({ text }: MessageDraft, refusals: readonly string[] = []): boolean {
+    const reasons = [...refusals];
     // An earlier message may be being answered anew by now.
-    if (thread.state.running) refusals.push('Пока готовились файлы, начался другой ответ.');
+    if (thread.state.running) reasons.push('Пока готовились файлы, начался другой ответ.');
     // Words that had come back turned out to have arrived.
-    else if (!field.state.text.startsWith(message.text)) {
-      if (isEmpty(field.state)) return null;
-      refusals.push('Пока готовились файлы, часть сообщения уже дошла.');
+    else if (!field.state.text.startsWith(text)) {
+      if (isEmpty(field.state)) return false;
+      reasons.push('Пока готовились файлы, часть сообщения уже дошла.');
     }
-    if (refusals.length > 0) {
-      told = toast({ variant: 'destructive', title: NOT_SENT, description: refusals.join(' ') });
-      return null;
-    }
-    return wanted.flatMap(({ result }) => (result.ok ? result.value : []));
+    if (reasons.length === 0) return true;
+    told = toast({ variant: 'destructive', title: NOT_SENT, description: reasons.join(' ') });
+    return false;
+  }
+
+  /** What was written and attached meanwhile belongs to the next message. */
+  function takeOut({ text, attachments }: MessageDraft) {
+    drop(attachments);
+    writeIn(field, field.state.text.slice(text.length));
+    field.set({ id: crypto.randomUUID() });
   }
 
   function setText(text: string) {
@@ -126,7 +139,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
     async remove(id: string) {
       const removed = field.state.attachments.find((attachment) => attachment.id === id);
       if (!removed) return;
-      letGo([removed]);
+      drop([removed]);
       await adapter?.remove(removed);
     },
     takeUpFiles() {
@@ -143,23 +156,24 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
       told?.dismiss();
       const ready = attachments.length === 0 ? [] : await readyAttachments(message);
       if (ready === null || (text.trim() === '' && ready.length === 0)) return;
-      // What was written and attached meanwhile belongs to the next message.
-      letGo(attachments);
-      writeIn(field, field.state.text.slice(text.length));
-      field.set({ id: crypto.randomUUID() });
+      takeOut(message);
       thread.append({ id, text, attachments: ready });
     },
     cancel() {
       if (leaving) stay();
       else thread.cancel();
     },
+    letGo() {
+      const message = leaving;
+      if (!message) return;
+      stay();
+      const { id, text } = message;
+      const attachments = field.state.attachments.filter((known) =>
+        message.attachments.some((sent) => sent.id === known.id),
+      );
+      if (!canGo(message) || isEmpty({ text: text.trim(), attachments })) return;
+      takeOut(message);
+      thread.append({ id, text, attachments });
+    },
   };
-}
-
-/** Each reason once, behind the names of all files that it holds for. */
-function reasonsOf(refused: readonly { readonly name: string; readonly reason: string }[]): string[] {
-  return [...new Set(refused.map(({ reason }) => reason))].map((reason) => {
-    const names = refused.flatMap((each) => (each.reason === reason ? `«${each.name}»` : []));
-    return `${names.join(', ')}: ${reason}`;
-  });
 }

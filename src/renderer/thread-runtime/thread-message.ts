@@ -60,6 +60,8 @@ export type MessageStatus =
 export interface MessageCustom {
   readonly sentAt?: number;
   readonly finishedAt?: number;
+  /** Of the person's messages: when they began to wait for the answer, if the engine has kept that. */
+  readonly askedAt?: number;
   /** How much the conversation took of the model's window after this answer. */
   readonly usedTokens?: number;
   /** Skills that the person asked to be used, besides those that the text names. */
@@ -82,6 +84,8 @@ export interface MessageRecord {
   readonly attachments?: readonly Attachment[];
   /** Of answers only; absent means complete. */
   readonly status?: MessageStatus;
+  /** Its words stand in the message field again, and nowhere else; or it only told why. */
+  readonly isTakenBack?: true;
   readonly metadata?: { readonly custom: MessageCustom };
 }
 

@@ -102,6 +102,61 @@ test('a question that can’t take the place of an earlier one leaves the conver
   expect(shown(runtime)).toEqual(['a', 'a 1', 'b', 'b 2', 'c', 'c 4']);
 });
 
+test('variants that earlier views have left stand where they stood, and what is written goes on with the newest', async () => {
+  const line = (...questions: readonly string[]) =>
+    questions.flatMap((name) => [
+      { ...said('user', name.replace(/\d/, '')), engineId: name },
+      said('assistant', `to ${name}`),
+    ]);
+  // «b» was asked twice, then edited, and so was what had followed its first answer.
+  const kept = [
+    { after: 'gone', isAskedAnew: false, messages: line('lost') },
+    { after: 'a', isAskedAnew: false, messages: line('b2', 'c') },
+    { after: 'a', isAskedAnew: true, messages: line('b1', 'd2') },
+    { after: 'b1', isAskedAnew: false, messages: line('d1') },
+    { after: 'a', isAskedAnew: false, messages: line('B') },
+    { after: null, isAskedAnew: false, messages: line('first') },
+  ];
+  const beginning = { messages: line('a'), earlier: null };
+  const { thread } = createThreadRuntime({
+    initialMessages: line('B'),
+    earlier: { count: 2, read: async () => success(beginning) },
+    adapter: {
+      async *run() {
+        yield written('answer');
+      },
+      async *earlierVariants() {
+        yield* kept;
+      },
+    },
+  });
+  await thread.readVariants();
+  await thread.whole();
+  const texts = () => thread.state.messages.map(textOf);
+  const choose = (place: number, index: number) => thread.switchVariant(thread.state.messages[place]!.id, index);
+  expect(texts()).toEqual(['a', 'to a', 'B', 'to B']);
+  expect(thread.state.messages.map(({ variants }) => variants?.count)).toEqual([2, undefined, 2, undefined]);
+  expect(thread.showsEarlier()).toBe(false);
+
+  choose(2, 0);
+  expect(texts()).toEqual(['a', 'to a', 'b', 'to b2', 'c', 'to c']);
+  choose(3, 0);
+  expect(texts()).toEqual(['a', 'to a', 'b', 'to b1', 'd', 'to d2']);
+  choose(4, 0);
+  expect(texts()).toEqual(['a', 'to a', 'b', 'to b1', 'd', 'to d1']);
+  choose(0, 0);
+  expect(texts()).toEqual(['first', 'to first']);
+  expect(thread.showsEarlier()).toBe(true);
+
+  thread.append({ text: 'e' });
+  await vi.waitFor(() => expect(thread.state.running).toBe(false));
+  expect(texts()).toEqual(['a', 'to a', 'B', 'to B', 'e', 'answer']);
+  expect(thread.showsEarlier()).toBe(false);
+
+  thread.reset([...line('a'), ...line('B')]);
+  await vi.waitFor(() => expect(thread.state.messages[2]!.variants).toEqual({ index: 1, count: 2 }));
+});
+
 test('an answer that is stopped before it was asked for anew shows what there was', async () => {
   const cancelled = { type: 'incomplete', reason: 'cancelled' } as const;
   const runtime = createThreadRuntime({

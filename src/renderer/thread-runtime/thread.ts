@@ -1,7 +1,7 @@
 import type { Result } from '../../shared/result.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment } from './attachment.ts';
-import { createMessageTree } from './message-tree.ts';
+import { createMessageTree, type EarlierVariant } from './message-tree.ts';
 import type { MessageRecord, ThreadMessage } from './thread-message.ts';
 
 /** The answer so far; each one replaces the one before. */
@@ -28,6 +28,8 @@ export interface ThreadAdapter {
   run(request: RunRequest): AsyncIterable<RunResult>;
   /** Others have taken the place of all messages: what stood only here is gone. */
   onReset?(): void;
+  /** Variants of the chat's messages that whoever answers knows no more; the latest first. */
+  earlierVariants?(): AsyncIterable<EarlierVariant>;
 }
 
 /** What comes before the messages that a thread begins with. */
@@ -69,10 +71,14 @@ export interface ResumedRun {
 export interface Thread extends Observable<ThreadState> {
   /** Reads the messages that are missing. False when they can't be read now, which a later call tries again. */
   whole(): Promise<boolean>;
+  /** Has the variants read that earlier views have left. Once is enough. */
+  readVariants(): Promise<void>;
   /** Goes on with the newest conversation, also while an older variant is shown: whoever answers knows no other. */
   append(question: Question): void;
   /** Asks a changed text in place of a message, with the same attachments. */
   edit(messageId: string, text: string): void;
+  /** The words of a message that got nowhere stand in the message field again. Why it didn't stays until the next one. */
+  takeBack(messageId: string): void;
   /** Has the question of this answer answered again. */
   reload(messageId: string): void;
   switchVariant(messageId: string, index: number): void;
@@ -81,6 +87,8 @@ export interface Thread extends Observable<ThreadState> {
    * variant is only there to be read, and so is all of a read-only thread.
    */
   goesOn(messageId: string, placesBefore: number): boolean;
+  /** Whether an earlier variant is shown, with which nobody can go on. */
+  showsEarlier(): boolean;
   /** The newest conversation, also while an older variant is shown. */
   newest(): readonly ThreadMessage[];
   /** Puts other messages in the place of all. */
@@ -133,6 +141,7 @@ export function createThread(
       }
       ({ earlier } = part.value);
       tree.prepend(part.value.messages.map(asThreadMessage).map(withOwnId));
+      placeVariants();
       show(missing());
     }
     return true;
@@ -140,6 +149,28 @@ export function createThread(
 
   const withOwnId = (message: ThreadMessage) =>
     tree.has(message.id) ? { ...message, id: crypto.randomUUID() } : message;
+
+  /** Those that follow messages which are still to be read. */
+  let waiting: readonly EarlierVariant[] = [];
+  const placeVariants = () => {
+    waiting = waiting.filter((variant) => {
+      if (variant.after === null && earlier !== null) return true;
+      return !tree.addEarlier(variant, variant.messages.map(asThreadMessage).map(withOwnId));
+    });
+  };
+
+  let readingVariants: object | null = null;
+  async function readVariants() {
+    const current = {};
+    readingVariants = current;
+    waiting = [];
+    for await (const variant of adapter.earlierVariants?.() ?? []) {
+      if (readingVariants !== current) return;
+      waiting = [...waiting, variant];
+      placeVariants();
+      if (!waiting.includes(variant)) show();
+    }
+  }
 
   async function answer(
     questionId: string | null,
@@ -197,6 +228,7 @@ export function createThread(
         signal,
         ...(edited?.undelivered && { insteadOf: edited.id }),
       });
+    if (question.isTakenBack) tree.change(question.id, asShownAgain);
     void answer(question.id, start, (result) => {
       if (!isKnown) markUndelivered(question.id);
       if (reason !== 'new') returnTo(end, result);
@@ -214,10 +246,12 @@ export function createThread(
       }
       return reading;
     },
+    readVariants,
     append: whenIdle(({ id, text, attachments = [] }: Question) => {
       const record = { ...(id && { id }), role: 'user', content: [{ type: 'text', text }] } as const;
       tree.chooseNewest();
       const last = tree.shown().at(-1)?.id ?? null;
+      if (last !== null && tree.before(last)?.isTakenBack) tree.change(last, asTakenBack);
       ask(addAfter(last, attachments.length > 0 ? { ...record, attachments } : record), 'new', last);
     }),
     edit: whenWhole((messageId: string, text: string) => {
@@ -234,6 +268,10 @@ export function createThread(
       });
       ask(question, 'edit', end, edited);
     }),
+    takeBack(messageId: string) {
+      tree.change(messageId, asTakenBack);
+      show();
+    },
     reload: whenWhole((messageId: string) => {
       const question = tree.before(messageId);
       if (question) ask(question, 'reload', tree.newestEnd());
@@ -243,6 +281,7 @@ export function createThread(
       show();
     }),
     goesOn: (messageId: string, placesBefore: number) => !readOnly && tree.inNewest(messageId, placesBefore),
+    showsEarlier: () => tree.showsEarlier(),
     newest() {
       const end = tree.newestEnd();
       return end === null ? [] : tree.upTo(end);
@@ -252,6 +291,7 @@ export function createThread(
       earlier = null;
       show(missing());
       adapter.onReset?.();
+      readVariants().catch(console.error);
     }),
     resume: whenIdle(({ parentId, question, run: start }: ResumedRun) => {
       const end = tree.newestEnd();
@@ -268,6 +308,7 @@ export function createThread(
     cancel: () => run.abort(),
     dispose() {
       reading = null;
+      readingVariants = null;
       run.abort(DETACHED);
     },
   });
@@ -290,3 +331,6 @@ function asAskedAnew(question: ThreadMessage): ThreadMessage {
   const { engineId: _, ...unnamed } = question;
   return unnamed;
 }
+
+const asTakenBack = (message: ThreadMessage): ThreadMessage => ({ ...message, isTakenBack: true });
+const asShownAgain = ({ isTakenBack: _, ...message }: ThreadMessage): ThreadMessage => message;

@@ -179,6 +179,21 @@ test.each([
   expect(engine.events.find(({ type }) => type === 'session.error').properties).toMatchObject({ error });
 });
 
+test('a model that answers in one piece, or refuses to, has answered', async () => {
+  const whole = (message: object) => ({ status: 200, body: { choices: [{ message, finish_reason: 'stop' }] } });
+  const tool_calls = ['a.md', 'b.md'].map((name) => {
+    const [tool, args] = write(name);
+    return { id: name, function: { name: tool, arguments: JSON.stringify(args) } };
+  });
+  const model = await serveTestModel([whole({ content: null, tool_calls }), whole({ refusal: 'I would rather not.' })]);
+  const engine = await openTestEngine({ model });
+  await engine.prompt('Write both');
+  await engine.idle();
+  const [, calling, refusing] = await engine.messages();
+  expect(calling.parts.map(({ state }: AnyJson) => state.status)).toEqual(['completed', 'completed']);
+  expect(refusing).toMatchObject({ info: { finish: 'stop' }, parts: [{ text: 'I would rather not.' }] });
+});
+
 test('the third same call in a row is asked about', async () => {
   const again = calls([['list', { path: '.' }]]);
   const model = await serveTestModel([again, again, again, says('I stop.')]);

@@ -1,4 +1,4 @@
-import { asJsonObject } from '../../../src/contract/json-object.ts';
+import { streamStatus } from '../../../src/shared/stream-status.ts';
 import type { MessageError } from '../conversations/conversation.ts';
 
 const OVERFLOW = /context[ _]length|maximum context|prompt is too long/i;
@@ -28,7 +28,7 @@ export class ModelFailure extends Error {
   }
 }
 
-const patienceWith = (status: unknown) => (status === 429 || Number(status) >= 500 ? PATIENCE_MS.troubled : 0);
+const patienceWith = (status: number) => (status === 429 || status >= 500 ? PATIENCE_MS.troubled : 0);
 
 export function refusedRequest(statusCode: number, responseBody: string, retryAfter: string | null): ModelFailure {
   const seconds = retryAfter === null ? Number.NaN : Number(retryAfter);
@@ -44,20 +44,25 @@ export function refusedRequest(statusCode: number, responseBody: string, retryAf
 
 /** The application reads the status out of the message, which is the fault's own JSON. */
 export function faultInStream(fault: unknown): ModelFailure {
-  const message = JSON.stringify({ error: fault });
+  const told = { error: fault };
+  const message = JSON.stringify(told);
   return new ModelFailure(
     { name: 'UnknownError', data: { message } },
-    { patienceMs: patienceWith(asJsonObject(fault).code), overflow: OVERFLOW.test(message) },
+    { patienceMs: patienceWith(streamStatus(told) ?? 0), overflow: OVERFLOW.test(message) },
   );
 }
+
+/** A question had gone out by then. */
+const CUT_OFF: ReadonlySet<string | undefined> = new Set(['ECONNRESET', 'EPIPE']);
 
 /** The application knows a lost connection by the words before the colon. */
 export function lostConnection(fault: unknown, { answering }: { readonly answering: boolean }): ModelFailure {
   const { code = 'ECONNRESET', message } = fault as NodeJS.ErrnoException;
-  const words = answering ? 'Connection reset by server' : 'Cannot connect to API';
+  const wasConnected = answering || CUT_OFF.has((fault as NodeJS.ErrnoException).code);
+  const words = wasConnected ? 'Connection reset by server' : 'Cannot connect to API';
   return new ModelFailure(
     { name: 'APIError', data: { message: `${words}: ${message}`, metadata: { code } } },
-    { patienceMs: answering ? PATIENCE_MS.troubled : PATIENCE_MS.unreachable },
+    { patienceMs: wasConnected ? PATIENCE_MS.troubled : PATIENCE_MS.unreachable },
   );
 }
 

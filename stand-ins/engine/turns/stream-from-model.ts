@@ -36,26 +36,32 @@ const word = z
   .nullish()
   .transform((text) => text ?? '');
 
+const writtenSchema = z
+  .object({
+    content: word,
+    reasoning_content: word,
+    /** What the model says in place of an answer that it won't give. */
+    refusal: word,
+    tool_calls: z
+      .array(
+        z.object({
+          index: z.number().optional(),
+          id: word,
+          function: z.object({ name: word, arguments: word }),
+        }),
+      )
+      .nullish(),
+  })
+  .nullish();
+
 const chunkSchema = z.object({
   error: z.unknown().optional(),
   choices: z
     .array(
       z.object({
-        delta: z
-          .object({
-            content: word,
-            reasoning_content: word,
-            tool_calls: z
-              .array(
-                z.object({
-                  index: z.number().default(0),
-                  id: word,
-                  function: z.object({ name: word, arguments: word }),
-                }),
-              )
-              .nullish(),
-          })
-          .nullish(),
+        delta: writtenSchema,
+        /** In place of the above in an answer that comes whole. */
+        message: writtenSchema,
         finish_reason: word,
       }),
     )
@@ -89,7 +95,10 @@ export async function* streamFromModel(call: ModelCall): AsyncGenerator<ModelPie
       throw refusedRequest(response.status, await response.text(), response.headers.get('retry-after'));
     }
     answering = true;
-    for await (const data of eventsIn(response.body, () => alarm.refresh())) {
+    // Some servers never stream, whatever they are asked.
+    const isWhole = response.headers.get('content-type')?.includes('json');
+    const events = isWhole ? [await response.text()] : eventsIn(response.body, () => alarm.refresh());
+    for await (const data of events) {
       if (data === '[DONE]') return;
       for (const piece of piecesOf(data)) {
         finished ||= piece.type === 'finish';
@@ -124,11 +133,12 @@ function* piecesOf(data: string): Generator<ModelPiece> {
   if (!chunk.success) throw unreadableAnswer(z.prettifyError(chunk.error));
   const { error, choices, usage } = chunk.data;
   if (error) throw faultInStream(error);
-  for (const { delta, finish_reason: reason } of choices) {
-    if (delta?.reasoning_content) yield { type: 'reasoning', text: delta.reasoning_content };
-    if (delta?.content) yield { type: 'text', text: delta.content };
-    for (const { index, id, function: named } of delta?.tool_calls ?? []) {
-      yield { type: 'call', index, id, name: named.name, args: named.arguments };
+  for (const { delta, message, finish_reason: reason } of choices) {
+    const written = delta ?? message;
+    if (written?.reasoning_content) yield { type: 'reasoning', text: written.reasoning_content };
+    for (const text of [written?.content, written?.refusal]) if (text) yield { type: 'text', text };
+    for (const [place, { index, id, function: named }] of (written?.tool_calls ?? []).entries()) {
+      yield { type: 'call', index: index ?? (message ? place : 0), id, name: named.name, args: named.arguments };
     }
     if (reason) yield { type: 'finish', reason };
   }

@@ -96,7 +96,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
     };
     return replaces === undefined
       ? askQuestion(requests, request, question, turn.stopped)
-      : replaceQuestion({ sessionID, directory, messageID: replaces, question, stop: turn.stopped });
+      : replaceQuestion({ sessionID, directory, ...replaces, question, stop: turn.stopped });
   };
 
   const promptInTurn = async (request: PromptRequest, turn: OutgoingTurn): Promise<TurnCheck> => {

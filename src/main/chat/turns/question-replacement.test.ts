@@ -1,14 +1,20 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';
 import { type EngineRequests, requestsThrough, sessionPath } from '../engine-requests.ts';
 import { openEngineChats } from '../test-engine-chats.ts';
+import { createEarlierVariants } from './earlier-variants.ts';
 import { createQuestionReplacement } from './question-replacement.ts';
 
 type Answer = Awaited<ReturnType<EngineRequests['send']>>;
 
 /** A chat with three messages that ask nothing. The test may put its own answers in the place of the engine's. */
 async function openChat() {
-  const { engine, requests: direct, begin, logger } = await openEngineChats();
+  const { engine, requests: direct, begin, knownChats, logger } = await openEngineChats();
+  const variantsFolder = join(mkdtempSync(join(tmpdir(), 'orvanta-variants-')), 'kept');
+  const earlierVariants = createEarlierVariants(variantsFolder, logger);
   await engine.ensureRunning();
   const chat = await begin({});
   const query = { directory: chat.directory };
@@ -35,10 +41,15 @@ async function openChat() {
   /** As one run of the program sees the engine. */
   const run = () => {
     const requests = requestsThrough(through);
-    const replacement = createQuestionReplacement({ engine, requests, onReplaced: () => {}, logger });
+    const replacement = createQuestionReplacement({
+      ...{ engine, requests, knownChats, earlierVariants, logger },
+      cutOffAnswers: { explained: (load) => load },
+      onReplaced: () => {},
+    });
     return {
       replace: async () => {
-        const replaced = await replacement.replaceQuestion({ ...chat, messageID, question: message('new') });
+        const place = { ...chat, messageID, after: null, isAskedAnew: false };
+        const replaced = await replacement.replaceQuestion({ ...place, question: message('new') });
         return replaced.ok;
       },
       texts: async () => (await read(replacement.requests))?.map(({ parts }) => parts[0]?.text),
@@ -46,7 +57,17 @@ async function openChat() {
   };
   const takeBack = () =>
     direct.send({ method: 'POST', path: `${sessionPath(chat.sessionID)}/revert`, query, body: { messageID } });
-  return { ...run(), answers, run, takeBack };
+  /** What is kept of each replacement, the latest first. */
+  const kept = async () => {
+    const texts: unknown[] = [];
+    for (let before: string | null = null; ; ) {
+      const variant = await earlierVariants.read(chat.sessionID, before);
+      if (!variant) return texts;
+      texts.push(variant.messages.map(({ parts }) => parts[0]?.text));
+      before = variant.name;
+    }
+  };
+  return { ...run(), answers, run, takeBack, kept, variantsFolder };
 }
 
 const replied = (status: number) => async (): Promise<Answer> => ({ ok: true, value: { status, body: {} } });
@@ -54,7 +75,7 @@ const lost = async (): Promise<Answer> => ({ ok: false, reason: 'Lost', cause: '
 const WHOLE = ['1', '2', '3'];
 
 test('an earlier question and all that followed it go only when the new one is there', async () => {
-  const { replace, texts, answers } = await openChat();
+  const { replace, texts, answers, kept } = await openChat();
   const { question } = answers;
   for (const answer of [replied(500), lost]) {
     answers.question = answer;
@@ -65,6 +86,14 @@ test('an earlier question and all that followed it go only when the new one is t
     return lost();
   };
   expect([await replace(), await texts()]).toEqual([true, ['1', 'new']]);
+  // Once, though it was tried three times.
+  expect(await kept()).toEqual([['2', '3']]);
+});
+
+test('nothing is replaced that can’t be kept before', async () => {
+  const { replace, texts, variantsFolder } = await openChat();
+  writeFileSync(variantsFolder, 'in the way');
+  expect([await replace(), await texts()]).toEqual([false, WHOLE]);
 });
 
 test('what a program that died had taken back is there for its next run', async () => {

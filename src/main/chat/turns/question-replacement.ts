@@ -1,28 +1,46 @@
 import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
+import type { EarlierVariant } from '../../../shared/earlier-variant.ts';
 import type { SessionRef } from '../../../shared/engine-session.ts';
 import { createLanes } from '../../../shared/lanes.ts';
-import { refusal } from '../../../shared/result.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { refusal, success } from '../../../shared/result.ts';
+import { fileTrouble } from '../../data-folder/file-trouble.ts';
 import type { EngineRequest } from '../../engine/connection/engine-client.ts';
+import { isBusyIn, statusRequest } from '../../engine/supervisor/busy-sessions.ts';
 import type { OpencodeSupervisor } from '../../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../../log/logger.ts';
-import { bodyOf, type EngineRequests, listEngineSessions, requestsThrough, sessionPath } from '../engine-requests.ts';
+import {
+  bodyOf,
+  createMessageLoader,
+  type EngineRequests,
+  listEngineSessions,
+  requestsThrough,
+  sessionPath,
+} from '../engine-requests.ts';
+import type { KnownChats } from '../sessions/known-chats.ts';
 import { askQuestion } from './ask-question.ts';
+import type { CutOffAnswers } from './cut-off-answers.ts';
+import type { EarlierVariants } from './earlier-variants.ts';
 import { stopRequest } from './turns-under-way.ts';
 
 const TURN_IS_RUNNING = 409;
 const UNKNOWN_TO_ENGINE = 404;
-const PART_IS_HIDDEN = 'Ассистент не может показать часть этой переписки. Попробуйте ещё раз чуть позже.';
+const TRY_LATER = 'Попробуйте ещё раз чуть позже.';
+const PART_IS_HIDDEN = `Ассистент не может показать часть этой переписки. ${TRY_LATER}`;
 
 interface QuestionReplacementDeps {
   readonly engine: Pick<OpencodeSupervisor, 'currentState'>;
   readonly requests: EngineRequests;
+  readonly knownChats: Pick<KnownChats, 'isTemporary'>;
+  readonly earlierVariants: Pick<EarlierVariants, 'keep'>;
+  readonly cutOffAnswers: Pick<CutOffAnswers, 'explained'>;
   /** What was known of the chat's history counts no more. */
   onReplaced(sessionID: string): void;
   readonly logger: Logger;
 }
 
-interface Replacement extends SessionRef {
+interface Replacement extends SessionRef, Omit<EarlierVariant, 'messages'> {
   /** The engine's message that goes, with all that followed it. */
   readonly messageID: string;
   readonly question: EngineRequest;
@@ -42,7 +60,8 @@ export interface QuestionReplacement {
  * reaches the chats in between, and what a lost question or a kill has left hidden is shown again before anything else.
  */
 export function createQuestionReplacement(deps: QuestionReplacementDeps): QuestionReplacement {
-  const { engine, requests, onReplaced, logger } = deps;
+  const { engine, requests, knownChats, earlierVariants, onReplaced, logger } = deps;
+  const loadMessages = deps.cutOffAnswers.explained(createMessageLoader(requests));
   const inLane = createLanes();
   const alone = <Outcome>(task: () => Promise<Outcome>) => inLane('', task);
   /** The start of the engine since which no chat hides anything, as far as is known. */
@@ -72,9 +91,33 @@ export function createQuestionReplacement(deps: QuestionReplacementDeps): Questi
     if (partlyHidden.length === 0) wholeSince = generation;
   };
 
+  /** The engine is about to drop it. Null while the chat is being answered: there is more to come. */
+  const keepReplaced = async (replacement: Replacement): Promise<ChatResult<null> | null> => {
+    const { sessionID, directory, messageID, after, isAskedAnew } = replacement;
+    if (knownChats.isTemporary(sessionID)) return success(null);
+    const status = await requests.ask('to report session status', statusRequest(directory));
+    if (!status.ok) return status;
+    if (isBusyIn(status.value, sessionID)) return null;
+    const history = await loadMessages(replacement);
+    if (!history.ok) return history;
+    const first = history.value.findIndex(({ info }) => info.id === messageID);
+    // The engine will say so.
+    if (first === -1) return success(null);
+    const messages = history.value.slice(first);
+    try {
+      await earlierVariants.keep(sessionID, { after, isAskedAnew, messages }, history.value);
+      return success(null);
+    } catch (error) {
+      logger.warn('chat: what was to be replaced could not be kept', { sessionID, reason: messageOf(error) });
+      return refusal(`Прежний вариант не удалось сохранить. ${fileTrouble(error) ?? TRY_LATER}`);
+    }
+  };
+
   /** Null while the chat is being answered. */
   const replace = async (replacement: Replacement): Promise<ChatResult<unknown> | null> => {
     await showAllAgain();
+    const kept = await keepReplaced(replacement);
+    if (!kept?.ok) return kept;
     const { sessionID, directory, messageID } = replacement;
     const path = `${sessionPath(sessionID)}/revert`;
     const taken = await requests.send({ method: 'POST', path, query: { directory }, body: { messageID } });

@@ -29,7 +29,7 @@ interface SkillsOnDiskDeps {
 /** The server's skills on disk, where the engine finds them. */
 export interface SkillsOnDisk {
   /** Brings the disk in line with the server and the person's choice. Without the server, what is there stays. */
-  provision(): Promise<void>;
+  provision(known?: { readonly isServerAway: boolean }): Promise<void>;
   /** Narrows the skills to those that the engine has taken. */
   keepListed(askSkills: () => Promise<EngineReply>): Promise<void>;
   /** What the person can pick. */
@@ -50,10 +50,15 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
   let provisioned: readonly ProvisionedSkill[] = [];
   let runs = 0;
 
-  const provision = async () => {
+  const keepThoseOnDisk = async () => {
+    provisioned = await reconcileEnabledSkills(skillsRoot, isEnabled, logger);
+  };
+  const provision = async (isServerAway: boolean) => {
     runs += 1;
-    if (!skillSource) {
-      provisioned = await reconcileEnabledSkills(skillsRoot, isEnabled, logger);
+    if (!skillSource || isServerAway) {
+      await keepThoseOnDisk();
+      // They are no news when the server offers them again.
+      for (const { name } of provisioned) seen.add(name);
       return;
     }
     try {
@@ -63,7 +68,7 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
       for (const name of result.offered) seen.add(name);
       logger.info(`Provisioned ${provisioned.length} skill(s) from the box`);
     } catch (error) {
-      provisioned = await reconcileEnabledSkills(skillsRoot, isEnabled, logger);
+      await keepThoseOnDisk();
       logger.warn(
         `Could not provision skills from the box; keeping ${provisioned.length} enabled on-disk skill(s): ${messageOf(error)}`,
       );
@@ -71,7 +76,7 @@ export function createSkillsOnDisk({ skillsRoot, skillSource, isEnabled, logger 
   };
 
   return {
-    provision: () => inTurn(provision),
+    provision: ({ isServerAway } = { isServerAway: false }) => inTurn(() => provision(isServerAway)),
     async keepListed(askSkills) {
       if (provisioned.length === 0) return;
       const answer = await askSkills().catch((error: unknown) => {

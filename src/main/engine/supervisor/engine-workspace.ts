@@ -1,10 +1,11 @@
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import type { BoxReply } from '../../../shared/box-reply.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal } from '../../../shared/result.ts';
 import type { LoopbackEndpoint } from '../../loopback/loopback-endpoint.ts';
+import { answerSoon } from '../../server/server-away.ts';
 import { unlessAborted } from '../../time/clock.ts';
-import { readCatalogModels } from '../configuration/catalog.ts';
 import {
   type EngineConfig,
   FALLBACK_GATEWAY_TIMEOUT_MS,
@@ -12,6 +13,8 @@ import {
   renderEngineConfig,
 } from '../configuration/engine-config.ts';
 import { ENGINE_PROVIDER_ID, type EngineModel, sameModelInputs } from '../configuration/engine-models.ts';
+import { keepModels, readKeptModels, readStartModels } from '../configuration/start-models.ts';
+import type { SkillsOnDisk } from '../skills/provisioned-skills.ts';
 import { systemInstructionFiles, writeSystemSkills } from '../skills/system-skills.ts';
 import { renderToolsPlugin } from '../tools-plugin.ts';
 import { provisionEnginePlugin } from '../workspace/plugin-bundle.ts';
@@ -41,17 +44,23 @@ export interface EngineWorkspace {
 
 export function createEngineWorkspace(
   options: SupervisorOptions,
-  provisionSkills: () => Promise<void>,
+  provisionSkills: SkillsOnDisk['provision'],
   timePhase: TimePhase,
 ): EngineWorkspace {
   const { directories, logger } = options;
   let written: WrittenWorkspace | null = null;
 
   const readInputs = async () => {
-    const [models, callChainTimeoutMs] = await Promise.all([
-      readModels(options),
-      readCallChainTimeout(() => options.readConnectorLimits()),
+    const kept = await readKeptModels(directories.modelsFile);
+    // Whoever opens the program while the server is away waits for the chats of this device.
+    const inTime = (reply: Promise<BoxReply>) => (kept && !written ? answerSoon(reply) : reply);
+    const [catalog, callChainTimeoutMs] = await Promise.all([
+      readStartModels(() => inTime(options.readCatalog()), kept).catch((error) => refusal(messageOf(error))),
+      readCallChainTimeout(() => inTime(options.readConnectorLimits())),
     ]);
+    if (!catalog.ok) throw new CatalogUnavailable(catalog.reason);
+    const { models, areKept } = catalog.value;
+    if (areKept) logger.warn('engine: the server is away; starting with the models of the last start');
     const endpoint = await options.tokenEndpoint().catch((error: unknown) => {
       throw new TokenEndpointUnavailable(messageOf(error));
     });
@@ -60,13 +69,13 @@ export function createEngineWorkspace(
         fallbackMs: FALLBACK_GATEWAY_TIMEOUT_MS,
       });
     }
-    return { models, endpoint, callChainTimeoutMs, documentTools: await readDocumentTools(options) };
+    return { models, areKept, endpoint, callChainTimeoutMs, documentTools: await readDocumentTools(options) };
   };
 
   return {
     written: () => written,
     async write(signal) {
-      const { endpoint, documentTools, ...rest } = await unlessAborted(signal, readInputs());
+      const { endpoint, documentTools, areKept, ...rest } = await unlessAborted(signal, readInputs());
       const config = renderEngineConfig({
         ...rest,
         serverOrigin: options.serverOrigin,
@@ -91,16 +100,11 @@ export function createEngineWorkspace(
       });
       await timePhase('plugin-copy', () => provisionEnginePlugin(directories.config, options.pluginBundlePath, logger));
       await writeSystemSkills(directories.systemSkills, options.appVersion ?? DEVELOPMENT_VERSION, documentTools);
-      await timePhase('skills', provisionSkills);
+      if (!areKept) await keepModels(directories.modelsFile, rest.models);
+      await timePhase('skills', () => provisionSkills({ isServerAway: areKept }));
       return written;
     },
   };
-}
-
-async function readModels(options: SupervisorOptions) {
-  const catalog = await readCatalogModels(() => options.readCatalog()).catch((error) => refusal(messageOf(error)));
-  if (!catalog.ok) throw new CatalogUnavailable(catalog.reason);
-  return catalog.value;
 }
 
 const secretsOf = ({ secret, mcpSecret, hubSecret, browserSecret }: LoopbackEndpoint) => [

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { BoxReply } from '../../../shared/box-reply.ts';
 import { makePrivateDirectory } from '../../data-folder/private-files.ts';
 import { ENGINE_VARIABLES } from '../engine-names.ts';
 import { writeLockFile } from '../process/engine-lock.ts';
@@ -10,7 +11,7 @@ import { temporaryFolder } from '../test-engine.ts';
 import { engineDirectories } from '../workspace/engine-directories.ts';
 import { EngineNotReady, type SupervisorOptions } from './opencode-supervisor.ts';
 import { type Faults, smallEngine } from './test-small-engine.ts';
-import { lives, SECRETS, supervise, tell } from './test-supervisor.ts';
+import { catalogOf, lives, SECRETS, skillShelf, supervise, tell } from './test-supervisor.ts';
 
 const PATIENCE = { timeout: 4000, interval: 5 };
 const never = new Promise<never>(() => {});
@@ -93,6 +94,30 @@ test.each<[string, Faults, RegExp]>([
   expect(state).toMatchObject({ status: 'fatal', generation: 1, reason: expect.stringMatching(reason) });
   expect(engine.pids().map(lives)).toEqual([false]);
   expect(log.join()).not.toMatch(new RegExp([...SECRETS, 'foreign-secret'].join('|')));
+});
+
+test('starts with the models of the last start while the server is away, and looks at them again before a turn', async () => {
+  let catalog: BoxReply = catalogOf({});
+  const options = { readCatalog: async () => catalog, skillSource: skillShelf('offer').source };
+  const { supervisor, directories } = supervise(smallEngine(), options);
+  await supervisor.ensureRunning();
+  await supervisor.dispose();
+
+  const signedOut: readonly BoxReply[] = [{ outcome: 'no_session' }, { outcome: 'response', status: 401, body: null }];
+  for (catalog of signedOut) {
+    const start = supervise(smallEngine(), { ...options, directories }).supervisor.ensureRunning();
+    await expect(start).rejects.toThrow(/session/);
+  }
+
+  catalog = { outcome: 'unreachable' };
+  const { supervisor: later } = supervise(smallEngine(), { ...options, directories });
+  await later.ensureRunning();
+  expect(later.catalogEntries()).toEqual([{ id: 'swift', name: 'Быстрая' }]);
+  // The skills on disk are what the server still offers.
+  expect(await later.syncSkillsIfChanged(false)).toBe('unchanged');
+  catalog = catalogOf({ acceptsImage: true });
+  expect(await later.syncModelsIfChanged('swift', true)).toBe('synced');
+  expect(later.seesImages('swift')).toBe(true);
 });
 
 test('a developer may choose an engine of another version', async () => {

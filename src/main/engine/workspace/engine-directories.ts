@@ -15,6 +15,8 @@ export interface EngineDirectories {
   readonly skills: string;
   readonly systemSkills: string;
   readonly configFile: string;
+  /** The server's models, as the latest start was told of them. */
+  readonly modelsFile: string;
   readonly pluginFile: string;
   readonly browserPluginFile: string;
   readonly lockFile: string;
@@ -36,6 +38,7 @@ export function engineDirectories(root: string): EngineDirectories {
     skills: join(root, 'skills'),
     systemSkills: join(root, 'system-skills'),
     configFile: join(root, ENGINE_CONFIG_FILE),
+    modelsFile: join(root, 'models.json'),
     pluginFile: join(root, 'orvanta-token-plugin.js'),
     browserPluginFile: join(root, 'config', ENGINE_CONFIG_FOLDER, 'orvanta-browser-plugin.js'),
     lockFile: join(root, 'instance.lock'),

@@ -78,32 +78,30 @@ interface Asker extends AskedEdit {
 
 /** Tells those who made an edit what came of it, or that it is on its way when that takes longer than they wait. */
 export class EditAnswers {
-  readonly #patienceMs: number;
-  readonly #askers = new Set<Asker>();
+  /** By chat. */
+  readonly #askers = new Map<string, Set<Asker>>();
 
-  constructor(patienceMs: number) {
-    this.#patienceMs = patienceMs;
-  }
-
-  wait(edit: AskedEdit): Promise<ThreadEditOutcome> {
+  wait(edit: AskedEdit, patienceMs: number): Promise<ThreadEditOutcome> {
+    const { threadId } = edit;
+    const askers = this.#askers.get(threadId) ?? new Set();
+    this.#askers.set(threadId, askers);
     return new Promise((resolve) => {
       const asker: Asker = {
         ...edit,
         answer: (outcome) => {
           clearTimeout(timer);
-          this.#askers.delete(asker);
+          askers.delete(asker);
+          if (askers.size === 0) this.#askers.delete(threadId);
           resolve(outcome);
         },
       };
-      const timer = setTimeout(asker.answer, this.#patienceMs, QUEUED).unref();
-      this.#askers.add(asker);
+      const timer = setTimeout(asker.answer, patienceMs, QUEUED).unref();
+      askers.add(asker);
     });
   }
 
   give(threadId: string, outcome: ThreadEditOutcome, concerns: (edit: AskedEdit) => boolean = () => true): void {
-    for (const asker of this.#askers) {
-      if (asker.threadId === threadId && concerns(asker)) asker.answer(outcome);
-    }
+    for (const asker of this.#askers.get(threadId) ?? []) if (concerns(asker)) asker.answer(outcome);
   }
 }
 

@@ -179,6 +179,21 @@ test('many chats that the server holds are one request; new and temporary ones g
   expect(world.edits().at(-1)).toEqual(['/a', { archived: false }]);
 });
 
+test('an edit of more chats than one request takes outlives the program, and each part has its own answer', async () => {
+  const ids = Array.from({ length: 250 }, (_, index) => `chat-${index}`);
+  const world = await openWorld(ids);
+  const killed = world.start({ sender: { ...boxThreadWriter(world.access), patchMany: () => new Promise(() => {}) } });
+  void killed.queue.patchMany(ids, { archived: true });
+  await new Promise(setImmediate);
+
+  const { queue } = world.start({ lane: createLanes() });
+  expect(queue.waiting()).toHaveLength(250);
+  world.box.fail('PATCH /v1/threads', { status: 400 }, 1);
+  const states = (await queue.patchMany(ids, { archived: true })).map(({ state }) => state);
+  expect(['refused', 'applied'].map((state) => states.filter((one) => one === state).length)).toEqual([200, 50]);
+  expect(queue.waiting()).toEqual([]);
+});
+
 test('one busy chat does not hold up an edit of many', async () => {
   const world = await openWorld(['a', 'b', 'busy']);
   const { queue } = world.start({ timing: { laneWaitMs: 20 } });

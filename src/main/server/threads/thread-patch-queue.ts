@@ -1,3 +1,4 @@
+import { THREAD_BULK_PATCH_MAX } from '../../../contract/thread-limits.ts';
 import type { ThreadMutationRefusalCode, ThreadPatch } from '../../../contract/threads.ts';
 import type { InLane } from '../../../shared/lanes.ts';
 import { type Limited, limitRunning } from '../../../shared/limit-running.ts';
@@ -18,6 +19,8 @@ const DEFAULT_CONCURRENCY = 4;
 const DEFAULT_TIMING = {
   /** How long whoever made an edit waits to hear what came of it. */
   fastReplyMs: 1500,
+  /** The same for an edit of many chats. Its notice offers to take it back until some time after the server's answer. */
+  bulkReplyMs: 20_000,
   /** The first wait after a failure; each further one is twice as long, up to the longest. */
   drainBaseMs: 1000,
   drainMaxMs: 300_000,
@@ -50,9 +53,9 @@ export interface ThreadPatchQueueDeps {
  */
 export class ThreadPatchQueue {
   readonly #deps: ThreadPatchQueueDeps;
-  readonly #laneWaitMs: number;
+  readonly #timing: typeof DEFAULT_TIMING;
   readonly #edits: PendingEdits;
-  readonly #answers: EditAnswers;
+  readonly #answers = new EditAnswers();
   readonly #backOff: BackOff;
   readonly #localThreads: SharedAnswer<ReadonlySet<string>>;
   readonly #limited: Limited;
@@ -63,9 +66,8 @@ export class ThreadPatchQueue {
   constructor(deps: ThreadPatchQueueDeps) {
     const timing = { ...DEFAULT_TIMING, ...deps.timing };
     this.#deps = deps;
-    this.#laneWaitMs = timing.laneWaitMs;
+    this.#timing = timing;
     this.#edits = new PendingEdits(deps.ledger);
-    this.#answers = new EditAnswers(timing.fastReplyMs);
     this.#backOff = new BackOff(timing, () => this.drain());
     this.#localThreads = new SharedAnswer(() => deps.localThreads(), timing.localCacheMs);
     this.#limited = limitRunning(deps.concurrency ?? DEFAULT_CONCURRENCY);
@@ -73,19 +75,22 @@ export class ThreadPatchQueue {
 
   async patch(threadId: string, patch: ThreadPatch): Promise<ThreadEditOutcome> {
     if (this.#isTemporary(threadId)) return NOT_FOUND;
-    const outcome = this.#record(threadId, patch);
+    const outcome = this.#record(threadId, patch, this.#timing.fastReplyMs);
     this.#deliver(threadId);
     return outcome;
   }
 
-  /** Temporary chats come first in the answer. */
+  /** However many they are, all are kept before the first is sent. Temporary chats come first in the answer. */
   async patchMany(threadIds: readonly string[], patch: ThreadPatch): Promise<ThreadEdits['results']> {
+    const { bulkReplyMs } = this.#timing;
     const temporary = threadIds.filter((id) => this.#isTemporary(id));
     const lasting = threadIds.filter((id) => !temporary.includes(id));
-    const outcomes = lasting.map(async (id) => ({ id, ...(await this.#record(id, patch)) }));
+    const outcomes = lasting.map(async (id) => ({ id, ...(await this.#record(id, patch, bulkReplyMs)) }));
     const held = lasting.filter((id) => this.#deps.presence.has(id));
     const together = new Set(held.length > 1 ? held : []);
-    if (together.size > 0) void this.#deliverTogether([...together], patch);
+    for (let start = 0; start < together.size; start += THREAD_BULK_PATCH_MAX) {
+      void this.#deliverTogether(held.slice(start, start + THREAD_BULK_PATCH_MAX), patch);
+    }
     for (const id of lasting) if (!together.has(id)) this.#deliver(id);
     return [...temporary.map((id) => ({ id, ...NOT_FOUND })), ...(await Promise.all(outcomes))];
   }
@@ -134,11 +139,11 @@ export class ThreadPatchQueue {
     return this.#deps.isTemporary?.(threadId) ?? false;
   }
 
-  #record(threadId: string, patch: ThreadPatch): Promise<ThreadEditOutcome> {
+  #record(threadId: string, patch: ThreadPatch, patienceMs: number): Promise<ThreadEditOutcome> {
     // The engine's list may be older than a chat that has just begun.
     if (!this.#deps.presence.has(threadId)) this.#localThreads.forget();
     const number = this.#edits.record(threadId, patch);
-    return this.#answers.wait({ threadId, number, fields: fieldsOf(patch) });
+    return this.#answers.wait({ threadId, number, fields: fieldsOf(patch) }, patienceMs);
   }
 
   /** Sends what waits for the chat, once its lane is free. Until then, further edits join it. */
@@ -197,7 +202,7 @@ export class ThreadPatchQueue {
     };
     try {
       // The place comes first: while lanes are held, nothing else of these chats moves.
-      await this.#limited(() => holdLanes(lane, threadIds, this.#laneWaitMs, send));
+      await this.#limited(() => holdLanes(lane, threadIds, this.#timing.laneWaitMs, send));
       for (const id of threadIds) if (!carried.includes(id)) this.#deliver(id);
     } catch (error) {
       logger.warn(`Bulk thread edit failed: ${messageOf(error)}`);

@@ -133,7 +133,7 @@ test('what the window sends is checked before the server is asked', async () => 
     ['patchThread', { id: 'a', patch: {} }, 'invalid_request'],
     ['patchThread', { id: 'a', patch: { pinned: true, archived: true } }, 'invalid_request'],
     ['patchThreads', { ids: ['a', 'a'], read: true }, 'invalid_request'],
-    ['patchThreads', { ids: Array.from({ length: 201 }, String), read: true }, 'invalid_request'],
+    ['patchThreads', { ids: [], read: true }, 'invalid_request'],
     ['createGroup', { name: 'x', color: 'red', position: 1 }, 'invalid_request'],
     ['updateGroup', { id: 'g', patch: {} }, 'invalid_request'],
     ['updateGroup', { id: '.', patch: { name: 'x' } }, 'not_found'],

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { opencodeIdSchema } from '../../../contract/fields.ts';
+import { distinctIds, opencodeIdSchema } from '../../../contract/fields.ts';
 import {
   type ThreadGroupListView,
   type ThreadGroupView,
@@ -11,9 +11,10 @@ import {
   threadGroupViewSchema,
 } from '../../../contract/thread-groups.ts';
 import {
+  checkThreadPatch,
   type ThreadView,
-  threadBulkPatchSchema,
   threadListQuerySchema,
+  threadPatchFields,
   threadPatchSchema,
 } from '../../../contract/threads.ts';
 import {
@@ -36,6 +37,10 @@ const THREAD_GROUPS_PATH = '/v1/thread-groups';
 const TRANSCRIPT_SEARCH_PATH = '/v1/transcript-search';
 
 const threadEditSchema = z.object({ id: opencodeIdSchema, patch: threadPatchSchema });
+/** As many chats as the person has: it is the server that takes only so many at once. */
+const threadEditsSchema = z
+  .strictObject({ ids: distinctIds(Number.MAX_SAFE_INTEGER), ...threadPatchFields })
+  .superRefine(checkThreadPatch);
 const groupEditSchema = z.object({ id: opencodeIdSchema, patch: threadGroupUpdateSchema });
 
 export interface ThreadSidebarDeps {
@@ -92,7 +97,7 @@ export class ThreadSidebar {
   }
 
   async patchThreads(input: unknown): Promise<Result<ThreadEdits>> {
-    const edits = threadBulkPatchSchema.safeParse(input);
+    const edits = threadEditsSchema.safeParse(input);
     if (!edits.success) return refusal('invalid_request');
     const { ids, ...patch } = edits.data;
     return success({ results: await this.#deps.queue.patchMany(ids, patch) });

@@ -29,10 +29,12 @@ function readTable(table: HTMLTableElement): readonly (readonly string[])[] {
   return Array.from(table.rows, (row) => Array.from(row.cells, (cell) => textOf(cell).replace(/\s+/g, ' ').trim()));
 }
 
-/** A formula as it was written, and no footnote signs: a raised digit would join the number before it. */
+/** A formula as it was written, and no footnote signs. A raised digit mustn't join the number before it. */
 function textOf(node: Node): string {
   if (node instanceof Element && node.role === 'math') return node.ariaLabel ?? '';
-  if (node instanceof HTMLElement && node.tagName === 'SUP') return '';
+  if (node instanceof HTMLElement && node.dataset.footnoteSign !== undefined) return '';
+  if (node instanceof HTMLBRElement) return '\n';
+  if (node instanceof HTMLElement && node.tagName === 'SUP') return `^${node.textContent}`;
   return node instanceof Text ? node.data : Array.from(node.childNodes, textOf).join('');
 }
 

@@ -1,6 +1,7 @@
 import type { Token } from 'markdown-it';
-import { createElement, Fragment, type ReactNode } from 'react';
+import { createElement, Fragment, memo, type ReactNode } from 'react';
 import { AnswerCode } from '../code/answer-code.tsx';
+import { rowsOf, type TableRows } from '../markdown/read-blocks.ts';
 import { AnswerTable } from './answer-table.tsx';
 import { drawTokens } from './draw-tokens.ts';
 import { Formula } from './formula.tsx';
@@ -15,7 +16,8 @@ interface BlockLook {
 }
 
 export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }: BlockLook): ReactNode {
-  const growing = grows ? tokens.findLast(({ type, content }) => type === 'inline' && content) : undefined;
+  const last = tokens.findLast(({ type, content }) => (type === 'inline' && content) || type === 'tbody_open');
+  const growing = grows ? last : undefined;
   const openCode = openFence ? tokens.findLast(({ type }) => type === 'fence') : undefined;
   return drawTokens(tokens, (token, children, key) => {
     switch (token.type) {
@@ -28,11 +30,31 @@ export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }
         return <Formula key={key} tex={token.content} display />;
       case 'table_open':
         return <AnswerTable key={key}>{children}</AnswerTable>;
+      case 'tbody_open':
+        return (
+          <tbody key={key}>
+            {rowsOf(token).map((rows, index, all) => (
+              <Rows
+                // biome-ignore lint/suspicious/noArrayIndexKey: a growing table never moves a row
+                key={index}
+                rows={rows}
+                grows={token === growing && index === all.length - 1}
+                fades={fades && index >= all.length - 2}
+              />
+            ))}
+          </tbody>
+        );
       case 'list_item_open':
         return (
           <ListItem key={key} checked={token.meta?.checked}>
             {children}
           </ListItem>
+        );
+      case 'details_open':
+        return (
+          <details key={key} open>
+            {children}
+          </details>
         );
       case 'paragraph_open':
         return token.hidden ? <Fragment key={key}>{children}</Fragment> : <p key={key}>{children}</p>;
@@ -41,6 +63,15 @@ export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }
     }
   });
 }
+
+interface RowsProps extends Pick<BlockLook, 'grows' | 'fades'> {
+  readonly rows: TableRows;
+}
+
+/** Some rows of a table. Those that are finished aren't drawn again when further ones come. */
+const Rows = memo(function Rows({ rows, ...look }: RowsProps) {
+  return drawBlocks(rows, { ...look, openFence: false });
+});
 
 function drawElement(token: Token, children: readonly ReactNode[], key: number): ReactNode {
   const start = token.attrGet('start') ?? undefined;

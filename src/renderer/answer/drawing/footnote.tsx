@@ -4,7 +4,7 @@ import { AnswerContext } from '../answer-context.ts';
 /** The sign in the text that leads to a footnote. */
 export function FootnoteSign({ label }: { readonly label: string }) {
   const { id, notes } = use(AnswerContext);
-  return <sup>{notes.has(label) ? <a href={`#${id}-${label}`}>{label}</a> : label}</sup>;
+  return <sup data-footnote-sign="">{notes.has(label) ? <a href={`#${id}-${label}`}>{label}</a> : label}</sup>;
 }
 
 export function Footnote({ label, children }: { readonly label: string; readonly children: ReactNode }) {

@@ -3,7 +3,7 @@ import { createElement, memo, type ReactNode, use, useRef } from 'react';
 import { AnswerContext } from '../answer-context.ts';
 import { type LiftedText, putPicturesBack } from '../markdown/embedded-pictures.ts';
 import { NOTHING_DEFINED, parsePhrase } from '../markdown/parse-markdown.ts';
-import { settledLength, splitWords } from '../word-fading.tsx';
+import { GrowingText, settledLength } from '../word-fading.tsx';
 import { AddressDrawing } from './address-drawing.ts';
 import { drawTokens } from './draw-tokens.ts';
 import { FootnoteSign } from './footnote.tsx';
@@ -17,21 +17,29 @@ interface PhraseProps {
   readonly fades: boolean;
 }
 
+/** Each fresh word is an element: of a long text that comes at once, only the end fades in. */
+const MOST_FADING_CHARS = 4000;
 const NO_CONTEXT = { ...NOTHING_DEFINED, pictures: [] };
 
 /** The text of one paragraph, heading or cell. */
 export const Phrase = memo(function Phrase({ text, grows, fades }: PhraseProps) {
   const history = useRef([]);
+  const hasGrown = useRef(false);
+  hasGrown.current ||= fades || grows;
   const context = text.includes('[') ? use(AnswerContext) : NO_CONTEXT;
   const tokens = parsePhrase(text, context, grows);
   const length = tokens.reduce((sum, { content }) => sum + content.length, 0);
-  const freshFrom = fades ? settledLength(history.current, length, performance.now()) : length;
+  const settled = fades ? settledLength(history.current, length, performance.now()) : length;
+  const freshFrom = Math.max(settled, length - MOST_FADING_CHARS);
   let offset = 0;
 
   return drawTokens(tokens, (token, children, key) => {
     const start = offset;
     offset += token.content.length;
-    if (token.type === 'text') return splitWords(token.content, start, freshFrom);
+    if (token.type === 'text') {
+      if (!hasGrown.current) return token.content;
+      return <GrowingText key={key} text={token.content} freshFrom={Math.max(0, freshFrom - start)} />;
+    }
     return drawInline(token, children, key, context.pictures);
   });
 });

@@ -1,11 +1,12 @@
 import 'katex/dist/katex.min.css';
 import { render } from 'katex';
+import { withWordsAsText } from './formula-words.ts';
 
 const MAX_SIZE_EM = 20;
 
 /** Draws a formula into a place; one that can't be read stands there as it was written. */
 export function typesetFormula(tex: string, place: HTMLElement, displayMode: boolean): void {
-  render(tex, place, {
+  render(withWordsAsText(tex), place, {
     displayMode,
     output: 'html',
     throwOnError: false,

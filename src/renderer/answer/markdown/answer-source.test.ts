@@ -13,6 +13,8 @@ test.each([
   ['$$x$$', '$$\nx\n$$'],
   ['$$x = 1', '\\$\\$x = 1'],
   ['\\(a\n  + b\\)', '$$a + b$$'],
+  ['\\[ Чистая прибыль \\times 2 \\]', '$$\nЧистая прибыль \\times 2\n$$'],
+  ['\\(x_{нач}\\)', '$$x_{нач}$$'],
 ])('a formula gets the form that the parser knows: %j', (raw, markdown) => {
   expect(answerSource(raw, false)).toEqual({ markdown, heldChars: 0 });
 });
@@ -29,6 +31,8 @@ test.each([
   '$x $',
   '\\$x$ и \\\\(a\\\\)',
   '\\(\\)',
+  'Уважаемый \\[Имя клиента\\]! Dear \\[Client Name\\]!',
+  '\\([сайт](https://example.org/a_b)\\), \\[https://example.org/?a=1\\]',
   '$$x$$ is the value',
   'text $$x$$',
   '`$x$` и ``a`$x$``',
@@ -39,6 +43,15 @@ test.each([
   '```js\nне закрыт $x$',
 ])('prices, names, code and links stay as they are: %j', (raw) => {
   expect(answerSource(raw, false)).toEqual({ markdown: raw, heldChars: 0 });
+});
+
+test.each([
+  ['Да<!-- нет -->, да', 'Да, да'],
+  ['<!--\nнет\n\n```\n$x$\n```\n-->\n$x$', '\n$$x$$'],
+  ['`<!-- a -->`\n\n    <!-- b -->', '`<!-- a -->`\n\n    <!-- b -->'],
+  ['<!-- без конца\n\n$x$', '<!-- без конца\n\n$$x$$'],
+])('comments go, but not from code: %j', (raw, markdown) => {
+  expect(answerSource(raw, false).markdown).toBe(markdown);
 });
 
 test.each([
@@ -66,6 +79,11 @@ test.each([
   ['| a | b |\n|---|---|\n|', '| a | b |\n|---|---|\n'],
   ['| это не таблица |\nа текст', '| это не таблица |\nа текст'],
   ['[1]: https://exa', ''],
+  ['[1]:\nhttps://exa', ''],
+  ['[1]: https://example.org\n"Заго', ''],
+  ['Уважаемый \\[Имя кли', 'Уважаемый '],
+  ['Да <!-- нет', 'Да '],
+  ['Да\n\n<detai', 'Да\n\n'],
 ])('the end of a growing answer shows no half-written marks: %j', (raw, markdown) => {
   expect(answerSource(raw, true)).toEqual({ markdown, heldChars: raw.length - markdown.length });
 });

@@ -1,4 +1,5 @@
 import { closesFence, type FenceMarker, opensFence, withoutClosingRun } from './fences.ts';
+import { lineStart } from './growing-text.ts';
 import { unifyFormulas } from './unify-formulas.ts';
 
 interface RepairedAnswer {
@@ -16,6 +17,7 @@ interface OpenFence extends FenceMarker {
 }
 
 const INDENTED_CODE = 4;
+const COMMENT = /^[ \t>]*<!--/;
 const LIST_ITEM = /^[ \t>]*(?:[-*+]|\d{1,9}[.)])[ \t]/;
 
 /**
@@ -29,6 +31,7 @@ export function answerSource(raw: string, streaming: boolean): RepairedAnswer {
   let afterBlank = true;
   let inIndentedCode = false;
   let listIndent = 0;
+  let commentEnd = 0;
 
   const giveOut = (start: number, end: number) => {
     markdown += unifyFormulas(raw.slice(pending, start), false).text + raw.slice(start, end);
@@ -43,11 +46,17 @@ export function answerSource(raw: string, streaming: boolean): RepairedAnswer {
     if (fence) {
       giveOut(start, next);
       if (closesFence(line, fence)) fence = null;
+    } else if (start < commentEnd) {
+      // What looks like code there belongs to the comment.
     } else if (!blank && (afterBlank || inIndentedCode) && indentOf(line) >= listIndent + INDENTED_CODE) {
       giveOut(start, next);
       inIndentedCode = true;
     } else if (!blank) {
       inIndentedCode = false;
+      if (COMMENT.test(line)) {
+        const end = raw.indexOf('-->', start);
+        commentEnd = end < 0 && streaming ? raw.length : end;
+      }
       const opened = opensFence(line);
       if (opened) {
         giveOut(start, start);
@@ -91,21 +100,29 @@ function listIndentAfter(line: string, listIndent: number): number {
 
 /** List markers, rules, underlines, fences: what means nothing yet, or something else, before more has come. */
 const ONLY_MARKS = /^(?:[\s>*+\-_=#`~|:]|\d{1,9}[.)]\s)*(?:\d{1,9}[.)]?\s*)?$/;
-const HALF_DEFINITION = /^[\s>]*\[[^\]]+\]:\s*(?:\S+(?:\s+["'(].*)?)?$/;
+const HALF_DEFINITION =
+  /^[\s>]*\[[^\]]+\]:[\s>]*(?:(?:<[^<>\n]*>?|[^\s<]\S*)(?:[\s>]+(?:"[^"]*"?|'[^']*'?|\([^)]*\)?)?\s*)?)?$/;
+const HALF_DETAILS = /^[\s>]*<(?:\/?d(?:e[^<>]*)?|\/?s(?:u[^<>]*)?|\/)?$/i;
 const TABLE_ROW = /^[\s>:-]*\||\S \|(?: |$)/;
 const DASHES = /^[\s>|:-]*$/;
 
 /** From where on the end of a growing text would show in a wrong form for a moment; its length when nothing would. */
 function heldTailStart(run: string): number {
-  const [beforeHead = '', head = '', last = ''] = ['', '', ...run.split('\n')].slice(-3);
-  const lastLine = run.length - last.length;
+  const lastLine = lineStart(run, run.length);
+  const headLine = lineStart(run, lastLine - 1);
+  const beforeHead = run.slice(lineStart(run, headLine - 1), Math.max(0, headLine - 1));
+  const head = run.slice(headLine, Math.max(0, lastLine - 1));
+  const last = run.slice(lastLine);
   if (isRow(head) && !isRow(beforeHead) && DASHES.test(last)) {
-    return isDashRow(last, head) ? run.length : lastLine - head.length - 1;
+    return isDashRow(last, head) ? run.length : headLine;
   }
+  const definition = lineStart(run, run.lastIndexOf(']:'));
+  const defines = run.slice(definition);
+  if (HALF_DEFINITION.test(defines) && !/\n[ \t>]*\n/.test(defines)) return definition;
   return (isRow(last) && !isRow(head)) || isHalfWritten(last) ? lastLine : run.length;
 }
 
-const isHalfWritten = (line: string) => ONLY_MARKS.test(line) || HALF_DEFINITION.test(line);
+const isHalfWritten = (line: string) => ONLY_MARKS.test(line) || HALF_DETAILS.test(line);
 
 /** Code may hold a bar anywhere. */
 const isRow = (line: string) => TABLE_ROW.test(line.replace(/(`+)(?:.*?\1|.*$)/g, ''));

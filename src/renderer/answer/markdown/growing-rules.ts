@@ -2,10 +2,11 @@ import type { MarkdownIt, StateInline } from 'markdown-it';
 
 /** A bracket may still become a link; one that takes longer than this is text. */
 const HELD_BRACKET_CHARS = 80;
-const LINK_TARGET_BEGUN = /^(?:|\[\d{0,3}|\(\s*(?:<[^<>]*>?|(?:[^\s()<]|\([^\s()]*\)?)*)(?:\s+["'][^"']*["']?)?)$/;
+const LINK_TARGET_BEGUN = /^(?:|\[[\w.-]{0,40}|\(\s*(?:<[^<>]*>?|(?:[^\s()<]|\([^\s()]*\)?)*)(?:\s+["'][^"']*["']?)?)$/;
 const LONG_PICTURE_BEGUN = /^\((embedded-picture-[\da-z-]+)/;
-const LINK_BY_NUMBER = /^\[([^[\]]*\p{L}[^[\]]*)\]\[\d{1,3}\]/u;
-const HALF_MARKS = /(?<!\\)(?:[*_~`\\]+|<[^\s<>]*|&#?\w{0,12})$/;
+/** One letter after another bracket is a place in a list: `row[i][j]`. */
+const LINK_BY_LABEL = /^!?\[([^[\]]*\p{L}[^[\]]*)\]\[(?:\d{1,3}|[\w.-]{2,40})?\]/u;
+const HALF_MARKS = /(?<!\\)(?:[*_~`\\]+|<[^\s<>]*|<(?:br|su[bp]|u)\s[^<>]*|&#?\w{0,12})$/i;
 
 /** The text of a growing phrase without marks at its end: there they would close what is closed there anyway. */
 export const withoutHalfMarks = (text: string) => text.replace(HALF_MARKS, '');
@@ -22,11 +23,12 @@ const atGrowingEnd = (state: StateInline) => state.env.growing === true && state
 
 function growingCode(state: StateInline, silent: boolean): boolean {
   if (state.src[state.pos] !== '`' || !atGrowingEnd(state)) return false;
-  const rest = state.src.slice(state.pos);
-  const run = /^`+/.exec(rest)?.[0] ?? '';
-  const code = rest.slice(run.length);
-  if (code.match(/`+/g)?.includes(run)) return false;
-  if (!silent) state.push('code_inline', 'code', 0).content = code.trimStart();
+  const runs = /`+/g;
+  runs.lastIndex = state.pos;
+  const run = runs.exec(state.src)?.[0] ?? '';
+  const start = runs.lastIndex;
+  for (let next = runs.exec(state.src); next; next = runs.exec(state.src)) if (next[0] === run) return false;
+  if (!silent) state.push('code_inline', 'code', 0).content = state.src.slice(start).trimStart();
   state.pos = state.posMax;
   return true;
 }
@@ -52,11 +54,12 @@ function growingLink(state: StateInline, silent: boolean): boolean {
 
 /** A link whose address comes at the end of the answer. */
 function linkToCome(state: StateInline, silent: boolean): boolean {
-  if (silent || state.env.awaitsDefinitions !== true || state.src[state.pos] !== '[') return false;
-  const [link, label] = LINK_BY_NUMBER.exec(state.src.slice(state.pos, state.posMax)) ?? [];
+  if (silent || state.env.awaitsDefinitions !== true || !/[![]/.test(state.src[state.pos] ?? '')) return false;
+  const [link, label] = LINK_BY_LABEL.exec(state.src.slice(state.pos, state.posMax)) ?? [];
   if (!link || !label) return false;
   const end = state.pos + link.length;
-  readLabel(state, state.pos + 1, state.pos + 1 + label.length);
+  const start = state.src.indexOf('[', state.pos) + 1;
+  readLabel(state, start, start + label.length);
   state.pos = end;
   return true;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createBlockSplitter } from './markdown-blocks.ts';
-import { parseBlocks } from './parse-markdown.ts';
+import { parseBlocks, readDefinitions } from './parse-markdown.ts';
 
 const blocksOf = (text: string) => createBlockSplitter()(text, false).runs.flat();
 
@@ -23,6 +23,8 @@ test.each([
   '```\na\n\nb\n    ```\n\n> ```\n\nc',
   '$$\na\n\nb',
   'Текст\n\n    код\n\n    ещё код',
+  '<!-- a\n\n```\n\nb -->',
+  '<details>\n\n```\n</details>\n```\n\n<details>a</details>\n\nb\n</details>',
 ])('what belongs together stays one block: %j', (text) => {
   expect(blocksOf(text)).toEqual([text]);
 });
@@ -77,4 +79,22 @@ test('a growing text is cut as if it had come at once, and its finished runs sta
 
 test('a number that may become a list item begins no block yet', () => {
   expect(createBlockSplitter()('1. a\n\n2', true).runs.flat()).toEqual(['1. a\n\n2']);
+});
+
+test('a link’s address and title may stand on lines of their own', () => {
+  const answer = `[a]:
+  https://example.org/a
+[b]: https://example.org/b
+  "Два
+  слова"
+> [c]:
+> https://example.org/c
+
+[^1]: Не ссылка
+[d]: https://example.org/d
+
+Текст
+[e]: https://example.org/e`;
+  const { links } = readDefinitions(createBlockSplitter()(answer, false).definitions, false);
+  expect(Object.values(links).map(({ href }) => href.slice(-1))).toEqual(['a', 'b', 'c', 'd']);
 });

@@ -1,5 +1,6 @@
 import { closesTopLevelFence, type FenceMarker, topLevelFence } from './fences.ts';
 import { continues, detached } from './growing-text.ts';
+import { detailsAfter } from './known-html.ts';
 
 const RUN_LENGTH = 32;
 const CODE_INDENT = 4;
@@ -7,6 +8,8 @@ const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/;
 const MAY_BE_LIST_ITEM = /^\d{1,9}$/;
 const NOTE = /^\[\^[^\]\s]+\]:/;
 const DEFINITION = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(\[(?:\\.|[^\]\\])+\]:.*)/;
+const COMMENT = /^ {0,3}<!--/;
+const DETAILS = /^ {0,3}<details\b/i;
 
 interface MarkdownBlocks {
   /** The blocks in order, a fixed number to a run. A run of finished blocks stays the same array. */
@@ -20,10 +23,16 @@ interface Progress {
   readonly blockStart: number;
   readonly lineStart: number;
   readonly fence: FenceMarker | null;
-  readonly afterFence: boolean;
+  /** A block has ended that needs no blank line after it. */
+  readonly afterEnd: boolean;
   readonly afterBlank: boolean;
   /** No paragraph goes on in which a definition would be text. */
   readonly mayDefine: boolean;
+  /** The line before defines a link, or belongs to the lines that do: its address or title may follow. */
+  readonly defines: boolean;
+  readonly inComment: boolean;
+  /** How many `<details>` are open. */
+  readonly details: number;
   /** How far a line is indented that belongs to the last item of the block's list; 0 without a list. */
   readonly itemIndent: number;
 }
@@ -32,9 +41,12 @@ const START: Progress = {
   blockStart: 0,
   lineStart: 0,
   fence: null,
-  afterFence: false,
+  afterEnd: false,
   afterBlank: false,
   mayDefine: true,
+  defines: false,
+  inComment: false,
+  details: 0,
   itemIndent: 0,
 };
 
@@ -86,18 +98,30 @@ export function createBlockSplitter(): (text: string, growing: boolean) => Markd
 }
 
 function beginsBlock(line: string, at: Progress): boolean {
-  if (at.fence || at.lineStart === at.blockStart || !line.trim()) return false;
-  if (at.afterFence || fenceOutsideList(line, at) || NOTE.test(line)) return true;
+  if (at.fence || at.inComment || at.details > 0 || at.lineStart === at.blockStart || !line.trim()) return false;
+  if (at.afterEnd || fenceOutsideList(line, at) || NOTE.test(line)) return true;
   return at.afterBlank && /^\S/.test(line) && !LIST_ITEM.test(line);
 }
 
 function progressAfter(line: string, at: Progress): Progress {
-  if (at.fence) return closesTopLevelFence(line, at.fence) ? { ...at, fence: null, afterFence: true } : at;
-  if (!line.trim()) return { ...at, afterBlank: true, mayDefine: true };
+  if (at.inComment) return { ...at, inComment: !line.includes('-->') };
+  if (at.fence) return closesTopLevelFence(line, at.fence) ? { ...at, fence: null, afterEnd: true } : at;
+  if (!line.trim()) return { ...at, afterBlank: true, mayDefine: true, defines: false };
   const item = LIST_ITEM.exec(line)?.[0];
   const itemIndent = item && (!at.itemIndent || indentOf(line) < at.itemIndent) ? item.length : at.itemIndent;
-  const mayDefine = definitionIn(line, at) !== '';
-  return { ...at, fence: fenceOutsideList(line, at), afterBlank: false, mayDefine, itemIndent };
+  const defining = definitionIn(line, at) !== '';
+  const details = at.details > 0 || DETAILS.test(line) ? detailsAfter(line, at.details) : 0;
+  return {
+    ...at,
+    fence: fenceOutsideList(line, at),
+    afterEnd: at.details > 0 && details === 0,
+    afterBlank: false,
+    mayDefine: defining,
+    defines: defining && !NOTE.test(line),
+    inComment: COMMENT.test(line) && !line.includes('-->'),
+    details,
+    itemIndent,
+  };
 }
 
 /** A fence within a list ends with it at the latest, so only the others can reach over the next blocks. */
@@ -105,9 +129,12 @@ function fenceOutsideList(line: string, { itemIndent }: Progress): FenceMarker |
   return indentOf(line) < (itemIndent || CODE_INDENT) ? topLevelFence(line) : null;
 }
 
-function definitionIn(line: string, { fence, mayDefine }: Progress): string {
-  const definition = !fence && mayDefine ? DEFINITION.exec(line) : null;
-  return definition ? `${definition[1]}\n\n` : '';
+/** What a line adds to the definitions. All lines after the first are taken: the parser knows which of them belong to it. */
+function definitionIn(line: string, { fence, inComment, mayDefine, defines }: Progress): string {
+  if (fence || inComment || !mayDefine || !line.trim()) return '';
+  if (defines) return `\n${line.replace(/^[ \t>]+/, '')}`;
+  const definition = DEFINITION.exec(line)?.[1];
+  return definition ? `\n\n${definition}` : '';
 }
 
 const indentOf = (line: string) => line.length - line.trimStart().length;

@@ -1,5 +1,6 @@
 import MarkdownIt, { type Env, type StateBlock, type StateInline, type Token } from 'markdown-it';
 import { closeWhatGrows, withoutHalfMarks } from './growing-rules.ts';
+import { readBlockHtml, readPhraseHtml } from './known-html.ts';
 
 /** What the whole answer defines for each of its phrases. */
 export interface Definitions {
@@ -15,12 +16,12 @@ const NOTE_DEFINITION = /^\[\^([^\]\s]+)\]:/gm;
 const NOTE = /^\[\^([^\]\s]+)\]/;
 
 /** Leaves the phrases as they are: each is parsed when it is drawn. */
-const blocks = new MarkdownIt().disable(['inline', 'linkify', 'text_join']);
+const blocks = new MarkdownIt().disable(['inline', 'linkify', 'text_join']).use(readBlockHtml);
 blocks.block.ruler.before('fence', 'formula', displayFormula, {
   alt: ['paragraph', 'reference', 'blockquote', 'list'],
 });
 
-const phrases = new MarkdownIt({ linkify: true }).use(closeWhatGrows);
+const phrases = new MarkdownIt({ linkify: true }).use(closeWhatGrows).use(readPhraseHtml);
 // Where a link may lead is decided where it is drawn.
 phrases.validateLink = () => true;
 phrases.inline.ruler.before('escape', 'formula', formulaInText);

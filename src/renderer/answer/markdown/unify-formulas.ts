@@ -1,3 +1,5 @@
+import { lineStart } from './growing-text.ts';
+
 interface TextScan {
   readonly text: string;
   /** From here on nothing is shown yet; null when all is. */
@@ -11,9 +13,12 @@ interface Place {
   readonly text: string;
   readonly at: number;
   readonly tailIsLive: boolean;
+  /** Where the paragraph ends in which a place stands. */
+  readonly paragraphEnd: (from: number) => number;
+  readonly lastCommentEnd: number;
 }
 
-const MARKS = /[`\]\\$]/g;
+const MARKS = /[`\]\\$]|<!--/g;
 const WORD_BEFORE = /[\p{L}\p{N}/\\$]$/u;
 const WORD_AFTER = /^[\p{L}\p{N}]/u;
 
@@ -22,13 +27,14 @@ const WORD_AFTER = /^[\p{L}\p{N}]/u;
  * lines of their own when they stand alone. With a live tail, what may still become a formula is held back.
  */
 export function unifyFormulas(text: string, tailIsLive: boolean): TextScan {
+  const whole = { text, tailIsLive, paragraphEnd: paragraphEnds(text), lastCommentEnd: text.lastIndexOf('-->') };
   let scanned = '';
   let at = 0;
   while (at < text.length) {
     MARKS.lastIndex = at;
     const mark = MARKS.exec(text);
     if (!mark) break;
-    const step = stepOver(mark[0], { text, at: mark.index, tailIsLive });
+    const step = stepOver(mark[0], { ...whole, at: mark.index });
     scanned += text.slice(at, mark.index);
     if (!step) return { text: scanned, heldFrom: mark.index };
     scanned += step.emit;
@@ -41,15 +47,16 @@ function stepOver(mark: string, place: Place): Step {
   if (mark === '`') return overCode(place);
   if (mark === ']') return overLinkTarget(place);
   if (mark === '\\') return overBackslash(place);
+  if (mark === '<!--') return overComment(place);
   return place.text[place.at + 1] === '$' ? overDollars(place) : overDollar(place);
 }
 
 const copied = ({ text, at }: Place, next: number): Step => ({ emit: text.slice(at, next), next });
 
 function overCode(place: Place): Step {
-  const { text, at, tailIsLive } = place;
+  const { text, at, tailIsLive, paragraphEnd } = place;
   const start = endOfRun(text, at);
-  const end = paragraphEnd(text, start);
+  const end = paragraphEnd(start);
   for (let run = text.indexOf('`', start); run >= 0 && run < end; run = text.indexOf('`', run)) {
     const next = endOfRun(text, run);
     if (next - run === start - at) return copied(place, next);
@@ -71,27 +78,36 @@ function overLinkTarget(place: Place): Step {
   return copied(place, at + 2);
 }
 
+function overComment(place: Place): Step {
+  const { text, at, tailIsLive, paragraphEnd } = place;
+  const start = at + '<!--'.length;
+  const limit = standsAlone(place) ? text.length : paragraphEnd(start);
+  const close = start > place.lastCommentEnd ? -1 : text.indexOf('-->', start);
+  if (close >= 0 && close < limit) return { emit: '', next: close + '-->'.length };
+  return tailIsLive && limit === text.length ? null : copied(place, start);
+}
+
 function overBackslash(place: Place): Step {
-  const { text, at, tailIsLive } = place;
+  const { text, at, tailIsLive, paragraphEnd } = place;
   const opener = text[at + 1];
   if (opener === undefined && tailIsLive) return null;
   if (opener !== '(' && opener !== '[') return copied(place, at + 2);
   const start = at + 2;
-  const end = paragraphEnd(text, start);
+  const end = paragraphEnd(start);
   const close = delimiterClose(text, opener === '(' ? '\\)' : '\\]', start, end);
-  if (close < 0 && tailIsLive && end === text.length) return null;
-  const body = text.slice(start, close);
-  if (close < 0 || !body.trim()) return copied(place, start);
+  const body = text.slice(start, close < 0 ? end : close);
+  if (close < 0 && tailIsLive && end === text.length && !(body.length > HELD_WORDS_CHARS && isWords(body))) return null;
+  if (close < 0 || !body.trim() || isWords(body)) return copied(place, start);
   const next = close + 2;
   if (opener === '[' && standsAlone(place)) return { emit: displayFormula(place, body, next), next };
   return { emit: `$$${body.replace(/\s*\n\s*/g, ' ').trim()}$$`, next };
 }
 
 function overDollars(place: Place): Step {
-  const { text, at, tailIsLive } = place;
+  const { text, at, tailIsLive, paragraphEnd } = place;
   const start = endOfRun(text, at);
   const run = text.slice(at, start);
-  const end = paragraphEnd(text, start);
+  const end = paragraphEnd(start);
   const close = text.indexOf(run, start);
   if (close < 0 || close >= end) {
     if (tailIsLive && end === text.length) return null;
@@ -145,8 +161,6 @@ function displayFormula({ text, at }: Place, body: string, next: number): string
 /** Whether nothing but quote marks stands before a mark on its line. */
 const standsAlone = ({ text, at }: Place) => /^[ \t>]*$/.test(text.slice(lineStart(text, at), at));
 
-const lineStart = (text: string, at: number) => text.lastIndexOf('\n', at - 1) + 1;
-
 function restOfLine(text: string, at: number): string {
   const end = text.indexOf('\n', at);
   return text.slice(at, end < 0 ? text.length : end);
@@ -158,13 +172,23 @@ function endOfRun(text: string, at: number): number {
   return end;
 }
 
-function paragraphEnd(text: string, from: number): number {
+/** Looks for a paragraph's end once, however many marks stand in it. */
+function paragraphEnds(text: string): Place['paragraphEnd'] {
   const blankLine = /\n[ \t>]*\r?\n/g;
-  blankLine.lastIndex = from;
-  return blankLine.exec(text)?.index ?? text.length;
+  let known = { from: 0, end: -1 };
+  return (from) => {
+    if (from < known.from || from > known.end) {
+      blankLine.lastIndex = from;
+      known = { from, end: blankLine.exec(text)?.index ?? text.length };
+    }
+    return known.end;
+  };
 }
 
 const CYRILLIC = /\p{Script=Cyrillic}/u;
+const LINK = /\]\(|\bhttps?:\/\/|\bmailto:/i;
+/** Words between brackets that haven't been closed yet wait so long for a sign of a formula. */
+const HELD_WORDS_CHARS = 80;
 const SNAKE_CASE = /^[A-Za-z]{2,}(?:_[A-Za-z\d]+)+$/;
 const TWO_WORDS = /(?<![\\A-Za-z])[A-Za-z]{3,}[\s,.;:!?]+[A-Za-z]{2,}/;
 
@@ -174,6 +198,11 @@ function isTexBody(body: string): boolean {
   if (SNAKE_CASE.test(body)) return false;
   if (/^\d/.test(body)) return /[\\^=]/.test(body) || (/[A-Za-z]/.test(body) && isShortExpression(body));
   return /[\\^_={}]/.test(body) || /^\p{L}$/u.test(body) || isShortExpression(body);
+}
+
+/** Whether brackets that a backslash stands before hold words or a link, and no formula. */
+function isWords(body: string): boolean {
+  return LINK.test(body) || (isProse(body) && !/\\[A-Za-z]|[\^_]/.test(body));
 }
 
 /** Whether what follows a dollar that isn't closed yet reads like text, whatever may still come. */

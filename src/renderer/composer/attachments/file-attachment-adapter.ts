@@ -1,14 +1,14 @@
 import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { isPictureType } from '../../pictures/picture-types.ts';
-import type { Attachment, AttachmentAdapter } from '../../thread-runtime/attachment.ts';
+import { type Attachment, type AttachmentAdapter, reasonsOf } from '../../thread-runtime/attachment.ts';
 import { type AttachedFile, READING, READY } from './attached-documents.ts';
 import type { AttachedFiles } from './attached-files.ts';
 import { fileOf, pictureStates } from './attached-pictures.ts';
 import { factsOf } from './attachment-facts.ts';
 import { waitForDocuments } from './document-wait.ts';
 import { acceptAttribute, isPicture, type ModelCapabilities, routeForFile } from './file-types.ts';
-import type { DocumentWait } from './message-preparation.ts';
+import type { DocumentWait, SettledDocuments } from './message-preparation.ts';
 import { readAsDataUrl } from './read-as-data-url.ts';
 import { cancelReading, NOT_READ } from './read-through-server.ts';
 
@@ -28,7 +28,7 @@ interface AdapterContext {
 }
 
 interface FileAttachmentAdapter extends AttachmentAdapter {
-  /** The texts of documents that left with the message before they were read; null when it waits for none. */
+  /** What left with the message before it was ready: files, and the texts of documents. Null when it waits for none. */
   waitFor(attachments: readonly Attachment[]): DocumentWait | null;
 }
 
@@ -72,6 +72,37 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
     } catch {
       return refusal(NOT_READ);
     }
+  }
+
+  async function send(attachment: Attachment): Promise<Result<AttachedFile>> {
+    if (isTemporary()) return refusal(TEMPORARY_NO_FILES);
+    const { id, status } = attachment;
+    const document = documents.get(id);
+    if (document) return document.forMessage(attachment);
+    if (status.type !== 'incomplete') return sendPicture(attachment);
+    return success({ ...plain(attachment), status: { type: 'complete' }, leftOut: status.message ?? NOT_READ });
+  }
+
+  /** Their message left the composer with its view, while they were on their way to the server. */
+  function waitForFiles(attachments: readonly Attachment[]): DocumentWait {
+    const names = attachments.flatMap(({ status, name }) => (status.type === 'complete' ? [] : name));
+    const stop = new AbortController();
+    const settle = async (): Promise<SettledDocuments> => {
+      const made = await Promise.all(
+        attachments.map(async (attachment) => {
+          const { status, name } = attachment;
+          const file = status.type === 'complete' ? success(attachment) : await send(attachment);
+          return { name, file };
+        }),
+      );
+      const ready = made.flatMap(({ file }) => (file.ok ? file.value : []));
+      const refused = reasonsOf(made.flatMap(({ name, file }) => (file.ok ? [] : { name, reason: file.reason })));
+      if (refused.length > 0) return { ready, failed: [], refused: refused.join(' ') };
+      const texts = stop.signal.aborted ? null : waitForDocuments(documents, ready);
+      if (texts) stop.signal.addEventListener('abort', texts.cancel);
+      return texts ? texts.settled : { ready, failed: [] };
+    };
+    return { names, documents: false, settled: settle(), cancel: () => stop.abort() };
   }
 
   return {
@@ -128,15 +159,11 @@ export function createFileAttachmentAdapter(context: AdapterContext): FileAttach
         yield* pictureStates(picture, { ...waiting, status: READY });
       }
     },
-    async send(attachment) {
-      if (isTemporary()) return refusal(TEMPORARY_NO_FILES);
-      const { id, status } = attachment;
-      const document = documents.get(id);
-      if (document) return document.forMessage(attachment);
-      if (status.type !== 'incomplete') return sendPicture(attachment);
-      return success({ ...plain(attachment), status: { type: 'complete' }, leftOut: status.message ?? NOT_READ });
+    send,
+    waitFor(attachments) {
+      const isReady = attachments.every(({ status }) => status.type === 'complete');
+      return isReady ? waitForDocuments(documents, attachments) : waitForFiles(attachments);
     },
-    waitFor: (attachments) => waitForDocuments(documents, attachments),
     async remove({ id }) {
       if (pictures.remove(id)) await cancelReading(id);
       else documents.remove(id);

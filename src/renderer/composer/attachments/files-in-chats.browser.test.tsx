@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
-import { refusal, success } from '../../../shared/result.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField, openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
@@ -63,6 +63,40 @@ test('files wait in their chat beside the text, and come back with a message tha
   await userEvent.keyboard('{Enter}');
   const document = [expect.stringContaining('Срок')];
   await expect.poll(documentsSent).toEqual([[], document, document]);
+});
+
+test('a message that waits for its file leaves from any other chat, or waits in its own with the reason', async () => {
+  await openChats();
+  await expect.element(messageField).toHaveFocus();
+  const send = async (text: string) => {
+    const stored = new Promise<Result<{ fileId: string }>>((resolve) => {
+      settle = resolve;
+    });
+    main.answers.chatStoreDocument = () => stored;
+    drag('drop', plan());
+    await userEvent.keyboard(`${text}{Enter}`);
+    await expect.element(page.getByText('Отправлю, как только загрузятся файлы')).toBeInTheDocument();
+    await openChat('Письмо');
+  };
+  let settle = (_: Result<{ fileId: string }>) => {};
+  await send('Сверь');
+  await userEvent.keyboard('Здесь другое');
+  settle(success({ fileId: FILE_ID }));
+  await expect.poll(documentsSent).toEqual([[expect.stringContaining('Срок')]]);
+  expect(main.prompts).toMatchObject([{ sessionID: 'session-1', parts: [{ text: 'Сверь' }, {}] }]);
+  await expect.element(messageField).toHaveValue('Здесь другое');
+
+  await openChat('Отчёт');
+  main.answers.chatReadDocument = () => refusal('Нет места.');
+  await send('Сверь ещё раз');
+  settle(refusal('Нет места.'));
+  await expect.element(page.getByText('Сообщение не отправлено и ждёт в своём чате')).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Открыть чат' }));
+  await expect.element(messageField).toHaveValue('Сверь ещё раз');
+  await expect.element(page.getByText('Не удалось отправить: «План.txt»: Нет места.').first()).toBeVisible();
+  // Only the field has the words.
+  await expect.element(page.getByRole('log').getByText('Сверь ещё раз')).not.toBeInTheDocument();
+  expect(main.prompts).toHaveLength(1);
 });
 
 test('a temporary chat takes no file by any road, and says why', async () => {

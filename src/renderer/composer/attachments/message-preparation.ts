@@ -3,7 +3,7 @@ import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 
-/** Documents that left with a message before they were read. */
+/** Files that left with a message before they were ready. */
 export interface DocumentWait {
   readonly names: readonly string[];
   /** The server reads all of them. */
@@ -18,6 +18,8 @@ export interface SettledDocuments {
   /** All attachments of the message, each with its text or a note in place of it. */
   readonly ready: readonly Attachment[];
   readonly failed: readonly FailedDocument[];
+  /** Why the message can't go at all, for the person. */
+  readonly refused?: string;
 }
 
 export interface FailedDocument {

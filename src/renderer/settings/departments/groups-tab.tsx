@@ -2,27 +2,33 @@ import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
-import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { type GroupRecord, readGroups, readPeople } from '../../organisation/catalogue-records.ts';
 import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
 import { useAdminList } from '../../organisation/use-admin-list.ts';
+import { useNewRecord } from '../use-new-record.ts';
 import { GroupRow } from './group-row.tsx';
 import { MembersPanel } from './members-panel.tsx';
 
+const EMPTY_DRAFT = { name: '' };
+
+interface GroupsTabProps {
+  /** Whoever is signed in. */
+  readonly selfId: string | null;
+}
+
 /** The organisation's departments, with the people of each. */
-export function GroupsTab() {
+export function GroupsTab({ selfId }: GroupsTabProps) {
   const groups = useAdminList('groupsList', readGroups);
   const people = useAdminList('usersList', readPeople);
   const changes = useAdminChanges(groups.reread);
   const { busy, notice, run } = changes;
-  const [name, setName] = useState('');
+  const { texts, write, end } = useNewRecord({ form: 'department', selfId, empty: EMPTY_DRAFT });
   const [openId, setOpenId] = useState<string | null>(null);
   const [renamedId, setRenamedId] = useState<string | null>(null);
   const [leaving, setLeaving] = useState<GroupRecord | null>(null);
   const tab = useRef<HTMLDivElement>(null);
-  useUnsaved(name.trim() !== '');
   useKeptFocus(tab, 'input', 'li');
 
   const remove = ({ id }: GroupRecord) => {
@@ -30,6 +36,7 @@ export function GroupsTab() {
     void run('groupDelete', { params: { id } }, () => setOpenId((open) => (open === id ? null : open)));
   };
   const list = groups.value;
+  const name = texts.name.trim();
 
   return (
     <div ref={tab} className="flex flex-col gap-6">
@@ -38,8 +45,8 @@ export function GroupsTab() {
         action={
           <AdminAction
             label="Завести"
-            disabled={busy || name.trim() === ''}
-            onClick={() => void run('groupCreate', { body: { name: name.trim() } }, () => setName(''))}
+            disabled={busy || name === ''}
+            onClick={() => void run('groupCreate', { body: { name } }, end)}
           />
         }
       >
@@ -47,8 +54,8 @@ export function GroupsTab() {
           aria-label="Название нового отдела"
           placeholder="Название нового отдела"
           readOnly={busy}
-          value={name}
-          onChange={({ target }) => setName(target.value)}
+          value={texts.name}
+          onChange={({ target }) => write({ name: target.value })}
         />
         {!list && groups.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
         {list?.length === 0 && <AdminEmpty>Отделов пока нет. Заведите первый — например, «Маркетинг».</AdminEmpty>}

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { AdminAction, AdminEmpty, AdminList, AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
-import { GuardedArea, useAreaGuard, useUnsaved } from '../../kit/settings/leave-guard.tsx';
+import { GuardedArea, useAreaGuard } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import {
   type ModelRecord,
@@ -18,14 +18,20 @@ import { scopeLabel, scopeRefOf } from '../../organisation/record-scope.ts';
 import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
 import { useAdminList } from '../../organisation/use-admin-list.ts';
 import { useGrants } from '../../organisation/use-grants.ts';
+import { useNewRecord } from '../use-new-record.ts';
 import { ModelRow } from './model-row.tsx';
 import { ModelWindowEditor } from './model-window-editor.tsx';
 import { EMPTY_DRAFT, NewModelForm, type Provider } from './new-model-form.tsx';
 
 const readProviders = (body: unknown): readonly Provider[] => readList(body, 'providers', readNamed);
 
+interface ModelsAdminTabProps {
+  /** Whoever is signed in. */
+  readonly selfId: string | null;
+}
+
 /** The models that people chat with, or that write down what they say. */
-export function ModelsAdminTab() {
+export function ModelsAdminTab({ selfId }: ModelsAdminTabProps) {
   const models = useAdminList('modelsList', readModels);
   const providers = useAdminList('providersList', readProviders);
   const people = useAdminList('usersList', readUsers);
@@ -33,14 +39,12 @@ export function ModelsAdminTab() {
   const grantsOf = useGrants('modelGrants', models.value);
   const changes = useAdminChanges(models.reread);
   const { busy, notice, run } = changes;
-  const [isAdding, setAdding] = useState(false);
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
+  const added = useNewRecord({ form: 'model', selfId, empty: EMPTY_DRAFT });
   const [openId, setOpenId] = useState<string | null>(null);
   const [leaving, setLeaving] = useState<ModelRecord | null>(null);
   const [moving, setMoving] = useState<{ readonly model: ModelRecord; readonly option: string } | null>(null);
   const tab = useRef<HTMLDivElement>(null);
   useKeptFocus(tab, 'button', 'li');
-  useUnsaved(isAdding && draft !== EMPTY_DRAFT);
   // Whoever closes a model's row may take what they have typed there for saved.
   const { leave, question, note } = useAreaGuard();
 
@@ -50,15 +54,12 @@ export function ModelsAdminTab() {
   const list = isKnown ? models.value : null;
 
   const create = () => {
-    const { providerId, providerModelId, name, description, scope } = draft;
+    const { providerId, providerModelId, name, description, scope } = added.texts;
     const body = {
       ...{ providerId, providerModelId: providerModelId.trim(), name: name.trim() },
       ...{ description: description.trim() || null, scope: scopeRefOf(scope) },
     };
-    void run('modelCreate', { body }, () => {
-      setDraft(EMPTY_DRAFT);
-      setAdding(false);
-    });
+    void run('modelCreate', { body }, added.end);
   };
   const update = ({ id }: ModelRecord, body: Partial<ModelRecord>) => void run('modelUpdate', { params: { id }, body });
   const remove = ({ id }: ModelRecord) => {
@@ -77,20 +78,20 @@ export function ModelsAdminTab() {
         title="Новая модель"
         action={
           <AdminAction
-            label={isAdding ? 'Отмена' : 'Добавить'}
+            label={added.isOpen ? 'Отмена' : 'Добавить'}
             disabled={busy}
-            expanded={isAdding}
-            onClick={() => setAdding(!isAdding)}
+            expanded={added.isOpen}
+            onClick={() => added.open(!added.isOpen)}
           />
         }
       >
-        {isAdding && (
+        {added.isOpen && (
           <NewModelForm
-            draft={draft}
+            draft={added.texts}
             providers={providers.value ?? []}
             groups={groups}
             busy={busy}
-            onChange={setDraft}
+            onChange={added.write}
             onCreate={create}
           />
         )}

@@ -11,7 +11,7 @@ export const EMPTY_DRAFT = {
   description: '',
   scope: BOX_SCOPE_OPTION,
 };
-type ModelDraft = typeof EMPTY_DRAFT;
+type ModelDraft = Readonly<typeof EMPTY_DRAFT>;
 
 export interface Provider {
   readonly id: string;
@@ -23,7 +23,7 @@ interface NewModelFormProps {
   readonly providers: readonly Provider[];
   readonly groups: readonly GroupRecord[];
   readonly busy: boolean;
-  readonly onChange: (draft: ModelDraft) => void;
+  readonly onChange: (change: Partial<ModelDraft>) => void;
   readonly onCreate: () => void;
 }
 
@@ -34,16 +34,20 @@ const FIELDS = [
 ] as const;
 
 export function NewModelForm({ draft, providers, groups, busy, onChange, onCreate }: NewModelFormProps) {
-  const isIncomplete = draft.providerId === '' || draft.providerModelId.trim() === '' || draft.name.trim() === '';
+  const scopes = scopeOptions(groups);
+  // A form may have waited for days: what was chosen in it may be gone.
+  const hasProvider = providers.some(({ id }) => id === draft.providerId);
+  const hasScope = scopes.some(({ value }) => value === draft.scope);
+  const isIncomplete = !hasProvider || !hasScope || draft.providerModelId.trim() === '' || draft.name.trim() === '';
   return (
     <div className="flex flex-col items-start gap-3">
       <Select
         aria-label="Провайдер"
         autoFocus
         className="w-full"
-        value={draft.providerId}
+        value={hasProvider ? draft.providerId : ''}
         disabled={busy}
-        onChange={({ target }) => onChange({ ...draft, providerId: target.value })}
+        onChange={({ target }) => onChange({ providerId: target.value })}
       >
         <option value="">— провайдер —</option>
         {providers.map(({ id, name }) => (
@@ -59,17 +63,18 @@ export function NewModelForm({ draft, providers, groups, busy, onChange, onCreat
           placeholder={label}
           readOnly={busy}
           value={draft[field]}
-          onChange={({ target }) => onChange({ ...draft, [field]: target.value })}
+          onChange={({ target }) => onChange({ [field]: target.value })}
         />
       ))}
       <Select
         aria-label="Кому выдать модель"
         className="w-full"
-        value={draft.scope}
+        value={hasScope ? draft.scope : ''}
         disabled={busy}
-        onChange={({ target }) => onChange({ ...draft, scope: target.value })}
+        onChange={({ target }) => onChange({ scope: target.value })}
       >
-        {scopeOptions(groups).map(({ value, label }) => (
+        {!hasScope && <option value="">— кому —</option>}
+        {scopes.map(({ value, label }) => (
           <option key={value} value={value}>
             {label}
           </option>

@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
 import { AdminAction, AdminSection } from '../../kit/settings/admin-list.tsx';
-import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { Input } from '../../kit/text-field.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import type { AdminChanges } from '../../organisation/use-admin-changes.ts';
+import { useNewRecord } from '../use-new-record.ts';
 import { MIN_PASSWORD, shortPassword } from './temporary-password.ts';
 
 const EMPTY_DRAFT = { email: '', name: '', password: '' };
@@ -15,22 +15,23 @@ const FIELDS = [
   ['password', `Временный пароль (от ${MIN_PASSWORD} символов)`],
 ] as const;
 
+interface NewPersonProps {
+  readonly selfId: string | null;
+  readonly changes: AdminChanges;
+}
+
 /** Keeps what is typed to itself: the list beside it may be long. */
-export function NewPerson({ changes: { busy, tell, run } }: { readonly changes: AdminChanges }) {
-  const [isOpen, setOpen] = useState(false);
-  const [draft, setDraft] = useState(EMPTY_DRAFT);
+export function NewPerson({ selfId, changes: { busy, tell, run } }: NewPersonProps) {
+  const form = useNewRecord({ form: 'person', selfId, empty: EMPTY_DRAFT, secret: 'password' });
+  const { texts: draft, isOpen } = form;
   const area = useRef<HTMLDivElement>(null);
   useKeptFocus(area, 'button');
-  useUnsaved(isOpen && Object.values(draft).some((text) => text !== ''));
 
   const [email, name] = [draft.email.trim(), draft.name.trim()];
   const create = () => {
     const refusal = shortPassword(draft.password);
     if (refusal) return tell(refusal);
-    void run('userCreate', { body: { email, name, password: draft.password } }, () => {
-      setDraft(EMPTY_DRAFT);
-      setOpen(false);
-    });
+    void run('userCreate', { body: { email, name, password: draft.password } }, form.end);
   };
   return (
     <div ref={area}>
@@ -41,7 +42,7 @@ export function NewPerson({ changes: { busy, tell, run } }: { readonly changes: 
             label={isOpen ? 'Отмена' : 'Добавить'}
             disabled={busy}
             expanded={isOpen}
-            onClick={() => setOpen(!isOpen)}
+            onClick={() => form.open(!isOpen)}
           />
         }
       >
@@ -57,7 +58,7 @@ export function NewPerson({ changes: { busy, tell, run } }: { readonly changes: 
                 autoFocus={field === 'email'}
                 readOnly={busy}
                 value={draft[field]}
-                onChange={({ target }) => setDraft({ ...draft, [field]: target.value })}
+                onChange={({ target }) => form.write({ [field]: target.value })}
               />
             ))}
             <p className="text-small text-muted-foreground">

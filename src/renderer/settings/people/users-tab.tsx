@@ -31,7 +31,7 @@ export function UsersTab({ role, selfId }: UsersTabProps) {
 
   return (
     <div className="flex flex-col gap-6">
-      <NewPerson changes={changes} />
+      <NewPerson selfId={selfId} changes={changes} />
       <AdminSection title={list ? `Сотрудники · ${list.length}` : 'Сотрудники'}>
         {!list && people.failure === null && <AdminEmpty>Загружаем…</AdminEmpty>}
         {list?.length === 0 && <AdminEmpty>Пока никого нет</AdminEmpty>}

@@ -6,10 +6,12 @@ import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList, type ToolDecisionList } from '../../connectors/tool-decisions.ts';
 import { closeCover } from '../../cover/cover-store.ts';
+import { engineEventHub } from '../../engine/engine-event-hub.ts';
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { toast } from '../../kit/toast-store.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { createSkillList, type SkillList } from '../../skills/skill-list.ts';
+import { outgoingSend } from '../../turn/following/outgoing-send.ts';
 import { leaveNarrowSidebar } from '../layout/workspace-layout.tsx';
 import type { ChatActionDeps } from './actions/chat-action-deps.ts';
 import { type ChatActions, createChatActions } from './actions/chat-actions.ts';
@@ -48,10 +50,10 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly messageOpener: MessageOpener;
   readonly dictations: Dictations;
   readonly requests: AgentRequests;
-  /** The model that the next message goes to. */
-  chosenModel(): string | null;
   /** The open chat was deleted on another device. What was being written or said there goes on in a new one. */
   leaveDeletedChat(): void;
+  /** What waits to be sent in any other chat goes with it, until the returned function is called. */
+  followDeletions(): () => void;
 }
 
 export function createWorkspaceServices({
@@ -125,7 +127,6 @@ export function createWorkspaceServices({
     ...{ files, questions, unsent, dictations, requests, composerSink },
     messageOpener,
     presetOf: deps.presetOf,
-    chosenModel: modelOfNextMessage,
     leaveDeletedChat() {
       const { chat, opening } = open.state;
       // One that was only on its way had nobody writing in it.
@@ -135,6 +136,12 @@ export function createWorkspaceServices({
       }
       actions.newChat();
     },
+    followDeletions: () =>
+      engineEventHub().subscribe(({ type, sessionID }) => {
+        if (type !== 'session.deleted' || sessionID === null) return;
+        unsent.chatDeleted(sessionID);
+        void outgoingSend(sessionID)?.cancel();
+      }),
   };
 }
 

@@ -11,6 +11,8 @@ import type { OpenChat } from './open-chat.ts';
 import { readStoredModel } from './stored-model.ts';
 
 const CATALOG_RETRY_MS = 10_000;
+/** How long the first chat waits for the models: it can be read without them, and the server may say nothing. */
+const CATALOG_PATIENCE_MS = 2000;
 const NOT_STARTED = 'Ассистент не запустился. Проверьте, что сервер доступен, и попробуйте ещё раз.';
 
 export interface WorkspaceStartState {
@@ -71,7 +73,7 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
     const engine = await bridge().chat.ensureEngine();
     start.set({ engine });
     if (engine.status !== 'ready') return false;
-    await readModels();
+    await Promise.race([readModels(), new Promise((resolve) => setTimeout(resolve, CATALOG_PATIENCE_MS))]);
     if (open.state.modelId === null) open.chooseModel(readStoredModel());
     takeUpWork();
     return true;

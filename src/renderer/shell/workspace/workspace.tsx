@@ -94,11 +94,12 @@ function WorkspaceScope({ state }: { state: SessionState }) {
 /** The main screen of a signed-in person. */
 function Workspace({ state }: { state: SessionState }) {
   const workspace = useWorkspace();
-  const { open, actions, start, skills, connectors, questions, requests } = workspace;
+  const { open, actions, start, skills, connectors, questions, requests, followDeletions } = workspace;
   const engine = useSelected(start, (state) => state.engine);
   const stall = engineStall(engine);
   const activeId = useSelected(open, ({ chat, opening }) => opening || sidebarActiveId(chat));
   const isOpen = useSelected(open, ({ chat }) => chat !== null);
+  const newChatWaits = useSelected(workspace.unsent.newChat, ({ waits }) => waits);
   const isTemporary = useSelected(open, ({ chat }) => chat?.temporary ?? false);
 
   useEffect(() => {
@@ -111,12 +112,13 @@ function Workspace({ state }: { state: SessionState }) {
       followSignIns(connectors),
       keepTurnActivity(),
       requests.follow(),
+      followDeletions(),
     ];
     void start.bootstrap();
     return () => {
       for (const end of ends) end();
     };
-  }, [start, skills, connectors, requests]);
+  }, [start, skills, connectors, requests, followDeletions]);
   useSelectConversation();
   useNotices(start);
   const runningTurns = useLive(countRunningTurns);
@@ -141,6 +143,7 @@ function Workspace({ state }: { state: SessionState }) {
               activeId={activeId}
               engine={engine}
               onOpen={openTarget}
+              newChatWaits={newChatWaits}
               onNewChat={actions.newChatHere}
               onOpenPreset={openPreset}
               onNewChatIn={actions.newChatIn}

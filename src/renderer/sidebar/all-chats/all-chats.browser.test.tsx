@@ -75,24 +75,37 @@ test('250 chats whose archiving is refused all come back, with one notice', asyn
   await expect.poll(titles).toHaveLength(250);
   await expect.element(page.getByText('В архиве: 250 чатов')).not.toBeInTheDocument();
   expect(page.getByText('Не удалось архивировать чаты').elements()).toHaveLength(1);
+  // All at once: what this page hasn't handed over ends with it.
+  expect(main.received('chatPatchThreads').map(({ ids }) => ids.length)).toEqual([250]);
 });
 
-test('when only some of the chats could be archived, one notice says both', async () => {
+test('one notice says how many chats were archived, however late the others are refused, and brings back those alone', async () => {
+  let answer = () => {};
   await openScreen({
-    chatListThreads: () => success(pageOf(threads(3))),
-    chatPatchThreads: ({ ids: [refused, ...applied] }) =>
-      success({
-        results: [
-          { id: refused!, state: 'refused', code: 'not_found' },
-          ...applied.map((id) => ({ id, state: 'applied' as const })),
-        ],
+    chatListThreads: () => success(pageOf(threads(4))),
+    chatPatchThreads: ({ ids, archived }) =>
+      new Promise((resolve) => {
+        const results = ids.map((id) => ({ id, state: 'queued' as const }));
+        answer = () => resolve(success({ results }));
+        if (!archived) answer();
       }),
   });
-  await expect.poll(titles).toHaveLength(3);
+  await expect.poll(titles).toHaveLength(4);
   await press('Выбрать все');
   await press('Архивировать');
   const notices = page.getByRole('region', { name: /^Уведомления/ });
-  await expect.element(notices).toHaveTextContent(/^В архиве: 2 чатаНе удалось архивировать чаты: 1 из 3Вернуть$/);
+  await expect.element(notices).toHaveTextContent(/^В архиве: 4 чатаВернуть$/);
+  const refuse = (threadId: string) =>
+    main.push('chatThreadRefused', { threadId, code: 'not_found', fields: ['archived'] });
+  refuse('Чат 1');
+  await expect.element(notices).toHaveTextContent(/^В архиве: 3 чатаНе удалось архивировать чаты: 1 из 4Вернуть$/);
+  answer();
+  refuse('Чат 3');
+  await expect.element(notices).toHaveTextContent(/^В архиве: 2 чатаНе удалось архивировать чаты: 2 из 4Вернуть$/);
+  await expect.poll(titles).toEqual(['Чат 1', 'Чат 3']);
+  await userEvent.click(notices.getByRole('button', { name: 'Вернуть' }));
+  await expect.poll(titles).toHaveLength(4);
+  expect(main.received('chatPatchThreads').at(-1)).toEqual({ ids: ['Чат 2', 'Чат 4'], archived: false });
 });
 
 test('the screen stays when the open chat is deleted there, and Escape leaves it step by step', async () => {

@@ -1,10 +1,10 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ThreadGroupView } from '../../../contract/thread-groups.ts';
-import type { ThreadView } from '../../../contract/threads.ts';
+import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
 import { pluralRu } from '../../../shared/plural-ru.ts';
 import { toast } from '../../kit/toast-store.ts';
-import { cachedRows } from '../queries/edit-overlays.ts';
-import { type EditState, patchThreads, type ThreadPatchRequest } from './patch-threads.ts';
+import { cachedRows, type EditFailure } from '../queries/edit-overlays.ts';
+import { patchThreads } from './patch-threads.ts';
 
 /** «5 чатов» */
 export function chats(count: number): string {
@@ -20,7 +20,7 @@ export function archiveThreads(cache: QueryClient, wanted: Ids): void {
   void changeTold(cache, {
     ids,
     patch: { archived: true },
-    failure: { title: ids.length > 1 ? 'Не удалось архивировать чаты' : 'Не удалось архивировать чат' },
+    title: ids.length > 1 ? 'Не удалось архивировать чаты' : 'Не удалось архивировать чат',
     told: (done) => ({
       title: ids.length > 1 ? `В архиве: ${chats(done.length)}` : 'Чат в архиве',
       action: { label: 'Вернуть', onClick: () => bringBack(cache, done, rows) },
@@ -30,7 +30,7 @@ export function archiveThreads(cache: QueryClient, wanted: Ids): void {
 
 /** Out of the archive, and to where they were. */
 function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, ThreadView>): void {
-  const failure = restoreFailure(ids);
+  const { failure } = tellOutcome({ ids, title: restoreFailure(ids) });
   const pinnedAt = (id: string) => rows.get(id)?.pinned_at ?? null;
   const archived = { archived_at: Date.now(), pinned_at: null };
   const inArchive = new Map([...rows].map(([id, row]) => [id, { ...row, ...archived }]));
@@ -42,15 +42,14 @@ function bringBack(cache: QueryClient, ids: Ids, rows: ReadonlyMap<string, Threa
   void patchThreads(cache, { ids: others, patch: { archived: false }, failure, rows: inArchive });
 }
 
-const restoreFailure = (ids: Ids) => ({
-  title: ids.length > 1 ? 'Не удалось вернуть чаты из архива' : 'Не удалось вернуть чат из архива',
-});
+const restoreFailure = (ids: Ids) =>
+  ids.length > 1 ? 'Не удалось вернуть чаты из архива' : 'Не удалось вернуть чат из архива';
 
 export function restoreThreads(cache: QueryClient, ids: Ids): void {
   void changeTold(cache, {
     ids,
     patch: { archived: false },
-    failure: restoreFailure(ids),
+    title: restoreFailure(ids),
     told: (done) => ({
       title: ids.length > 1 ? `Из архива возвращено: ${chats(done.length)}` : 'Чат возвращён из архива',
     }),
@@ -62,29 +61,59 @@ export function moveThreadsToGroup(cache: QueryClient, ids: Ids, group: ThreadGr
   void changeTold(cache, {
     ids,
     patch: { group_id: group?.id ?? null },
-    failure: { title: ids.length > 1 ? 'Не удалось переместить чаты' : 'Не удалось переместить чат' },
+    title: ids.length > 1 ? 'Не удалось переместить чаты' : 'Не удалось переместить чат',
     told: (done) => ({
       title: `${group ? `Перемещено в «${group.name}»` : 'Убрано из группы'}: ${chats(done.length)}`,
     }),
   });
 }
 
-interface ToldChange extends ThreadPatchRequest {
-  /** What the person reads at once, and again when only some of the chats could be changed. */
-  told(done: Ids): Parameters<typeof toast>[0];
+interface Outcome extends Pick<EditFailure, 'title'> {
+  readonly ids: Ids;
+  /** What they read of those that were; nothing where the lists show enough. */
+  told?(done: Ids): Parameters<typeof toast>[0];
 }
 
-async function changeTold(cache: QueryClient, { told, ...request }: ToldChange): Promise<void> {
-  const { ids } = request;
+interface ToldChange extends Outcome {
+  readonly patch: ThreadPatch;
+}
+
+async function changeTold(cache: QueryClient, { patch, ...outcome }: ToldChange): Promise<void> {
+  const { ids } = outcome;
   if (ids.length === 0) return;
-  const notice = toast(told(ids));
-  const tellPart: ToldChange['tellPart'] = (done, { title }) => {
-    notice.dismiss();
-    const description = `${title}: ${ids.length - done.length} из ${ids.length}`;
-    toast({ ...told(done), variant: 'destructive', description });
-  };
-  const states = await patchThreads(cache, { ...request, tellPart });
-  if (!ids.some((id) => isDone(states.get(id)))) notice.dismiss();
+  const { failure, answered } = tellOutcome(outcome);
+  await patchThreads(cache, { ids, patch, failure });
+  answered();
 }
 
-const isDone = (state: EditState | undefined) => state === 'applied' || state === 'queued';
+/**
+ * Says at once what has been done, and puts it right when the server refuses some of it, however late. Until the server
+ * has answered, the notice stays.
+ */
+function tellOutcome({ ids, title, told }: Outcome): { readonly failure: EditFailure; answered(): void } {
+  const unchanged = new Set<string>();
+  let isAnswered = false;
+  const words = (): Parameters<typeof toast>[0] => {
+    const done = ids.filter((id) => !unchanged.has(id));
+    if (done.length === 0) return { variant: 'destructive', title };
+    const part = `${title}: ${unchanged.size} из ${ids.length}`;
+    if (!told) return { variant: 'destructive', title: part };
+    return {
+      ...told(done),
+      ...(unchanged.size > 0 && { variant: 'destructive', description: part }),
+      ...(!isAnswered && { duration: null }),
+    };
+  };
+  let notice = told && toast(words());
+  const tell = (more: Ids) => {
+    for (const id of more) unchanged.add(id);
+    if (!notice?.change(words())) notice = toast(words());
+  };
+  return {
+    failure: { title, tell },
+    answered() {
+      isAnswered = true;
+      notice?.change(words());
+    },
+  };
+}

@@ -134,15 +134,13 @@ test('a chat that moves to where its list hasn’t been read yet stays in the co
 
 test('what the server refuses is taken back, with one notice for all chats of an edit', async () => {
   await show(CHATS);
-  main.answers.chatPatchThreads = ({ ids }) =>
-    ids.length === 200
-      ? success({ results: ids.map((id) => ({ id, state: 'refused', code: 'not_found' })) })
-      : refusal('unreachable');
-  const ids = [...'abc', ...Array.from({ length: 247 }, (_, index) => `other-${index}`)];
+  main.answers.chatPatchThreads = () =>
+    success({ results: [...'ab'].map((id) => ({ id, state: 'refused', code: 'not_found' })) });
+  const ids = [...'abc'];
   const patched = patchThreads(cache, { ids, patch: { archived: true }, failure: { title: 'Нет' } });
   expect(shown(CHATS)).toBe('def');
   const states = await patched;
-  expect([states.get('a'), states.get('other-246')]).toEqual(['refused', 'failed']);
+  expect([states.get('a'), states.get('c')]).toEqual(['refused', 'failed']);
   expect([shown(CHATS), told(), pending()]).toEqual(['abcdef', ['Нет'], 0]);
 });
 

@@ -1,6 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query';
-import { THREAD_BULK_PATCH_MAX } from '../../../contract/thread-limits.ts';
 import type { ThreadPatch, ThreadView } from '../../../contract/threads.ts';
+import { groupBy } from '../../../shared/group-by.ts';
 import type { ThreadRefused, ThreadSynced } from '../../../shared/thread-list.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
@@ -9,6 +9,7 @@ import { THREAD_GROUPS_KEY } from '../queries/chat-groups.ts';
 import { wasDeletedHere } from '../queries/deleted-here.ts';
 import {
   type EditFailure,
+  type LostEdit,
   type NewEdit,
   type PendingEdits,
   pendingEditsOf,
@@ -23,8 +24,6 @@ export interface ThreadPatchRequest {
   readonly failure: EditFailure | null;
   /** Chats that may be on no list any more, as they were. */
   readonly rows?: ReadonlyMap<string, ThreadView>;
-  /** Tells in place of `failure` that only these could be changed. */
-  readonly tellPart?: (done: readonly string[], failure: EditFailure) => void;
 }
 
 /** A queued edit is shown until the server can be reached and has answered. */
@@ -33,16 +32,14 @@ export type EditState = 'applied' | 'queued' | 'refused' | 'failed';
 /** Changes chats: in the lists at once, at the server as soon as possible. What it refuses is taken back and told. */
 export async function patchThreads(
   cache: QueryClient,
-  { ids, patch, failure, rows, tellPart }: ThreadPatchRequest,
+  { ids, patch, failure, rows }: ThreadPatchRequest,
 ): Promise<ReadonlyMap<string, EditState>> {
   const edits = pendingEditsOf(cache);
   const edit = edits.claim({ ids, ...shownAs(patch), failure, rows });
   const states = await send(ids, patch);
   const idsIn = (wanted: readonly EditState[]) => ids.filter((id) => wanted.includes(states.get(id) ?? 'failed'));
   edits.settle(idsIn(['applied']), edit);
-  const done = idsIn(['applied', 'queued']);
-  const tell = tellPart && done.length > 0 ? (failure: EditFailure) => tellPart(done, failure) : tellFailure;
-  takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit, tell);
+  tellLost(takeBack(cache, idsIn(['refused', 'failed']), (claim) => claim.edit === edit));
   return states;
 }
 
@@ -70,39 +67,32 @@ async function send(ids: readonly string[], patch: ThreadPatch): Promise<Readonl
     const answer = await chat.patchThread(id, patch).catch(refusalOf);
     return new Map([[id, answer.ok ? answer.value.state : 'failed']]);
   }
+  // All at once, however many they are: the main process finishes what it has been given, whatever becomes of this page.
+  const answer = await chat.patchThreads({ ids: [...ids], ...patch }).catch(refusalOf);
   const states = new Map<string, EditState>(ids.map((id) => [id, 'failed']));
-  for (let start = 0; start < ids.length; start += THREAD_BULK_PATCH_MAX) {
-    const answer = await chat
-      .patchThreads({ ids: ids.slice(start, start + THREAD_BULK_PATCH_MAX), ...patch })
-      .catch(refusalOf);
-    if (answer.ok) for (const { id, state } of answer.value.results) states.set(id, state);
-  }
+  if (answer.ok) for (const { id, state } of answer.value.results) states.set(id, state);
   return states;
 }
 
 const told = new WeakSet<EditFailure>();
 
-const tellFailure = ({ title }: EditFailure): void => {
-  toast({ variant: 'destructive', title });
-};
+function tellLost(lost: readonly LostEdit[]): void {
+  for (const [failure, edits] of groupBy(lost, (edit) => edit.failure)) {
+    if (failure.tell) failure.tell(edits.map(({ id }) => id));
+    else if (!told.has(failure)) toast({ variant: 'destructive', title: failure.title });
+    told.add(failure);
+  }
+}
 
-/** Lists show again what the server has. */
+/** Lists show again what the server has. Gives what has to be told. */
 function takeBack(
   cache: QueryClient,
   ids: readonly string[],
   pick: Parameters<PendingEdits['release']>[1],
-  tell = tellFailure,
-): void {
-  const stillThere = ids.filter((id) => !wasDeletedHere(cache, id));
-  pendingEditsOf(cache).release(
-    ids.filter((id) => !stillThere.includes(id)),
-    pick,
-  );
-  for (const { failure } of pendingEditsOf(cache).release(stillThere, pick)) {
-    if (!failure || told.has(failure)) continue;
-    told.add(failure);
-    tell(failure);
-  }
+): readonly LostEdit[] {
+  return pendingEditsOf(cache)
+    .release(ids, pick)
+    .filter(({ id }) => !wasDeletedHere(cache, id));
 }
 
 /** Lists show a change that the server makes by itself, once it has been asked for something else. */
@@ -129,15 +119,19 @@ export function followEdits(cache: QueryClient): () => void {
     if (cause === 'patch') edits.settle([threadId]);
   };
   const refusals: ThreadRefused[] = [];
-  const takeRefusal = ({ threadId, code, fields }: ThreadRefused) => {
+  const takeRefusal = ({ threadId, code, fields }: ThreadRefused): readonly LostEdit[] => {
     // The chat is gone, and its row will be.
-    if (code === 'thread_deleted') return void edits.release([threadId], () => true);
+    if (code === 'thread_deleted') {
+      edits.release([threadId], () => true);
+      return [];
+    }
     if (code === 'group_not_found') void cache.invalidateQueries({ queryKey: THREAD_GROUPS_KEY });
-    takeBack(cache, [threadId], ({ patched }) => patched.some((field) => fields.includes(field)));
+    const lost = takeBack(cache, [threadId], ({ patched }) => patched.some((field) => fields.includes(field)));
     // The server has made all else, unless a later edit has taken the place of the refused one and is on its way.
     if (fields.length > 0) edits.settle([threadId]);
+    return lost;
   };
-  const takeSoon = whenQuiet(() => refusals.splice(0).forEach(takeRefusal), REFUSALS_SETTLE_MS);
+  const takeSoon = whenQuiet(() => tellLost(refusals.splice(0).flatMap(takeRefusal)), REFUSALS_SETTLE_MS);
   const refused = (refusal: ThreadRefused) => {
     refusals.push(refusal);
     takeSoon();

@@ -12,6 +12,14 @@ type OverlayField = keyof ThreadOverlay;
 /** What the person is told when an edit fails. One record for several requests: it is told once. */
 export interface EditFailure {
   readonly title: string;
+  /** In place of the title alone, each time that chats turn out to be unchanged: which they are. */
+  tell?(unchanged: readonly string[]): void;
+}
+
+/** What somebody has to hear of a chat that wasn't changed. */
+export interface LostEdit {
+  readonly id: string;
+  readonly failure: EditFailure;
 }
 
 /** Which edit a field shows: the latest that has touched it. */
@@ -44,8 +52,8 @@ export interface NewEdit extends Pick<Claim, 'patched' | 'failure'> {
 export interface PendingEdits extends Observable<{ readonly entries: PendingEntries }> {
   /** Shows an edit. Gives its number. */
   claim(edit: NewEdit): number;
-  /** Ends the claims that are picked. Gives those that have changed something. */
-  release(ids: readonly string[], pick: (claim: Claim) => boolean): readonly Claim[];
+  /** Ends the claims that are picked. Gives what has to be told of those that have changed something. */
+  release(ids: readonly string[], pick: (claim: Claim) => boolean): readonly LostEdit[];
   /** The server has made these edits, up to this one: they end once all lists on show are newer. */
   settle(ids: readonly string[], upTo?: number): void;
   /** The chats that the server has moved, and that wait for lists to be read whole. */
@@ -81,22 +89,23 @@ function createPendingEdits(cache: QueryClient): PendingEdits {
     store.set({ entries });
   }
 
-  function release(ids: readonly string[], pick: (claim: Claim) => boolean): readonly Claim[] {
-    const ended: Claim[] = [];
+  function release(ids: readonly string[], pick: (claim: Claim) => boolean): readonly LostEdit[] {
+    const lost: LostEdit[] = [];
     const touched = ids.filter((id) => claimsOf(store.state.entries.get(id)).some(([, claim]) => pick(claim)));
-    if (touched.length === 0) return ended;
-    change(touched, (entry) => {
+    if (touched.length === 0) return lost;
+    change(touched, (entry, id) => {
       if (!entry) return null;
       const all = claimsOf(entry);
       const kept = all.filter(([, claim]) => !pick(claim));
       const changes = ([field, claim]: [OverlayField, Claim]) =>
         pick(claim) && entry.row?.[field] !== entry.overlay[field];
-      ended.push(...all.filter(changes).map(([, claim]) => claim));
+      const failures = new Set(all.filter(changes).map(([, { failure }]) => failure));
+      for (const failure of failures) if (failure) lost.push({ id, failure });
       if (kept.length === 0) return null;
       const overlay = Object.fromEntries(kept.map(([field]) => [field, entry.overlay[field]]));
       return { ...entry, overlay, claims: Object.fromEntries(kept) };
     });
-    return ended;
+    return lost;
   }
 
   /** Ends what the lists on show know of by now. */

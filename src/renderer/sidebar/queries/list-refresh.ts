@@ -90,6 +90,9 @@ export function keepListsFresh(cache: QueryClient): () => void {
   const ends = [
     chat.onThreadSynced(refreshSoon),
     chat.onThreadRefused(refreshSoon),
+    chat.onStateNotice(({ kind }) => {
+      if (kind === 'box-back') refreshSoon();
+    }),
     focusManager.subscribe((focused) => {
       if (focused) refreshWhole();
     }),

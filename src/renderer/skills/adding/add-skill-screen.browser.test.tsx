@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
+import { GuardedArea } from '../../kit/settings/leave-guard.tsx';
 import { Toaster } from '../../kit/toaster.tsx';
 import { main } from '../../testing/fake-bridge.ts';
 import { AddSkillScreen } from './add-skill-screen.tsx';
@@ -16,14 +17,21 @@ const file = (path: string, content = path) => {
   return made;
 };
 
+/** What leaving would lose: the settings ask before. */
+const unsaved = new Set<() => void>();
+const noteUnsaved = (letGo: () => void) => {
+  unsaved.add(letGo);
+  return () => unsaved.delete(letGo);
+};
+
 async function open(answer: (request: AdminRequest) => BoxReply | Promise<BoxReply>) {
   main.reset({ answers: { adminRequest: answer } });
   const told = { onDone: vi.fn(), onBack: vi.fn(), onFolderAdded: vi.fn(), onFoldersStale: vi.fn() };
   const screen = await render(
-    <>
+    <GuardedArea value={noteUnsaved}>
       <AddSkillScreen writable={[{ kind: 'box', label: 'Всей компании' }]} folders={[]} preselected={null} {...told} />
       <Toaster />
-    </>,
+    </GuardedArea>,
   );
   const leave = () => screen.rerender(<Toaster />);
   return { ...told, leave };
@@ -69,9 +77,12 @@ test('two archives are two, and what comes during a sending waits', async () => 
   });
   await open(() => first);
   choose(file('one.zip'), file('two.skill'));
+  await expect.poll(() => unsaved.size).toBe(1);
   await press('Добавить 2 навыка');
-  choose(file('notes.md'));
   await expect.element(page.getByText('Добавляем 1 из 2…')).toBeVisible();
+  expect(unsaved.size).toBe(0);
+  choose(file('notes.md'));
+  await expect.poll(() => unsaved.size).toBe(1);
   answerFirst(replied(201));
   await expect.element(page.getByRole('button', { name: 'Добавить 1 навык' })).toBeVisible();
   await expect.element(page.getByRole('button', { name: 'Убрать notes.md из списка' })).toBeVisible();

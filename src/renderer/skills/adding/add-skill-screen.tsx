@@ -9,6 +9,7 @@ import { FilePicker } from '../../kit/file-picker.tsx';
 import { takeFreeFocus } from '../../kit/focus-return.ts';
 import { OptionPicker } from '../../kit/option-picker.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
+import { useUnsaved } from '../../kit/settings/leave-guard.tsx';
 import { useKeptFocus } from '../../kit/use-kept-focus.ts';
 import { callAdmin, mayBeDone } from '../../organisation/call-admin.ts';
 import { pickedFiles } from '../bundles/chosen-files.ts';
@@ -54,6 +55,8 @@ export function AddSkillScreen(props: AddSkillScreenProps) {
   const [replace, setReplace] = useState(false);
   const [isCreating, setCreating] = useState(false);
   const { pending, results, progress, add, remove, send } = useSkillQueue(onDone);
+  // What is on its way goes on without the screen.
+  useUnsaved(pending.length > (progress?.all ?? 0));
   const pick = (files: readonly File[]) => add(pickedFiles(files));
   const filePicker = useRef<HTMLInputElement>(null);
   const folderPicker = useRef<HTMLInputElement>(null);

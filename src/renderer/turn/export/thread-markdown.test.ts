@@ -72,5 +72,5 @@ test('a question waits for its answer only while the chat is at work', () => {
   const question = called('question', { questions: [{ question: 'Какой?' }] }, { status: 'running' });
   const chat = [asked(written('Сделай')), answered({ time: { created: NOON } }, question)];
   expect(exported(chat, true)).toMatch(/\*\*Ответ:\*\* ждёт ответа\n$/);
-  expect(exported(chat)).toMatch(/\*\*Ответ:\*\* без ответа\n\n\*Остановлено\*\n$/);
+  expect(exported(chat)).toMatch(/\*\*Ответ:\*\* без ответа\n\n\*.+остановился посреди ответа.+\*\n$/);
 });

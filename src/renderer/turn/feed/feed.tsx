@@ -158,6 +158,7 @@ interface FeedMessageProps extends Omit<MessageBodyProps, 'role'> {
 }
 
 const FeedMessage = memo(function FeedMessage({ message, ...context }: FeedMessageProps) {
+  if (message.isTakenBack) return null;
   return (
     <MessageProvider value={message}>
       <MessageBody role={message.role} {...context} />

@@ -4,8 +4,9 @@ import { turnActivity } from '../../engine/turn-activity.ts';
 import { detached, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
+import { userText } from './prompt-parts.ts';
 import { followSession } from './session-follower.ts';
-import { readTurn } from './turn-history.ts';
+import { readTurn, stoppedTurn } from './turn-history.ts';
 import { CANCELLED_RESULT, failed, running, stepResult } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
 
@@ -24,7 +25,11 @@ export async function* followSend(
     if (outcome === null || detached(signal)) return;
     if (outcome === 'cancelled') {
       yield CANCELLED_RESULT;
-      if (await send.arrived()) return;
+      if (await send.arrived()) {
+        const kept = await stoppedTurn(send.session);
+        if (kept) yield stepResult(kept, send.startedAt);
+        return;
+      }
       onStopped?.();
       yield { ...CANCELLED_RESULT, undelivered: true };
       return;
@@ -35,7 +40,11 @@ export async function* followSend(
       return;
     }
     yield running([], send.startedAt);
-    for await (const step of follower.turn(settledBefore ? [] : undefined)) yield stepResult(step, send.startedAt);
+    const isTimed = userText(send.message.content) !== '';
+    for await (const step of follower.turn(settledBefore ? [] : undefined)) {
+      // Of files alone nobody knows later how long they were waited for.
+      yield stepResult(step, isTimed || step.status === 'running' ? send.startedAt : null);
+    }
   } finally {
     send.watched = false;
     await follower.end();
@@ -76,13 +85,14 @@ export function resumeSend(send: OutgoingSend): (signal: AbortSignal) => AsyncIt
 export function resumeTurn(
   session: SessionRef,
   unfinished: readonly EngineMessage[],
+  askedAt?: number,
 ): (signal: AbortSignal) => AsyncIterable<RunResult> {
   return async function* run(signal) {
     const follower = followSession(session, signal, () => stopEngine(session));
     try {
       for await (const step of follower.turn(turnEvents(unfinished, session.sessionID))) {
         const whole = step.status === 'complete' ? await readTurn(session).catch(() => null) : null;
-        yield stepResult(whole ?? step, turnActivity().runsSince(session.sessionID));
+        yield stepResult(whole ?? step, askedAt ?? turnActivity().runsSince(session.sessionID));
       }
     } finally {
       await follower.end();

@@ -1,7 +1,7 @@
 import { abortedByEngine, type RelayedEvent } from '../../../shared/engine-event.ts';
 import { ENGINE_LOST_EVENT } from '../../engine/engine-event-hub.ts';
 import { recordOf, stampOf, textOf } from '../../engine/engine-record.ts';
-import { CONNECTION_LOST_MARKERS, readTurnTrouble } from '../../engine/turn-trouble.ts';
+import { isConnectionLost, isServerAway, readTurnTrouble } from '../../engine/turn-trouble.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 import { COMPACTION_LIMIT_FAILURE } from '../messages/context-fill.ts';
 import { TurnAccumulator } from '../messages/turn-accumulator.ts';
@@ -34,6 +34,8 @@ export class FollowedTurn {
   /** What comes before the turn's first sign of life is the rest of the one before, stopped a moment ago. */
   #begun = false;
   #serverGoneSince: number | null = null;
+  /** Why the engine tries again, in its own words. */
+  #trouble = '';
 
   /** The error that was shown last may be the turn's last word. */
   get failed(): boolean {
@@ -49,7 +51,8 @@ export class FollowedTurn {
   }
 
   serverLost(): TurnProgress {
-    return this.#failure(SERVER_GONE_FAILURE);
+    if (isServerAway(this.#trouble)) return this.#failure(SERVER_GONE_FAILURE);
+    return this.#failure(turnFailure({ error: { data: { message: this.#trouble } } }));
   }
 
   /** An end that was read from the history; what the person has seen stays where that has nothing. */
@@ -97,9 +100,8 @@ export class FollowedTurn {
     const now = Date.now();
     const told = readTurnTrouble(event, now);
     if (!told) return;
-    const reason = told.trouble?.reason ?? '';
-    const serverGone = CONNECTION_LOST_MARKERS.some((marker) => reason.includes(marker));
-    this.#serverGoneSince = serverGone ? (this.#serverGoneSince ?? now) : null;
+    this.#trouble = told.trouble?.reason ?? '';
+    this.#serverGoneSince = isConnectionLost(this.#trouble) ? (this.#serverGoneSince ?? now) : null;
   }
 
   #soFar(): TurnContent {

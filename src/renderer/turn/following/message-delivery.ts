@@ -6,7 +6,7 @@ import { bridge, refusalOf } from '../../page-bridge.ts';
 import { skillTokensIn } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { attachmentsToFileParts, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
+import { askedAgain, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
 import { stopped } from './turn-stop.ts';
 
 /** What goes along with a chat's messages, as it is at the moment of sending. */
@@ -21,8 +21,7 @@ export interface DeliveryDeps {
 export type SendOutcome = 'cancelled' | ChatResult<null>;
 
 /** The engine's question whose place a message takes. */
-export interface ReplacedQuestion {
-  readonly messageID: string;
+export interface ReplacedQuestion extends NonNullable<PromptRequest['replaces']> {
   /** What the chat knows it by. */
   readonly id: string;
   /** Of a note, which says more to the model than to the person. */
@@ -46,6 +45,8 @@ export interface MessageDelivery {
   arrived(): Promise<boolean>;
 }
 
+const placeOf = ({ messageID, after, isAskedAnew }: ReplacedQuestion) => ({ messageID, after, isAskedAnew });
+
 export function createMessageDelivery(
   deps: DeliveryDeps,
   { session, message, modelID, startedAt, replaces }: OutgoingMessage,
@@ -65,7 +66,7 @@ export function createMessageDelivery(
       busyElsewhere: turnActivity().busyExcept(session.sessionID),
       filesWaitedMs: Date.now() - startedAt,
       ...(preset && { preset }),
-      ...(replaces && { replaces: replaces.messageID }),
+      ...(replaces && { replaces: placeOf(replaces) }),
     };
   };
 
@@ -85,8 +86,9 @@ export function createMessageDelivery(
       const note = replaces?.parts;
       const text = userText(message.content);
       const skills = [...(message.metadata?.custom.skills ?? []), ...skillTokensIn(text, deps.getSkillNames())];
-      const parts =
-        note ?? buildPromptParts({ id: message.id, skills, text, files: attachmentsToFileParts(attachments) });
+      const parts = note
+        ? askedAgain(note, startedAt)
+        : buildPromptParts({ id: message.id, askedAt: startedAt, skills, text, attachments });
       if (parts.length === 0) return { ok: false, reason: '' };
       if (stop.aborted) return 'cancelled';
       const fileIds = storedOriginals(attachments);

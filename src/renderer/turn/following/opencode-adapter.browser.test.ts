@@ -115,7 +115,7 @@ test('only an edit and a second answer take the place of what the engine has, an
   await sent(3);
   main.beginAnswer().finish();
   await settled();
-  main.history = [...recorded, { info: { id: 'q4', role: 'user' }, parts: [] }];
+  main.history = [...recorded, { info: { id: 'q4', role: 'user' }, parts: [{ type: 'text', text: '4' }] }];
   expect(question().undelivered).toBeUndefined();
   thread.reload(thread.state.messages.at(-1)!.id);
   await sent(4);
@@ -123,7 +123,11 @@ test('only an edit and a second answer take the place of what the engine has, an
   await settled();
   thread.edit(thread.state.messages[2]!.id, 'Два');
   await sent(5);
-  expect(replaced().slice(2)).toEqual([undefined, 'q4', 'q2']);
+  expect(replaced().slice(2)).toEqual([
+    undefined,
+    { messageID: 'q4', after: 'q3', isAskedAnew: true },
+    { messageID: 'q2', after: 'q1', isAskedAnew: false },
+  ]);
 });
 
 test('a task’s note is answered anew as the task has written it, not by what the person reads of it', async () => {
@@ -133,7 +137,7 @@ test('a task’s note is answered anew as the task has written it, not by what t
   const { thread, sent } = openChat({ answers: { history }, messages: historyToThreadMessages(history) });
   thread.reload(thread.state.messages[1]!.id);
   await sent();
-  expect(main.prompts[0]).toMatchObject({ replaces: 'n', parts: [note] });
+  expect(main.prompts[0]).toMatchObject({ replaces: { messageID: 'n' }, parts: [note] });
 });
 
 test('an edit whose history can’t be read sends nothing, and a shorter thread never takes back what it doesn’t show', async () => {

@@ -13,7 +13,7 @@ import {
 } from '../../thread-runtime/thread.ts';
 import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
-import { questionInPlace } from '../messages/known-messages.ts';
+import { isSameQuestion, questionInPlace } from '../messages/known-messages.ts';
 import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import { beginSend, type LeavingMessage, type MessageKeeper } from './outgoing-send.ts';
@@ -30,8 +30,11 @@ export interface AdapterDeps extends DeliveryDeps {
   readonly keeper?: MessageKeeper;
   /** The person has stopped a message before the engine got it. */
   onStopped?(): void;
-  /** A message comes back after its chat's view has gone, and with that the thread that would tell the reason. */
-  onFailedUnseen?(reason: string): void;
+  /**
+   * A message comes back after its chat's view has gone, and with that the thread that would tell the reason. The session is
+   * null when the chat couldn't be made.
+   */
+  onFailedUnseen?(reason: string, session: SessionRef | null): void;
   onSent?(sessionID: string, message: Question): void;
 }
 
@@ -55,7 +58,7 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
     const isStopped = ready === 'cancelled';
     keeper?.comeBack(question.id, { isShown: !detached(signal), isInPlace: isInPlace && !isStopped });
     if (isStopped) onStopped?.();
-    else if (keeper && detached(signal)) deps.onFailedUnseen?.(ready.reason);
+    else if (keeper && detached(signal)) deps.onFailedUnseen?.(ready.reason, null);
     yield { ...(isStopped ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
     return;
   }
@@ -64,6 +67,10 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
   const message = { id, role, content, attachments, ...(metadata && { metadata }) };
   const wait = deps.documentsReady?.(attachments) ?? null;
   const send = beginSend(deps, { ...ready.value, message, wait, keeper, isInPlace });
+  void send.done.then((outcome) => {
+    const isRefused = outcome !== 'cancelled' && !outcome.ok;
+    if (isRefused && keeper && !send.watched) deps.onFailedUnseen?.(outcome.reason, send.session);
+  });
   yield* followSend(send, signal, onStopped);
 }
 
@@ -107,10 +114,17 @@ async function replacedQuestion(
 ): Promise<Result<ReplacedQuestion | null>> {
   const history = await bridge().chat.loadMessages(session).catch(refusalOf);
   if (!history.ok) return history;
-  const { id, engineId: messageID } = questionInPlace(historyToThreadMessages(history.value), messages) ?? {};
-  if (id === undefined || messageID === undefined) return success(null);
   const asked = messages.at(-1);
+  const known = historyToThreadMessages(history.value);
+  const replaced = questionInPlace(known, messages);
+  const { id, engineId: messageID } = replaced ?? {};
+  if (replaced === null || id === undefined || messageID === undefined) return success(null);
   const isNote = asked?.metadata?.custom.note !== undefined;
   const parts = isNote ? noteParts(history.value.find(({ info }) => info.id === messageID)?.parts ?? [], asked.id) : [];
-  return success({ id, messageID, ...(parts.length > 0 && { parts }) });
+  const before = known.slice(0, known.indexOf(replaced)).findLast(({ role }) => role === 'user');
+  const place = {
+    after: before?.engineId ?? null,
+    isAskedAnew: asked !== undefined && isSameQuestion(asked, replaced),
+  };
+  return success({ id, messageID, ...place, ...(parts.length > 0 && { parts }) });
 }

@@ -1,4 +1,5 @@
 import type { SessionRef } from '../../../shared/engine-session.ts';
+import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { TablesWait } from '../../../shared/tables-wait.ts';
 import type { DocumentWait, FailedDocument, PreparedMessage } from '../../composer/attachments/message-preparation.ts';
 import { turnActivity } from '../../engine/turn-activity.ts';
@@ -61,7 +62,7 @@ export interface OutgoingSend extends PreparedMessage {
 }
 
 interface SendInput extends Omit<OutgoingMessage, 'startedAt'> {
-  /** For documents of the message that are still being read. */
+  /** For files of the message that aren't ready yet. */
   readonly wait: DocumentWait | null;
   /** Null for a question that the engine has and is asked anew. */
   readonly keeper: MessageKeeper | null;
@@ -112,7 +113,7 @@ function noteDecision(sessionID: string, waits: boolean): void {
 
 class Sending implements OutgoingSend {
   readonly session: SessionRef;
-  readonly message: SentMessage;
+  message: SentMessage;
   readonly replaces: ReplacedQuestion | null;
   readonly startedAt = Date.now();
   readonly documents: boolean;
@@ -177,19 +178,21 @@ class Sending implements OutgoingSend {
   async #deliver(): Promise<SendOutcome> {
     try {
       const attachments = await this.#readyAttachments();
-      return attachments === null ? 'cancelled' : await this.#delivery.send(attachments);
+      if (attachments === null) return 'cancelled';
+      return attachments.ok ? await this.#delivery.send(attachments.value) : attachments;
     } catch (error) {
       return refusalOf(error);
     }
   }
 
   /** Null when the message was stopped meanwhile. */
-  async #readyAttachments(): Promise<readonly Attachment[] | null> {
-    if (!this.#wait) return this.message.attachments ?? [];
+  async #readyAttachments(): Promise<Result<readonly Attachment[]> | null> {
+    if (!this.#wait) return success(this.message.attachments ?? []);
     const stop = stopped(this.#stop.signal);
     const settled = await Promise.race([this.#wait.settled, stop]);
     if (settled === 'cancelled') return null;
     this.filesAwaited = null;
+    if (settled.refused !== undefined) return refusal(settled.refused);
     if (settled.failed.length > 0) {
       this.documentsFailed = settled.failed;
       this.#noteDecision();
@@ -197,7 +200,7 @@ class Sending implements OutgoingSend {
       if ((await Promise.race([this.decided, stop])) === 'cancelled') return null;
       turnActivity().begin(this.session.sessionID);
     }
-    return settled.ready;
+    return success(settled.ready);
   }
 
   #settle(outcome: SendOutcome): SendOutcome {
@@ -211,8 +214,9 @@ class Sending implements OutgoingSend {
     else this.#keeper?.comeBack(this.message.id, { isShown: this.watched, isInPlace: this.#isInPlace });
     if (refused || outcome === 'cancelled') turnActivity().end(sessionID);
     else if (this.status?.stage === 'refused') turnActivity().begin(sessionID);
-    // A refusal that nobody has seen waits for the chat to be opened again.
+    // A refusal that nobody has seen waits for the chat to be opened again, and the words are in the field there.
     if (!refused || this.watched) forgetSend(this);
+    else if (this.#keeper) this.message = { ...this.message, isTakenBack: true };
     return outcome;
   }
 

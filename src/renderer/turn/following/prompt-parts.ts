@@ -1,6 +1,6 @@
 import { documentForModel } from '../../../shared/document-in-message.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
-import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
+import { ASKED_AT_MARK, LEFT_OUT_MARK, MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { PromptPart } from '../../../shared/prompt-request.ts';
 import { factsOf } from '../../composer/attachments/attachment-facts.ts';
 import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
@@ -14,18 +14,40 @@ const DOCUMENT_ID_DIGITS = 12;
 interface MessageToModel {
   /** Comes back with the chat's history. */
   readonly id: string;
+  readonly askedAt: number;
   readonly skills: readonly string[];
   readonly text: string;
-  readonly files: readonly PromptPart[];
+  readonly attachments: readonly Attachment[];
 }
 
-export function buildPromptParts({ id, skills, text, files }: MessageToModel): readonly PromptPart[] {
+export function buildPromptParts(message: MessageToModel): readonly PromptPart[] {
+  const { id, askedAt, skills, text, attachments } = message;
   const directive = buildSkillDirective(skills);
-  return [
-    ...(directive ? [{ type: 'text', text: directive } as const] : []),
-    ...(text === '' ? [] : [{ type: 'text', text, metadata: { [MESSAGE_ID_MARK]: id } } as const]),
-    ...files,
-  ];
+  const files = attachmentsToFileParts(attachments);
+  const leftOut = leftOutFiles(attachments);
+  const marks = { [ASKED_AT_MARK]: askedAt, ...(leftOut.length > 0 && { [LEFT_OUT_MARK]: leftOut }) };
+  const parts: PromptPart[] = directive ? [{ type: 'text', text: directive }] : [];
+  if (text !== '') parts.push({ type: 'text', text, metadata: { [MESSAGE_ID_MARK]: id, ...marks } });
+  else if (files.length > 0 && leftOut.length > 0) {
+    // Without words of the person's, the marks need a text that the model can make sense of.
+    const names = leftOut.map(({ name }) => `«${name}»`).join(', ');
+    parts.push({ type: 'text', text: `[Could not be attached: ${names}]`, synthetic: true, metadata: marks });
+  }
+  return [...parts, ...files];
+}
+
+interface LeftOutFile extends Pick<Attachment, 'name' | 'type' | 'contentType'> {
+  readonly reason: string;
+  /** Among the message's attachments. */
+  readonly place: number;
+}
+
+function leftOutFiles(attachments: readonly Attachment[]): readonly LeftOutFile[] {
+  return attachments.flatMap((attachment, place) => {
+    const { name, type, contentType } = attachment;
+    const { leftOut: reason } = factsOf(attachment);
+    return reason === undefined ? [] : { name, type, contentType, reason, place };
+  });
 }
 
 /** A note as the application has written it, to be answered anew. */
@@ -36,6 +58,13 @@ export function noteParts(recorded: readonly EngineRecord[], id: string): readon
   });
 }
 
+/** The same parts of a note, sent now. */
+export function askedAgain(note: readonly PromptPart[], askedAt: number): readonly PromptPart[] {
+  return note.map((part) =>
+    part.type === 'text' ? { ...part, metadata: { ...part.metadata, [ASKED_AT_MARK]: askedAt } } : part,
+  );
+}
+
 export function userText(content: readonly MessagePart[]): string {
   return content
     .map((part) => (part.type === 'text' ? part.text : ''))
@@ -43,7 +72,7 @@ export function userText(content: readonly MessagePart[]): string {
     .trim();
 }
 
-export function attachmentsToFileParts(attachments: readonly Attachment[]): readonly PromptPart[] {
+function attachmentsToFileParts(attachments: readonly Attachment[]): readonly PromptPart[] {
   return attachments.flatMap((attachment) => {
     const { name: filename, contentType, content = [] } = attachment;
     return content.map((part): PromptPart => {

@@ -7,7 +7,7 @@ import { bridge } from '../../page-bridge.ts';
 import { detached } from '../../thread-runtime/thread.ts';
 import { FollowedTurn } from './followed-turn.ts';
 import { openSessionEventQueue, type SessionEventQueue } from './session-event-queue.ts';
-import { type CaughtUp, caughtUpTurn, settledTurn } from './turn-history.ts';
+import { type CaughtUp, caughtUpTurn, settledTurn, stoppedTurn } from './turn-history.ts';
 import type { TurnProgress } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
 
@@ -18,6 +18,9 @@ interface SessionFollower {
   /** Settles once the engine knows of a stop: the next message must not reach it before that. */
   end(): Promise<void>;
 }
+
+/** The next message waits for it. */
+const KEPT_WORDS_PATIENCE_MS = 2000;
 
 export function followSession(session: SessionRef, signal: AbortSignal, stop: () => Promise<unknown>): SessionFollower {
   const { sessionID } = session;
@@ -48,6 +51,11 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
           stop: () => stopEngine(session),
           catchUp: () => caughtUpTurn(session),
         });
+        if (!signal.aborted || detached(signal)) return;
+        await stopping;
+        // More had been written than was drawn when the person stopped it.
+        const kept = await nextOrSilence(stoppedTurn(session), KEPT_WORDS_PATIENCE_MS);
+        if (kept && kept !== SILENT) yield kept;
       } finally {
         unsubscribe();
       }

@@ -1,8 +1,14 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import type { EngineMessage, SessionRef } from '../../../shared/engine-session.ts';
-import { bridge } from '../../page-bridge.ts';
+import { bridge, refusalOf } from '../../page-bridge.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
-import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from '../messages/latest-turn.ts';
+import {
+  latestTurn,
+  latestTurnEntries,
+  restingMessages,
+  splitUnfinishedTurn,
+  turnEvents,
+} from '../messages/latest-turn.ts';
 import type { TurnProgress } from './turn-progress.ts';
 
 /** Where a turn stands after events were lost: it ended meanwhile, or this much of it is recorded. */
@@ -41,6 +47,16 @@ export async function caughtUpTurn(session: SessionRef): Promise<CaughtUp | null
   if (!history.ok) return null;
   if (status.value === 'idle') return { ended: endedTurn(history.value) };
   return { recorded: turnEvents(latestTurnEntries(history.value), session.sessionID) };
+}
+
+/** The last answer as the engine has kept it after a stop; null while it goes on, or when there is nothing of it. */
+export async function stoppedTurn(session: SessionRef): Promise<TurnProgress | null> {
+  const { chat } = bridge();
+  const status = await chat.sessionStatus(session).catch(refusalOf);
+  if (!status.ok || status.value !== 'idle') return null;
+  const history = await chat.loadMessages(session).catch(refusalOf);
+  const answer = history.ok ? restingMessages(history.value).at(-1) : undefined;
+  return answer?.role === 'assistant' && answer.content.length > 0 ? historyStep(answer) : null;
 }
 
 function endedTurn(history: readonly EngineMessage[]): TurnProgress {

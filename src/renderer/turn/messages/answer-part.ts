@@ -3,11 +3,19 @@ import { connectorToolOf } from '../../../shared/connector-call.ts';
 import { durationOf, type EngineRecord, recordOf, recordsOf, textOf } from '../../engine/engine-record.ts';
 import type { MessagePart, ToolCallArtifact, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 
+const THINKING = /^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/;
+
+/** What an answer says. Some models write their reasoning before it, into the same text. */
+export const saidAfterThinking = (text: string) => text.replace(THINKING, '');
+
 /** A part of an engine's answer as the thread shows it, or null when there is nothing to show. */
 export function answerPart(part: EngineRecord, text = textOf(part.text) ?? ''): MessagePart | null {
   if (part.type === 'tool') return part.tool === REPORT_SIGNAL_TOOL ? null : toolCallPart(part, textOf(part.id) ?? '');
   if (text === '') return null;
-  if (part.type === 'text') return { type: 'text', text };
+  if (part.type === 'text') {
+    const said = saidAfterThinking(text);
+    return said === '' ? { type: 'reasoning', text } : { type: 'text', text: said };
+  }
   if (part.type !== 'reasoning') return null;
   const durationMs = durationOf(part.time);
   return { type: 'reasoning', text, ...(durationMs !== null && { durationMs }) };

@@ -2,9 +2,10 @@ import { COMPACTION_LIMIT_MARK, CompactionRun } from '../../../shared/compaction
 import { documentFromModel } from '../../../shared/document-in-message.ts';
 import { abortedByEngine } from '../../../shared/engine-event.ts';
 import { MARKDOWN_MIME, markdownDataUrl, markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
+import { ASKED_AT_MARK, LEFT_OUT_MARK } from '../../../shared/message-marks.ts';
 import { BLOCK_CHIP_MIME } from '../../composer/attachments/attachment-chip.tsx';
 import type { AttachmentFacts } from '../../composer/attachments/attachment-facts.ts';
-import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
+import { type EngineRecord, recordOf, recordsOf, stampOf, textOf } from '../../engine/engine-record.ts';
 import { parseSkillDirective } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import type { MessageCustom, MessagePart, MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
@@ -28,7 +29,7 @@ export function historyToThreadMessages(entries: readonly unknown[]): readonly M
   const messages: MessageRecord[] = [];
   let turn: HistoryEntry[] = [];
   const endTurn = () => {
-    const answer = gatherAnswer(turn);
+    const answer = gatherAnswer(turn, messages.at(-1)?.metadata?.custom.askedAt);
     if (answer) messages.push(answer);
     turn = [];
   };
@@ -49,22 +50,27 @@ function personMessage(entry: HistoryEntry): MessageRecord {
   const { info, parts } = entry;
   const ids = idsOf(entry);
   const sentAt = createdAt(info);
+  const marks = parts.filter(({ type }) => type === 'text').map(({ metadata }) => recordOf(metadata) ?? {});
+  const askedAt = marks.map((mark) => stampOf(mark[ASKED_AT_MARK])).find((stamp) => stamp !== null) ?? null;
   const note = chatNoteOf(parts);
   if (note) {
     const content = [{ type: 'text', text: note.text }] as const;
-    return { ...ids, role: 'user', content, ...metadataOf({ note: note.kind, sentAt }) };
+    return { ...ids, role: 'user', content, ...metadataOf({ note: note.kind, sentAt, askedAt }) };
   }
   const texts = parts.flatMap(({ type, text, synthetic }) =>
     type === 'text' && synthetic !== true ? [textOf(text) ?? ''] : [],
   );
   const skills = parseSkillDirective(texts[0] ?? '');
   const attachments = parts.flatMap((part, position) => attachmentOf(part, position) ?? []);
+  for (const file of marks.flatMap((mark) => recordsOf(mark[LEFT_OUT_MARK]))) {
+    attachments.splice(Number(file.place) || 0, 0, leftOutFile(file));
+  }
   return {
     ...ids,
     role: 'user',
     content: [{ type: 'text', text: texts.slice(skills ? 1 : 0).join('') }],
     ...(attachments.length > 0 && { attachments }),
-    ...metadataOf({ skills, sentAt }),
+    ...metadataOf({ skills, sentAt, askedAt }),
   };
 }
 
@@ -100,8 +106,20 @@ function attachmentOf(part: EngineRecord, position: number): (Attachment & Attac
   };
 }
 
+function leftOutFile(file: EngineRecord): Attachment & AttachmentFacts {
+  const type = file.type === 'image' || file.type === 'document' ? file.type : 'file';
+  return {
+    id: `left-out-${textOf(file.name)}-${file.place}`,
+    type,
+    name: textOf(file.name) || 'файл',
+    contentType: textOf(file.contentType) ?? '',
+    status: { type: 'complete' },
+    leftOut: textOf(file.reason) ?? '',
+  };
+}
+
 /** All that the engine wrote in one turn as one answer, which ends as its last message did. Null before it has begun. */
-function gatherAnswer(entries: readonly HistoryEntry[]): MessageRecord | null {
+function gatherAnswer(entries: readonly HistoryEntry[], askedAt = Number.POSITIVE_INFINITY): MessageRecord | null {
   const compactions = new CompactionRun();
   const content: MessagePart[] = [];
   let first: EngineRecord | null = null;
@@ -143,12 +161,13 @@ function gatherAnswer(entries: readonly HistoryEntry[]): MessageRecord | null {
   if (!first) return null;
   if (compactions.over()) status = { type: 'incomplete', reason: 'error', error: COMPACTION_LIMIT_FAILURE };
   const id = textOf(first.id);
+  const begunAt = createdAt(first);
   return {
     ...(id && { id }),
     role: 'assistant',
     content: distinctToolCallIds(content),
     ...(status && { status }),
-    ...metadataOf({ sentAt: createdAt(first), finishedAt, usedTokens }),
+    ...metadataOf({ sentAt: begunAt && Math.min(begunAt, askedAt), finishedAt, usedTokens }),
   };
 }
 

@@ -1,4 +1,5 @@
 import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { userText } from '../following/prompt-parts.ts';
 
 /** A message as far as it is needed to know it again. */
 export type KnownMessage = Pick<ThreadMessage, 'id' | 'engineId' | 'role' | 'undelivered'>;
@@ -51,6 +52,12 @@ function inOrder(questions: readonly MessageRecord[], known: readonly KnownMessa
     next = place + 1;
     return { message, known: known[place]! };
   });
+}
+
+/** Whether a question is asked once more. An engine that loses our marks gives it another name; an edit has other words. */
+export function isSameQuestion(asked: MessageRecord, known: MessageRecord): boolean {
+  if (asked.id === known.id || (asked.engineId ?? '') === known.engineId) return true;
+  return isNamedByEngine(known) && userText(asked.content) === userText(known.content);
 }
 
 /** Notes were never written here. */

@@ -28,13 +28,19 @@ export function latestTurnEntries<Entry>(entries: readonly Entry[]): readonly En
 }
 
 const STOPPED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
+/** A stop would be told in its last message. */
+const LOST: MessageStatus = {
+  type: 'incomplete',
+  reason: 'error',
+  error: 'Ассистент остановился посреди ответа. Нажмите «Сгенерировать заново».',
+};
 
 /** A session's history as a thread shows it while nobody answers: what is missing of the last answer won't come. */
 export function restingMessages(entries: readonly unknown[]): readonly MessageRecord[] {
   const messages = historyToThreadMessages(entries);
   const last = messages.at(-1);
   if (last?.role === 'assistant' && splitUnfinishedTurn(entries)) {
-    return [...messages.slice(0, -1), { ...last, status: STOPPED }];
+    return [...messages.slice(0, -1), { ...last, status: LOST }];
   }
   const isUnanswered = last?.role === 'user' && last.metadata?.custom.note === undefined;
   return isUnanswered ? [...messages, { role: 'assistant', content: [], status: STOPPED }] : messages;

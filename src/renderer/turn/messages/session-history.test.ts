@@ -3,6 +3,7 @@ import { documentForModel } from '../../../shared/document-in-message.ts';
 import { markdownDataUrl } from '../../../shared/markdown-data-url.ts';
 import { MESSAGE_ID_MARK } from '../../../shared/message-marks.ts';
 import type { MessageRecord } from '../../thread-runtime/thread-message.ts';
+import { buildPromptParts } from '../following/prompt-parts.ts';
 import { historyToThreadMessages } from './history-to-messages.ts';
 import { latestTurn, latestTurnEntries, splitUnfinishedTurn, turnEvents } from './latest-turn.ts';
 import { engineMessageOrder } from './session-history.ts';
@@ -189,6 +190,26 @@ test('attachments come back as they were attached', () => {
     { type: 'document', name: 'файл', content: [{ data }] },
     { type: 'file', contentType: 'application/octet-stream', content: [{ data: 'data:,a' }] },
   ]);
+});
+
+test.each(['Сравни', ''])('what stayed behind and when the person asked come back with the message «%s»', (words) => {
+  const file = { type: 'file', contentType: 'text/plain', status: { type: 'complete' } } as const;
+  const sent = { ...file, id: '1', name: 'a.png', contentType: 'image/png', type: 'image' } as const;
+  const attachments = [
+    { ...file, id: '0', name: 'пустой.txt', leftOut: 'Файл пустой.' },
+    { ...sent, content: [{ type: 'image', image: 'data:image/png;base64,AA==' }] } as const,
+  ];
+  const parts = buildPromptParts({ id: 'typed', askedAt: 1000, skills: [], text: words, attachments });
+  const asked = { info: { id: 'q', role: 'user', time: { created: 5000 } }, parts };
+  const [question, answer] = historyToThreadMessages([
+    asked,
+    said('a', { time: { created: 6000, completed: 9000 } }, text('Раз')),
+  ]);
+  expect(question).toMatchObject({
+    content: [{ text: words }],
+    attachments: [{ name: 'пустой.txt', leftOut: 'Файл пустой.', type: 'file' }, { name: 'a.png' }],
+  });
+  expect(answer!.metadata!.custom).toEqual({ sentAt: 1000, finishedAt: 9000 });
 });
 
 test('the engine’s messages in their order, and which of them are the person’s', () => {

@@ -103,6 +103,13 @@ test.each([
   expect(shown(folded(...events))).toEqual(texts);
 });
 
+test('thoughts that a model writes before its answer aren’t part of it', () => {
+  const turn = folded(message('m'), part('a', { text: '' }), delta('a', '<think>Хм\n\n'));
+  expect(turn.content()).toMatchObject([{ type: 'reasoning' }]);
+  turn.ingest(delta('a', 'да</think>\n\nРаз <think>'));
+  expect(turn.content()).toEqual([{ type: 'text', text: 'Раз <think>' }]);
+});
+
 test('a part is the same object until it changes', () => {
   const written = { text: 'Раз', time: { start: 1, end: 2 } };
   const turn = folded(message('m'), part('a', { text: 'Раз' }), tool('b', 'running'), part('c', { text: 'Два' }));

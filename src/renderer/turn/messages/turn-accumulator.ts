@@ -3,7 +3,7 @@ import type { RelayedEvent } from '../../../shared/engine-event.ts';
 import { createPictureLifter, type PictureLifter } from '../../answer/markdown/embedded-pictures.ts';
 import { type EngineRecord, recordOf, stampOf, textOf } from '../../engine/engine-record.ts';
 import type { MessagePart } from '../../thread-runtime/thread-message.ts';
-import { answerPart, compactionPart } from './answer-part.ts';
+import { answerPart, compactionPart, saidAfterThinking } from './answer-part.ts';
 import { answerTokens } from './context-fill.ts';
 
 /** A place in the answer. Its part is made when it is asked for, and stays the same object until it has to change. */
@@ -181,5 +181,6 @@ function replaceText(held: HeldPart, text: string): void {
 function readPart({ snapshot, text, lifter }: HeldPart): MessagePart | null {
   const part = answerPart(snapshot, text);
   const lifted = lifter.lifted();
-  return part?.type === 'text' && lifted.pictures.length > 0 ? { ...part, lifted } : part;
+  if (part?.type !== 'text' || lifted.pictures.length === 0) return part;
+  return { ...part, lifted: { ...lifted, markdown: saidAfterThinking(lifted.markdown) } };
 }

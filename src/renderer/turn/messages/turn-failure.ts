@@ -1,7 +1,10 @@
 import { DAILY_BUDGET_REFUSAL_BODY, GLOBAL_BUDGET_REFUSAL_BODY } from '../../../contract/budgets.ts';
+import { SIGNED_OUT } from '../../../shared/cut-off-answer.ts';
 import { jsonObjectIn } from '../../../shared/json-object-in.ts';
+import { streamStatus } from '../../../shared/stream-status.ts';
 import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
 import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
+import { isServerAway } from '../../engine/turn-trouble.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 
 const DAILY_BUDGET_MESSAGE =
@@ -22,6 +25,7 @@ const BAD_REQUEST =
   'Модель отклонила запрос. Нажмите «Сгенерировать заново»; если повторится — начните новый чат и отправьте отчёт об ошибке.';
 const PROVIDER_REFUSED = 'Провайдер отказался отвечать на этот запрос. Переформулируйте или выберите другую модель.';
 const PROGRAM_ENDED = 'Программа закрылась посреди ответа. Нажмите «Сгенерировать заново».';
+const SIGNED_OUT_MEANWHILE = 'Вы вышли из Orvanta посреди ответа. Нажмите «Сгенерировать заново».';
 const UNKNOWN = 'Ход завершился с ошибкой. Попробуйте ещё раз; если повторится — отправьте отчёт об ошибке.';
 
 const BY_STATUS = new Map([
@@ -75,11 +79,14 @@ const spentBudget = (text: string): MessageFailure => ({ text, detail: '', limit
 function wordingOf(error: EngineErrorFacts): string {
   const { name, status, responseBody } = error;
   if (error.message.includes(APPLICATION_GONE)) return PROGRAM_ENDED;
+  if (error.message.includes(SIGNED_OUT)) return SIGNED_OUT_MEANWHILE;
   if (error.message.includes(NO_SESSION_TOKEN)) return SESSION_EXPIRED;
   if (isContextFull(error)) return CONTEXT_FULL;
   if (status === 403 && responseBody === FORBIDDEN_MODEL_BODY) return MODEL_GONE;
   if (status !== null && status >= 500) return PROVIDER_DOWN;
-  return BY_STATUS.get(status ?? 0) ?? BY_NAME.get(name) ?? (isConnectionLost(error) ? NETWORK : UNKNOWN);
+  // The server has taken the session by then: it is the provider that refuses a key.
+  if (status === 401 && error.isStreamed) return BAD_KEY;
+  return BY_STATUS.get(status ?? 0) ?? BY_NAME.get(name) ?? wordingOfLostConnection(error);
 }
 
 function isContextFull({ name, status, message, responseBody }: EngineErrorFacts): boolean {
@@ -87,8 +94,9 @@ function isContextFull({ name, status, message, responseBody }: EngineErrorFacts
   return CONTEXT_STATUSES.includes(status) && (CONTEXT_TEXT.test(message) || CONTEXT_TEXT.test(responseBody));
 }
 
-function isConnectionLost({ status, code, message }: EngineErrorFacts): boolean {
-  return status === null && (NETWORK_CODES.has(code) || NETWORK_TEXT.test(message));
+function wordingOfLostConnection({ status, code, message }: EngineErrorFacts): string {
+  if (status !== null || !(NETWORK_CODES.has(code) || NETWORK_TEXT.test(message))) return UNKNOWN;
+  return isServerAway(message) ? NETWORK : PROVIDER_DOWN;
 }
 
 function detailOf({ name, status, message }: EngineErrorFacts): string {
@@ -101,6 +109,8 @@ interface EngineErrorFacts {
   readonly name: string;
   readonly message: string;
   readonly status: number | null;
+  /** It came in the middle of an answer. */
+  readonly isStreamed: boolean;
   readonly responseBody: string;
   readonly code: string;
 }
@@ -111,19 +121,15 @@ function engineError({ error: value }: EngineRecord): EngineErrorFacts | null {
   const data = recordOf(error.data);
   const name = textOf(error.name) ?? '';
   const message = textOf(data?.message) ?? '';
+  const statusCode = typeof data?.statusCode === 'number' ? data.statusCode : null;
+  // Only inside its message, which is JSON then, has an error in the middle of an answer its status.
+  const streamed = statusCode === null && name === 'UnknownError' ? jsonObjectIn(message) : null;
   return {
     name,
     message,
-    status: numberOf(data?.statusCode) ?? streamStatus(name, message),
+    status: statusCode ?? streamStatus(streamed),
+    isStreamed: streamed !== null,
     responseBody: textOf(data?.responseBody) ?? '',
     code: textOf(recordOf(data?.metadata)?.code) ?? '',
   };
 }
-
-/** An error in the middle of an answer has its status only inside the message, which is JSON then. */
-function streamStatus(name: string, message: string): number | null {
-  const streamed = name === 'UnknownError' ? jsonObjectIn(message) : null;
-  return numberOf(streamed?.code) ?? numberOf(recordOf(streamed?.error)?.code);
-}
-
-const numberOf = (value: unknown) => (typeof value === 'number' ? value : null);

@@ -121,6 +121,7 @@ test.each([
     'Модель не ответила вовремя. Следующая попытка через 2 мин — лучше остановить ход и попробовать снова.',
   ],
   [[answer], 0, { attempt: 1, reason: 'Cannot connect to API: x' }, 'worried', /^Нет связи с сервером Orvanta\. /],
+  [[answer], 0, { attempt: 1, reason: 'Connection reset by server: x' }, 'worried', /^Связь с моделью прервалась\. /],
   [[answer], 0, { attempt: 1, reason: '?' }, 'worried', /^Связь с моделью прервалась\. /],
 ])('silence and trouble show, unless a tool is at work (%#)', (parts, silentMs, trouble, kind, label) => {
   const status = silencedStatus(runningView(parts), { silentMs, trouble });

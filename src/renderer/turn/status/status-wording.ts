@@ -1,4 +1,4 @@
-import { CONNECTION_LOST_MARKERS, MODEL_SILENT_MS, type TurnTrouble } from '../../engine/turn-trouble.ts';
+import { isServerAway, MODEL_SILENT_MS, type TurnTrouble } from '../../engine/turn-trouble.ts';
 import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-runtime/thread-message.ts';
 import { isHandoverLine } from '../steps/browser-step.ts';
 import { saysSomething, type TurnState, type TurnStep } from '../steps/turn-step.ts';
@@ -139,20 +139,20 @@ function turnWait({ steps }: Pick<StatedTurn, 'steps'>) {
 const LONG_WAIT_MS = 60_000;
 
 /** By what the engine's message holds. */
-const REASONS: readonly (readonly [markers: readonly string[], text: string])[] = [
-  [['upstream_timeout'], 'Модель не ответила вовремя.'],
-  [['upstream_unreachable'], 'С моделью не удалось связаться.'],
-  [['upstream_error'], 'Провайдер модели вернул ошибку.'],
-  [CONNECTION_LOST_MARKERS, 'Нет связи с сервером Orvanta.'],
-];
+const REASONS = [
+  ['upstream_timeout', 'Модель не ответила вовремя.'],
+  ['upstream_unreachable', 'С моделью не удалось связаться.'],
+  ['upstream_error', 'Провайдер модели вернул ошибку.'],
+] as const;
 
 function troubleText({ reason, attempt, waitMs = 0 }: TurnTrouble): string {
-  const known = REASONS.find(([markers]) => markers.some((marker) => reason.includes(marker)));
+  const known = REASONS.find(([marker]) => reason.includes(marker))?.[1];
+  const cause = known ?? (isServerAway(reason) ? 'Нет связи с сервером Orvanta.' : 'Связь с моделью прервалась.');
   const next =
     waitMs >= LONG_WAIT_MS
       ? `Следующая попытка через ${Math.round(waitMs / 60_000)} мин — лучше остановить ход и попробовать снова.`
       : `Пробую снова, попытка ${attempt}. Можно остановить ход.`;
-  return `${known?.[1] ?? 'Связь с моделью прервалась.'} ${next}`;
+  return `${cause} ${next}`;
 }
 
 /** «2 мин 5 с»: never less than a second, and no seconds beside hours. */

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatResult } from '../../../../shared/chat-result.ts';
 import type { CreatedSession, EngineMessage } from '../../../../shared/engine-session.ts';
 import { refusal, success } from '../../../../shared/result.ts';
+import { readStoredMode } from '../../../permissions/permission-mode.ts';
 import { fromLocal, fromServer, type SidebarRow } from '../../../sidebar/rows/sidebar-row.ts';
 import { main } from '../../../testing/fake-bridge.ts';
 import { session, thread } from '../../../testing/sample-chats.ts';
@@ -130,7 +131,10 @@ test('a message that is still on its way stands in its chat once, and is taken u
   expect(back).toEqual(['typed']);
 
   // What it is to replace stays until it has.
-  beginSend(deps, { ...sent, replaces: { messageID: 'question 1', id: 'question 1' } });
+  beginSend(deps, {
+    ...sent,
+    replaces: { messageID: 'question 1', id: 'question 1', after: null, isAskedAnew: false },
+  });
   await actions.openSession(session('a'));
   expect(texts()).toEqual(['question 1', 'answer 1']);
 });
@@ -166,6 +170,20 @@ test('a chat that is left while it is being made goes on in the background', asy
   make();
   expect(await birth).toMatchObject({ sessionID: 'new' });
   expect(chat().id).toBe('');
+});
+
+test('a chat that is made only after its draft was left has what was chosen there', async () => {
+  const { open, actions, chat } = openWorkspace({ chatCreateSession: () => created('late', 'New session') });
+  actions.newChatHere();
+  actions.changeModel('model-1');
+  actions.changeMode('auto');
+  const shown = open.state;
+  await actions.openSession(session('a'));
+  actions.changeModel('model-2');
+  actions.changeMode('ask-edits');
+  await actions.materialize(shown.chat!.viewKey!, shown);
+  expect(chat().id).toBe('a');
+  expect([readStoredModel('late'), readStoredMode('late')]).toEqual(['model-1', 'auto']);
 });
 
 test('leaving a temporary chat asks once something is at stake, and then nothing of it stays', async () => {

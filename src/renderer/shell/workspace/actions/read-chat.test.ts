@@ -3,7 +3,7 @@ import type { EngineMessage } from '../../../../shared/engine-session.ts';
 import { openedMessages, splitHistory } from './read-chat.ts';
 
 test.each([
-  ['an answer that was cut off with the engine', {}, { type: 'incomplete', reason: 'cancelled' }],
+  ['an answer that was cut off with the engine', {}, { error: expect.stringContaining('остановился посреди ответа') }],
   ['a whole answer', { completed: 2 }, undefined],
 ])('%s is shown as what it is', (_, time, status) => {
   const settled = [
@@ -11,7 +11,8 @@ test.each([
     { info: { id: 'a', role: 'assistant', time: { created: 1, ...time } }, parts: [{ type: 'text', text: 'Жил-был' }] },
   ];
   const { initial } = openedMessages({ sessionID: 's', directory: '/' }, { settled, unfinished: null }, null);
-  expect(initial.map((message) => message.status)).toEqual([undefined, status]);
+  const shown = initial.map((message) => message.status);
+  expect(shown).toEqual([undefined, status && expect.objectContaining(status)]);
   const unanswered = openedMessages(
     { sessionID: 's', directory: '/' },
     { settled: settled.slice(0, 1), unfinished: null },

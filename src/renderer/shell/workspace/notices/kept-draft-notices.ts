@@ -9,6 +9,9 @@ import { type DraftForm, keptDraft } from '../../../state/kept-drafts.ts';
 const KEPT: readonly (readonly [DraftForm, SettingsTabId, title: string])[] = [
   ['preset', 'presets-admin', 'Правки пресета не сохранены'],
   ['connector', 'connectors', 'Правки коннектора не сохранены'],
+  ['person', 'users', 'Новый сотрудник не заведён'],
+  ['department', 'groups', 'Новый отдел не заведён'],
+  ['model', 'models-admin', 'Новая модель не добавлена'],
 ];
 
 /** Leads back to what was being written in the settings when the sign-in ended, or the program did. */

@@ -62,7 +62,6 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
     // A server that was out of order has said no, too.
     if (!dictations.state.canTranscribe) dictations.refresh().catch(() => {});
   }, [dictations]);
-  useLayoutEffect(() => runtime.thread.dispose, [runtime]);
   useLayoutEffect(enter, [enter]);
   useLayoutEffect(() => unsent.hold(runtime, () => latest.current), [unsent, runtime]);
   useLayoutEffect(() => {

@@ -8,9 +8,14 @@ import { rememberPresetChat } from '../../../sidebar/queries/preset-chats.ts';
 import type { Thread } from '../../../thread-runtime/thread.ts';
 import { createThreadRuntime, type ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { createOpencodeAdapter } from '../../../turn/following/opencode-adapter.ts';
-import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
+import { readEarlierVariants } from '../../../turn/messages/read-variants.ts';
+import { type ActiveChat, sessionIdOf, viewIdentity } from '../active-chat.ts';
 import type { WorkspaceServices } from '../workspace-services.ts';
+import { chosenModel } from '../workspace-start.ts';
 import { asLastShown, rememberShown } from './last-view.ts';
+
+/** Whoever has gone on to something else sees it late. */
+const UNSEEN_FAILURE_MS = 30_000;
 
 export interface ChatView {
   readonly runtime: ThreadRuntime;
@@ -20,21 +25,26 @@ export interface ChatView {
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
-  const { open, actions, start, skills, connectors, files, unsent, presetOf, chosenModel } = services;
+  const { open, actions, start, skills, connectors, files, unsent, presetOf } = services;
   const { initial, earlier } = asLastShown(latest.current);
-  const session = createSessionResolver(latest.current, actions.materialize);
+  /** What was open last with this chat: a message may leave once the person has gone on to another. */
+  let shown = open.state;
+  const getModelId = () => chosenModel(shown.modelId, start.state);
+  const session = createSessionResolver(latest.current, (viewKey) =>
+    actions.materialize(viewKey, { ...shown, modelId: getModelId() }),
+  );
   let isThere = false;
 
   const attachments = createFileAttachmentAdapter({
     files,
     capabilities: () => ({
-      acceptsImage: start.state.models.find(({ id }) => id === chosenModel())?.acceptsImage ?? false,
+      acceptsImage: start.state.models.find(({ id }) => id === getModelId())?.acceptsImage ?? false,
     }),
     temporary: () => latest.current.temporary ?? false,
   });
   const adapter = createOpencodeAdapter({
     session: session.get,
-    getModelId: chosenModel,
+    getModelId,
     documentsReady: attachments.waitFor,
     getSkillNames: () => skills.state.skills.map(({ name }) => name),
     workingDirectory: () => latest.current.workingDirectory,
@@ -54,14 +64,21 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
       if (presetId !== undefined && !temporary) rememberPresetChat(sessionID, presetId);
     },
     onStopped: () => void unmakeEmptyChat(),
-    onFailedUnseen(reason) {
+    onFailedUnseen(reason, made) {
       const { current: chat } = latest;
       if (chat.temporary) return;
-      const place = chat.draft ? 'в новом чате' : 'в своём чате';
-      toast({
+      const place = chat.draft && !made ? 'в новом чате' : 'в своём чате';
+      const notice = toast({
         variant: 'destructive',
         title: `Сообщение не отправлено и ждёт ${place}`,
         description: reason,
+        duration: UNSEEN_FAILURE_MS,
+        ...(made && { action: { label: 'Открыть чат', onClick: () => void start.openChat(made.sessionID) } }),
+      });
+      const end = open.subscribe(() => {
+        if (sessionIdOf(open.state.chat) !== (made?.sessionID ?? null)) return;
+        notice.dismiss();
+        end();
       });
     },
   });
@@ -72,9 +89,14 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     chatName: () => sessionIdOf(latest.current) ?? '',
     field: unsent.fieldOf(latest.current),
     edits: unsent.editsOf(latest.current, initial),
-    adapter: { ...adapter, onReset: unsent.threadReset },
+    adapter: { ...adapter, onReset: unsent.threadReset, earlierVariants },
     attachments,
   });
+
+  async function* earlierVariants() {
+    const made = await session.made();
+    if (made && !latest.current.readOnly) yield* readEarlierVariants(made.sessionID);
+  }
 
   /** A chat that was made for a message which never got there is a draft again, and its session goes. */
   async function unmakeEmptyChat() {
@@ -100,16 +122,24 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     runtime,
     enter() {
       isThere = true;
+      const identity = viewIdentity(latest.current);
+      const follow = () => {
+        const { chat } = open.state;
+        if (chat && viewIdentity(chat) === identity) shown = open.state;
+      };
+      follow();
+      const end = open.subscribe(follow);
       return () => {
+        end();
         isThere = false;
-        rememberShown(latest.current, runtime.thread.state.messages);
-        const { composer } = runtime;
-        if (!composer.state.sending) return;
-        composer.cancel();
-        toast({
-          title: 'Сообщение ещё не отправлено',
-          description: 'Его файлы ещё загружались. Оно ждёт вместе с ними в своём чате.',
-        });
+        rememberShown(latest.current, runtime.thread.newest());
+        const { composer, thread } = runtime;
+        const { sending } = composer.state;
+        composer.letGo();
+        thread.dispose();
+        // The next view of the same chat was built without that message.
+        const sessionID = sessionIdOf(latest.current);
+        if (sending && sessionID !== null && sessionID === sessionIdOf(open.state.chat)) void actions.reopenActive();
       };
     },
   };

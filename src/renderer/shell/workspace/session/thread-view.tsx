@@ -8,6 +8,7 @@ import type { ConnectorView } from '../../../connectors/connector-list.ts';
 import { Button } from '../../../kit/button.tsx';
 import { replaceFieldText } from '../../../kit/edit-field.ts';
 import { messageField } from '../../../kit/focus-composer.ts';
+import { mergeClasses } from '../../../kit/merge-classes.ts';
 import { keepBelowToasts } from '../../../kit/toast-store.ts';
 import { ImageViewer } from '../../../pictures/image-viewer.tsx';
 import { PresetIcon } from '../../../presets/icons/preset-icon.tsx';
@@ -114,9 +115,7 @@ export function Thread({
                   {decision}
                 </div>
                 {!readOnly && <MessageComposer {...composer} preset={presetSkills} />}
-                <p className="py-2.5 text-center text-small text-muted-foreground">
-                  Модель может ошибаться — проверяйте важные ответы
-                </p>
+                <LineBelowField readOnly={readOnly} />
               </div>
             </div>
           </main>
@@ -124,6 +123,22 @@ export function Thread({
         <ImageViewer />
       </ThreadExits>
     </ReportProblemContext>
+  );
+}
+
+/** Whoever writes below an earlier variant would be surprised by where their message goes. */
+function LineBelowField({ readOnly }: { readonly readOnly: boolean }) {
+  const { thread } = useThreadRuntime();
+  const isEarlier = useThread(() => !readOnly && thread.showsEarlier());
+  return (
+    <p
+      role={isEarlier ? 'status' : undefined}
+      className={mergeClasses('py-2.5 text-center text-small text-muted-foreground', isEarlier && 'text-foreground')}
+    >
+      {isEarlier
+        ? 'Это прежний вариант. Новое сообщение продолжит последний'
+        : 'Модель может ошибаться — проверяйте важные ответы'}
+    </p>
   );
 }
 

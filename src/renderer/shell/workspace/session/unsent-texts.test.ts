@@ -338,3 +338,26 @@ test('what is written in a chat that has gone waits in a new one, beside what st
   expect(await told()).toMatchObject({ '': { text: next.state.text }, gone: { text: '', edits: {} } });
   expect(open(chat('gone')).state.text).toBe('');
 });
+
+test('what waits for the next new chat is told wherever the person is, and what waited in a deleted chat is gone', async () => {
+  const { unsent, open } = openWindow();
+  await unsent.load();
+  const waits = async () => {
+    await told();
+    return unsent.newChat.state.waits;
+  };
+  const composer = open(draftSession());
+  composer.setText('Начатое');
+  expect(await waits()).toBe(false);
+  open(chat('a'));
+  expect(await waits()).toBe(true);
+  open(draftSession()).setText('');
+  open(chat('a'));
+  expect(await waits()).toBe(false);
+
+  const id = send(unsent, chat('gone'), 'Ждёт файла');
+  unsent.chatDeleted('gone');
+  unsent.comeBack(id, { isShown: false, isInPlace: false });
+  expect((await told()).gone).toEqual({ text: '', edits: {}, outgoing: [] });
+  expect(open(chat('gone')).state.text).toBe('');
+});

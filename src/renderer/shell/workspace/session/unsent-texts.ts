@@ -2,6 +2,7 @@ import type { OutgoingText, UnsentText } from '../../../../shared/unsent-text.ts
 import { factsOf } from '../../../composer/attachments/attachment-facts.ts';
 import { attachmentsOf, unsentFiles } from '../../../composer/attachments/unsent-files.ts';
 import { bridge } from '../../../page-bridge.ts';
+import { createObservable, type Observable } from '../../../state/observable.ts';
 import type { Attachment } from '../../../thread-runtime/attachment.ts';
 import {
   createMessageField,
@@ -29,6 +30,8 @@ import { createUnsentNotes } from './unsent-notes.ts';
  * server holds are there again, and the names of the others tell what is missing.
  */
 export interface UnsentTexts extends Pick<MessageKeeper, 'arrived' | 'comeBack'> {
+  /** Whether something waits for the next new chat while another chat is open. */
+  readonly newChat: Observable<{ readonly waits: boolean }>;
   fieldOf(chat: ActiveChat): MessageField;
   /** Changes of earlier messages; `messages` are the chat's, as far as they are known. */
   editsOf(chat: ActiveChat, messages?: readonly MessageRecord[]): Edits;
@@ -44,6 +47,8 @@ export interface UnsentTexts extends Pick<MessageKeeper, 'arrived' | 'comeBack'>
   bringBack(chat: ActiveChat, message: Question): void;
   /** The open chat is gone. What was being written there goes on in a new one, beside what waits for that. */
   moveToNewChat(): void;
+  /** A chat is gone, and what waited there with it, unless it is the open one. */
+  chatDeleted(sessionID: string): void;
   /** A message sets out. To be told again when its chat has become a session. */
   leave(chat: ActiveChat, message: LeavingMessage): void;
   /** Others have taken the place of all messages in the open thread: what stood only there goes to the field. */
@@ -114,8 +119,16 @@ export function createUnsentTexts(): UnsentTexts {
       outgoing: messagesAt(place, 'leaving', 'refused').flatMap(returnedIn).map(keptMessage),
     };
   });
+  const newChat = createObservable({ waits: false });
+  const lookAtNewChat = () => {
+    const { text = '', attachments = [] } = fields.get(NEW_CHAT)?.state ?? {};
+    const isWaiting = !isEmpty({ text, attachments }) || messagesAt(NEW_CHAT, 'back').length > 0;
+    const waits = isWaiting && !isOpenAt(NEW_CHAT);
+    if (waits !== newChat.state.waits) newChat.set({ waits });
+  };
   const note = (place: string) => {
     if (!secretPlaces.has(place)) notes.note(place);
+    if (place === NEW_CHAT) queueMicrotask(lookAtNewChat);
   };
 
   /** Each step of a message. */
@@ -211,6 +224,7 @@ export function createUnsentTexts(): UnsentTexts {
   };
 
   return {
+    newChat,
     fieldOf: (chat) => fieldAt(placeIn(chat)) ?? createMessageField(),
     editsOf(chat, shown = chat.initial) {
       const begun = editsAt(placeIn(chat));
@@ -224,6 +238,7 @@ export function createUnsentTexts(): UnsentTexts {
     hold(runtime, chat) {
       const view: OpenView = { ...runtime, chat };
       open = view;
+      queueMicrotask(lookAtNewChat);
       placeField(view.field, placeIn(chat()));
       runtime.composer.takeUpFiles();
       dropArrived(view);
@@ -252,6 +267,8 @@ export function createUnsentTexts(): UnsentTexts {
     moveToNewChat() {
       const left = open && sessionIdOf(open.chat());
       if (!open || left === null) return;
+      // Where it was sent to is gone.
+      if (open.composer.state.sending) open.composer.cancel();
       homes.set(left, NEW_CHAT);
       putAside(NEW_CHAT, { text: joined(...editsAt(left).values()) });
       editsAt(left).clear();
@@ -262,6 +279,11 @@ export function createUnsentTexts(): UnsentTexts {
       const next = draftSession();
       open.chat = () => next;
       note(left);
+    },
+    chatDeleted(sessionID) {
+      if (isOpenAt(sessionID)) return;
+      for (const { id } of messagesAt(sessionID, 'leaving', 'refused', 'back')) messages.delete(id);
+      for (const kept of [fields, edits]) kept.delete(sessionID);
     },
     leave(chat, { id, text, attachments = [], insteadOf = id }) {
       // It may be asked again in its own place, while its words stand in the field.
@@ -280,6 +302,7 @@ export function createUnsentTexts(): UnsentTexts {
       if (!message) return;
       const stands = isShown && open && isOpenAt(message.place) && (isInPlace || !isEmpty(open.field.state));
       become(message, stands ? 'refused' : 'back');
+      if (!stands && isShown && open && isOpenAt(message.place)) open.thread.takeBack(messageId);
     },
     threadReset() {
       if (!open) return;

@@ -3,9 +3,10 @@ import type { ThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts
 
 const RETRY_MS = 5000;
 
-/** Has the rest of a long chat read once its end is on the screen, and tries again for as long as it can't be. */
+/** Has the variants of the chat's messages read, and the rest of a long chat once its end is on the screen, and tries again for as long as it can't be. */
 export function useEarlierMessages({ thread }: ThreadRuntime): void {
   useEffect(() => {
+    thread.readVariants().catch(console.error);
     if (thread.state.missing === null) return;
     let left = false;
     let timer: ReturnType<typeof setTimeout>;

@@ -26,9 +26,11 @@ export function useResumedTurn({ thread }: Pick<ThreadRuntime, 'thread'>, turn: 
       if (left || thread.state.running) return;
       resumed.current = turn;
       const { session, entries, outgoing } = turn;
+      const { messages } = thread.state;
+      const askedAt = messages.at(-1)?.metadata?.custom.askedAt;
       thread.resume({
-        ...placeOf(thread.state.messages, outgoing),
-        run: outgoing ? resumeSend(outgoing) : resumeTurn(session, entries),
+        ...placeOf(messages, outgoing),
+        run: outgoing ? resumeSend(outgoing) : resumeTurn(session, entries, askedAt),
       });
     });
     return () => {
