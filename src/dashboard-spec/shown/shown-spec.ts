@@ -50,7 +50,7 @@ const provenanceSchema = z.object(
 
 const datasetSchema = z.object({
   id: textField,
-  title: textField,
+  title: textField.optional(),
   sources: z.array(textField).default([]),
   grade,
   rows: z.int().min(0).nullish(),
@@ -114,7 +114,10 @@ const chartSchema = z.object({
   labels: closedEnum(LABEL_MODES).optional(),
   counted: countedSchema.optional().catch(undefined),
   /** How many bars, lines or parts are drawn, where others had no room. */
-  drawn: z.object({ shown: z.int(), of: z.int() }).optional().catch(undefined),
+  drawn: z
+    .object({ shown: z.int(), of: z.int(), missing: z.array(z.string()).default([]) })
+    .optional()
+    .catch(undefined),
   provenance: provenanceSchema,
 });
 export type ShownChart = z.infer<typeof chartSchema>;
@@ -141,6 +144,8 @@ export const shownBlockSchema = z.discriminatedUnion(
       rows,
       total: z.array(cellSchema).optional(),
       highlight: highlightSchema.optional(),
+      /** There are more rows than the server gives, and nobody asked for these only. */
+      cut: z.boolean().optional().catch(undefined),
       provenance: provenanceSchema,
     }),
     block('insight', {
