@@ -1,3 +1,5 @@
+import type { JsonObject } from '../contract/json-object.ts';
+
 /** Where the path of a permission request really leads. Of the engine's storage, `engine-reading` is what the chat may read. */
 export const PERMISSION_AREAS = [
   'sandboxes',
@@ -26,3 +28,10 @@ export type FileDeed = (typeof FILE_DEEDS)[number];
 /** Whether an address of the internet may be asked for: `closed` leads into this computer, `unknown` got no answer. */
 export const ADDRESS_REACHES = ['open', 'closed', 'unknown'] as const;
 export type AddressReach = (typeof ADDRESS_REACHES)[number];
+
+/** The call that the engine asks about because it repeats itself: `repeatedCall` of the metadata, unless it is a connector's. */
+export interface RepeatedCall {
+  /** As the engine names the tool. */
+  readonly tool: string;
+  readonly input: JsonObject;
+}
