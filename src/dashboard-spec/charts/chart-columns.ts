@@ -63,6 +63,20 @@ export function totalsByLabel(labels: readonly string[], cells: readonly Cell[])
 export const keysBySize = (sizes: ReadonlyMap<string, number>) =>
   [...sizes].toSorted(([, one], [, other]) => other - one).map(([key]) => key);
 
+/** Whether columns are known to count different things. Nothing is known of a plain number. */
+export function haveRivalUnits(chart: ShownChart, ids: readonly string[]): boolean {
+  const kinds = new Set<string>();
+  const units = new Set<string>();
+  for (const id of ids) {
+    const semantic = columnOf(chart, id)?.semantic;
+    const unit = semantic && 'unit' in semantic && semantic.unit;
+    if (unit) units.add(unit);
+    if (semantic && semantic.t !== 'number') kinds.add(semantic.t);
+    else if (unit) kinds.add('count');
+  }
+  return kinds.size > 1 || units.size > 1;
+}
+
 /** Whether numbers of these columns can stand in one sum. */
 export function haveOneUnit(chart: ShownChart, ids: readonly string[]): boolean {
   const units = ids.map((id) => JSON.stringify(Object.entries(columnOf(chart, id)?.semantic ?? {}).toSorted()));

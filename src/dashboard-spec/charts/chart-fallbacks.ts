@@ -1,22 +1,21 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
 import {
   cellsOf,
+  haveRivalUnits,
   isNegative,
   isNumericColumn,
   isSplitByColor,
   semanticTypeOf,
   seriesColumn,
+  sumOrNull,
   totalsByLabel,
   valueColumns,
 } from './chart-columns.ts';
 import { foldBarTail } from './chart-folds.ts';
 import { type ChartType, PART_CHART_TYPES, ROUND_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
-import { addsUp } from './joined-cells.ts';
+import { addsUp, PARTS_TOLERANCE } from './joined-cells.ts';
 import { codeAncestors, codeParent, isHierarchicalCode } from './label-codes.ts';
 import { isDateValue } from './label-order.ts';
-
-/** Parts may exceed their whole by so much of it: they are rounded. */
-const PARTS_TOLERANCE = 0.005;
 
 function negativeValue(chart: ShownChart): string | undefined {
   const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
@@ -82,6 +81,10 @@ function toBars(chart: ShownChart, reason: string): string {
 /** A share tells how much of the whole is missing, and these have a place for it. */
 const SHARE_CHART_TYPES: ReadonlySet<ChartType> = new Set(['donut', 'pie', 'treemap']);
 
+/** Where some of the parts that were cut off are negative, the others may be more than the whole. */
+const fitIntoWhole = (chart: ShownChart) =>
+  (sumOrNull(cellsOf(chart, chart.enc.value)) ?? 0) <= 100 * (1 + PARTS_TOLERANCE);
+
 /** Why the rows of a slice can't be the parts that the chart makes of them. */
 function notParts(chart: ShownChart): string | undefined {
   const { type, enc, counted } = chart;
@@ -89,10 +92,11 @@ function notParts(chart: ShownChart): string | undefined {
   const values = valueColumns(chart);
   const stray = values.find((id) => !addsUp(chart, id));
   if (stray) return `values of "${stray}" do not add up`;
+  if (haveRivalUnits(chart, values)) return `${values.map((id) => `"${id}"`).join(' and ')} count different things`;
   const areRowsParts = VALUE_CHART_TYPES.has(type) || (type !== 'waterfall' && seriesColumn(chart) !== undefined);
-  const isRestKnown = SHARE_CHART_TYPES.has(type) && counted.shares.includes(enc.value ?? '');
+  const isRestKnown = SHARE_CHART_TYPES.has(type) && counted.shares.includes(enc.value ?? '') && fitIntoWhole(chart);
   return counted.cut && areRowsParts && !isRestKnown
-    ? 'the slice is cut, so its rows are not all parts of the whole'
+    ? 'the slice is cut, so its rows are not all parts of the whole (without its limit they are)'
     : undefined;
 }
 

@@ -28,6 +28,16 @@ function hidden(chart: ShownChart, missing: readonly string[], of: number, value
   return `${missing.length} smallest hidden (${isCut ? 'the slice is cut, so their sum is not known' : 'their values do not add up'})`;
 }
 
+/** One place is left for those that are folded, where a category that gathers others goes, too. */
+const largest = (sizes: ReadonlyMap<string, number>, room: number, folds: boolean): ReadonlySet<string> =>
+  new Set(
+    folds
+      ? keysBySize(sizes)
+          .filter((label) => !isOtherBucket(label))
+          .slice(0, room - 1)
+      : keysBySize(sizes).slice(0, room),
+  );
+
 const magnitude = (cell: Cell) => (typeof cell === 'number' ? Math.abs(cell) : null);
 
 /** A row that holds only these cells, by column. */
@@ -64,8 +74,7 @@ export function foldBarTail(chart: ShownChart): string {
   const isNested = labels.some((label) => codeAncestors(label).some((code) => sizes.has(code)));
   const isOneSeries = values.length === 1 && !seriesColumn(chart);
   const folds = isOneSeries && !isNested && !chart.counted?.cut && values.every((id) => addsUp(chart, id));
-  const ranked = keysBySize(sizes).filter((label) => !isOtherBucket(label));
-  const kept = new Set(ranked.slice(0, folds ? MAX_BAR_CATEGORIES - 1 : MAX_BAR_CATEGORIES));
+  const kept = largest(sizes, MAX_BAR_CATEGORIES, folds);
   const rest = labels.filter((label) => !kept.has(label));
   if (folds) {
     foldCategories(chart, rest);
@@ -128,8 +137,7 @@ function foldColors(chart: ShownChart): string[] {
   const sizes = totalsByLabel(colors, values.map(magnitude));
   if (value === undefined || sizes.size <= MAX_LINES) return [];
   const folds = addsUp(chart, value) && !chart.counted?.cut;
-  const ranked = keysBySize(sizes).filter((label) => !isOtherBucket(label));
-  const kept = new Set(ranked.slice(0, folds ? MAX_LINES - 1 : MAX_LINES));
+  const kept = largest(sizes, MAX_LINES, folds);
   const isKept = (row: number) => kept.has(colors[row] ?? '');
   const rows = data.rows.filter((_, row) => isKept(row));
   if (folds) {

@@ -134,7 +134,7 @@ const CASES: Record<ChartType, [good: ShownChart, broken: ShownChart, told: stri
   funnel: [
     as('funnel', parts),
     as('funnel', parts, {}, [['Визит', -1]]),
-    'funnel stages cannot be negative, rows[0] has -1',
+    'funnel stages cannot be negative, rows[0] has -1|у одного из этапов отрицательное значение',
   ],
   waterfall: [
     as('waterfall', regions),

@@ -5,7 +5,7 @@ import { additivityFallback, hierarchyToTreemap, radialFallback } from './chart-
 import { foldLines, foldParts } from './chart-folds.ts';
 import { checkLimits } from './chart-limits.ts';
 import { dropTotals, dropWeakSeries } from './chart-series.ts';
-import { sortBarsDescending, sortCircleByRank, sortPath } from './chart-sorting.ts';
+import { sortBarsDescending, sortCircleByRank, sortPath, sortTotalLast } from './chart-sorting.ts';
 import { checkStructure } from './chart-structure.ts';
 
 const BARS_SORTED = 'bars sorted by value, descending';
@@ -57,6 +57,7 @@ export function applyChartRules(given: ShownChart): ChartVerdict {
   const repaired = [...moved, ...changed];
   if (errors.length === 0) {
     if (!sortCircleByRank(chart) && sortBarsDescending(chart)) repaired.push(BARS_SORTED);
+    sortTotalLast(chart);
     sortPath(chart);
   }
   return { chart, repaired, changed, errors, reasons };

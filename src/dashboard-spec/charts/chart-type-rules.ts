@@ -35,6 +35,13 @@ function timeAxis(chart: ShownChart) {
   if (semanticTypeOf(chart, enc.x) !== 'date') {
     return `for "${type}" enc.x must be a date column (semantic {"t":"date"}), but ${columnAndType(chart, enc.x)}`;
   }
+  const empty = wrongCell(chart, enc.x, (cell) => cell === null || cell === '');
+  if (empty) {
+    return refusal(
+      `date column "${enc.x}" must fill every row, ${empty}; leave out what has no date (in a slice, by a filter with "op": "not_null")`,
+      'у части строк нет даты',
+    );
+  }
   const found = wrongCell(chart, enc.x, (cell) => !isDateValue(cell));
   return found && `date column "${enc.x}" ${found}; use ISO YYYY, YYYY-MM, YYYY-MM-DD or YYYY-Qn`;
 }
@@ -132,6 +139,8 @@ function boxplotStats(chart: ShownChart) {
   }
   for (const row of chart.data.rows.keys()) {
     const stats = columns.map((cells) => cells[row] ?? null);
+    // Nothing was there to count.
+    if (stats.every((stat) => stat === null)) continue;
     const rises = stats.every((stat, index) => stat !== null && (index === 0 || stat >= (stats[index - 1] ?? stat)));
     if (!rises) {
       return `rows[${row}]: boxplot values must go ${BOXPLOT_STATS.join(' ≤ ')}, got ${JSON.stringify(stats)}`;
@@ -142,7 +151,9 @@ function boxplotStats(chart: ShownChart) {
 
 function funnelStages(chart: ShownChart) {
   const negative = wrongCell(chart, valueColumns(chart)[0], isNegative);
-  return negative && `funnel stages cannot be negative, ${negative}`;
+  return (
+    negative && refusal(`funnel stages cannot be negative, ${negative}`, 'у одного из этапов отрицательное значение')
+  );
 }
 
 const only = (...types: ChartType[]): ReadonlySet<ChartType> => new Set(types);

@@ -2,6 +2,9 @@ import type { Counted, ShownChart } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
 import { cellsOf, semanticTypeOf, seriesColumn, sumOrNull, valueColumns } from './chart-columns.ts';
 
+/** Parts may differ from their whole by so much of it: they are rounded. */
+export const PARTS_TOLERANCE = 0.005;
+
 /** What several rows on one point of a chart become. */
 export type Join = Counted['joins'][string];
 
@@ -49,7 +52,8 @@ export function joinedByPoint(
 }
 
 /** Names a point by what its rows have in common. */
-export const pointOf = (...cells: readonly (Cell | undefined)[]) => JSON.stringify(cells.map(String));
+export const pointOf = (...cells: readonly (Cell | undefined)[]) =>
+  JSON.stringify(cells.map((cell) => (cell === null ? null : String(cell))));
 
 /** How much stands at each category, over all columns of values; in the order of their first rows. */
 export function sizesByCategory(chart: ShownChart): Map<string, number> {

@@ -111,6 +111,19 @@ const NEAR_ZERO: readonly Cell[][] = [
   ['Урал', 'Стол', 92.4567],
 ];
 
+const SHARES: readonly Cell[][] = [
+  ['Юг', 'Стол', 90],
+  ['Север', 'Стол', 70],
+];
+
+/** The second of its measures isn't money. */
+function withCount({ result, ...counted }: ReturnType<typeof amounts>) {
+  const columns = result.columns.map((column): typeof column =>
+    column.id === 'n' ? { ...column, semantic: { t: 'count' } } : column,
+  );
+  return { ...counted, result: { ...result, columns } };
+}
+
 const SHOWN_PRICES = ['5 000 ₽', '5 500 ₽', '6 000 ₽'];
 const SEVERAL_ROWS = 'График: график не построен — на одну точку приходится несколько строк';
 const NO_SUM = 'values of "m" do not add up';
@@ -148,6 +161,7 @@ export const FIGURES_CASES: readonly FiguresCase[] = [
       drawn: PARTS.includes(type) ? 'bar' : type,
       figures: SHOWN_PRICES,
       ...(PARTS.includes(type) && { told: CUT }),
+      ...(type === 'heatmap' && { told: 'a pair of "x" and "g" beyond its limit looks as if there were none' }),
     },
   })),
   ...AMOUNT_TYPES.map((type) => ({
@@ -202,6 +216,73 @@ export const FIGURES_CASES: readonly FiguresCase[] = [
     ),
     ...{ drawn: type, figures: ['30%', '20%', '50%'] },
   })),
+  {
+    name: 'a donut of shares that are more than the whole, as returns were cut off',
+    ...amounts('donut', SHARES, { share: true, semantic: { t: 'percent' }, limit: 2 }),
+    ...{ drawn: 'bar', figures: ['90,0%', '70,0%'], told: CUT },
+  },
+  {
+    name: 'a treemap of shares, one of which gathers others',
+    ...amounts('treemap', SHARES.with(0, ['Прочее', 'Стол', 10]), {
+      ...{ share: true, semantic: { t: 'percent' }, limit: 2 },
+    }),
+    ...{ drawn: 'treemap', figures: ['70,0%', '30,0%'], absent: ['10,0%', '20,0%'] },
+  },
+  {
+    name: 'a stack of roubles and of what they were paid for',
+    ...withCount(amounts('bar_stacked', PRICES, {}, { x: 'x', y: ['m', 'n'] })),
+    ...{
+      drawn: 'bar',
+      figures: ['5 000 ₽', '5 000'],
+      absent: ['10 000 ₽'],
+      told: '"m" and "n" count different things',
+    },
+  },
+  {
+    name: 'averages of places whose names look alike',
+    ...amounts(
+      'bar',
+      [null, '', 'пусто', 'null', 'Старый\nОскол', 'Старый Оскол'].map((name, place) => [name, 'Стол', 100 + place]),
+      { agg: 'avg' },
+    ),
+    ...{ drawn: 'bar', figures: ['100 ₽', '101 ₽', '102 ₽', '103 ₽', '104 ₽', '105 ₽'] },
+  },
+  {
+    name: 'a waterfall whose total comes first by the alphabet',
+    ...amounts('waterfall', [
+      ['Итого', 'Стол', 3000],
+      ['Север', 'Стол', 1000],
+      ['Юг', 'Стол', 2000],
+    ]),
+    ...{ drawn: 'waterfall', figures: ['1 000 ₽', '3 000 ₽'], absent: ['4 000 ₽', '6 000 ₽'] },
+  },
+  {
+    name: 'rows without a date',
+    ...amounts('line', [...PRICES, [null, 'Стол', 100]]),
+    ...{
+      drawn: { note: 'График: график не построен — у части строк нет даты' },
+      figures: [],
+      told: '"op": "not_null"',
+    },
+  },
+  {
+    name: 'groups without any value',
+    ...amounts('donut', [
+      ['Юг', 'Стол', null],
+      ['Север', 'Стол', null],
+    ]),
+    ...{ drawn: { note: 'График: график не построен — нет ни одного значения' }, figures: [] },
+    told: 'slice "s" has no value in "m"',
+  },
+  {
+    name: 'more averages than fit, the largest of those that have no name of their own',
+    ...amounts(
+      'treemap',
+      Array.from({ length: 26 }, (_, place) => [place === 25 ? 'Прочее' : `Город ${place}`, 'Стол', 1 + place]),
+      { agg: 'avg' },
+    ),
+    ...{ drawn: 'bar', figures: ['26 ₽', '2 ₽'], absent: ['1 ₽'], told: 'not shown: "Город 0"' },
+  },
   {
     name: 'a donut of more parts than fit',
     ...amounts(

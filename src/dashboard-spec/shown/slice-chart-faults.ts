@@ -36,6 +36,17 @@ export function countHistogram(chart: ShownChart, name: string, slice: Slice): C
   );
 }
 
+/** Finds that there is nothing to draw: each group was counted, and none has a value. */
+export function withoutValues(chart: ShownChart, name: string): ChartFault | undefined {
+  const ids = valueColumns(chart);
+  const isEmpty = (id: string) => cellsOf(chart, id).every((cell) => cell === null);
+  if (chart.data.rows.length === 0 || ids.length === 0 || !ids.every(isEmpty)) return;
+  return refusal(
+    `slice "${name}" has no value in ${ids.map(quoted).join(', ')}; check its filter and the column that it measures`,
+    'нет ни одного значения',
+  );
+}
+
 /** What names a point of the chart; undefined where each row is a mark of its own. */
 function pointColumns(chart: ShownChart): readonly string[] | undefined {
   const { type, enc } = chart;
@@ -79,8 +90,13 @@ export function lostRows(chart: ShownChart, name: string, slice: Slice): string[
   }
   const place = pointColumns(chart) ?? [];
   const undrawn = sliceOutputIds(slice).groups.filter((id) => !place.includes(id));
-  if (place.length === 0 || undrawn.length === 0) return [];
   const one = place.map(quoted).join(' and ');
+  if (place.length > 1 && undrawn.length === 0) {
+    return [
+      `slice "${name}" is cut: a pair of ${one} beyond its limit looks as if there were none; leave the limit out, and choose by a filter`,
+    ];
+  }
+  if (place.length === 0 || undrawn.length === 0) return [];
   return [
     `slice "${name}" is cut and goes by ${undrawn.map(quoted).join(', ')}, too: where one ${one} has several of them, only those within the limit are shown; group it by ${one} alone`,
   ];

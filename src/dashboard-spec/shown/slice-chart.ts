@@ -5,7 +5,7 @@ import type { SliceResult } from '../slices/slice-results.ts';
 import type { ChartV2 } from '../version-2/spec-v2.ts';
 import { countedRows } from './counted-rows.ts';
 import type { ShownChart } from './shown-spec.ts';
-import { countHistogram, crowdedPoint, lostRows } from './slice-chart-faults.ts';
+import { countHistogram, crowdedPoint, lostRows, withoutValues } from './slice-chart-faults.ts';
 
 /** The columns and rows of a slice as blocks hold them. */
 export const tableOf = ({ columns, rows }: SliceResult) => ({
@@ -31,7 +31,7 @@ export function sliceChartWithRules(
   const uncounted = slice && countHistogram(given, name, slice);
   const verdict = applyChartRules(given);
   if (!slice || (verdict.errors.length > 0 && !uncounted)) return verdict;
-  const fault = uncounted ?? crowdedPoint(verdict.chart, name, slice);
+  const fault = uncounted ?? withoutValues(verdict.chart, name) ?? crowdedPoint(verdict.chart, name, slice);
   const reasons: string[] = [];
   if (fault) return { ...verdict, errors: tellFaults([fault], reasons), reasons };
   return { ...verdict, changed: [...verdict.changed, ...lostRows(verdict.chart, name, slice)] };

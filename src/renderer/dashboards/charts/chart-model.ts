@@ -1,6 +1,7 @@
 import {
   cellsOf,
   columnOf,
+  haveRivalUnits,
   isSplitByColor,
   seriesColumn,
   titleOfColumn,
@@ -20,10 +21,12 @@ import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import type { DateGrain } from '../formatting/dates.ts';
+import { nameText } from '../formatting/format-value.ts';
 import { datePlaces } from './date-places.ts';
 
 export interface ChartSeries {
   readonly name: string;
+  readonly semantic: Semantic;
   /** One for each category. */
   readonly values: readonly (number | null)[];
 }
@@ -35,6 +38,7 @@ export interface ChartModel {
   readonly cats: readonly Cell[];
   readonly series: readonly ChartSeries[];
   readonly xSem: Semantic;
+  /** What all series have in common; a plain number where they count different things. */
   readonly ySem: Semantic;
   /** More than one series. */
   readonly multi: boolean;
@@ -66,19 +70,40 @@ const NAMELESS = 'пусто';
 /** A line break has no place on an axis. */
 const inOneLine = (text: string) => text.replace(/\s*[\n\r]\s*/g, ' ');
 
+function nameOf(cell: Cell): string {
+  if (cell === null || cell === '') return NAMELESS;
+  return inOneLine(nameText(cell));
+}
+
+/** The cells of a column as names: those that differ still do, whatever has become of them. */
+function namesInColumn(cells: readonly Cell[]): readonly string[] {
+  const distinct = [...new Set(cells)];
+  const isKept = (cell: Cell) => cell === nameOf(cell);
+  const taken = new Set(distinct.filter(isKept));
+  const names = new Map<Cell, string>();
+  for (const cell of distinct) {
+    const name = nameOf(cell);
+    let free = name;
+    for (let count = 2; !isKept(cell) && taken.has(free); count += 1) free = `${name} (${count})`;
+    taken.add(free);
+    names.set(cell, free);
+  }
+  return cells.map((cell) => names.get(cell) ?? '');
+}
+
 /** As a chart is drawn: cells that would name something and are empty are named, too, and names have one line. */
 export function withNames(chart: ShownChart): ShownChart {
   const { highlight } = chart;
   const columns = chart.data.columns.map((column) => ({ ...column, title: inOneLine(column.title) }));
-  const isName = columns.map(({ semantic }) => !NUMERIC_SEMANTIC_TYPES.has(semantic.t));
-  const nameOf = (cell: Cell) => (typeof cell === 'string' ? inOneLine(cell) : (cell ?? NAMELESS));
-  const rows = chart.data.rows.map((row) =>
-    isName.map((isNamed, place) => (isNamed ? nameOf(row[place] ?? null) : (row[place] ?? null))),
-  );
+  const cells = columns.map(({ semantic }, place) => {
+    const own = chart.data.rows.map((row) => row[place] ?? null);
+    return NUMERIC_SEMANTIC_TYPES.has(semantic.t) ? own : namesInColumn(own);
+  });
+  const rows = chart.data.rows.map((_, row) => cells.map((column) => column[row] ?? null));
   return {
     ...chart,
     data: { columns, rows },
-    ...(highlight && { highlight: { ...highlight, values: highlight.values.map(inOneLine) } }),
+    ...(highlight && { highlight: { ...highlight, values: highlight.values.map(nameOf) } }),
   };
 }
 
@@ -106,8 +131,12 @@ export function buildModel(chart: ShownChart): ChartModel {
   const color = seriesColumn(chart);
   const series = columnOf(chart, color)
     ? seriesByColor(chart, cats, cellsOf(chart, color))
-    : values.map((id) => ({ name: titleOf(chart, id), values: valuesAt({ chart, cats }, id) }));
-  const ySem = semanticOf(chart, values[0]);
+    : values.map((id) => ({
+        name: titleOf(chart, id),
+        semantic: semanticOf(chart, id),
+        values: valuesAt({ chart, cats }, id),
+      }));
+  const ySem = haveRivalUnits(chart, values) ? NUMBER : semanticOf(chart, values[0]);
   return { chart, cats, series, xSem, ySem, multi: series.length > 1, ...(step && { step }) };
 }
 
@@ -119,9 +148,11 @@ export function valuesAt({ chart, cats }: Pick<ChartModel, 'chart' | 'cats'>, id
 
 function seriesByColor(chart: ShownChart, cats: readonly Cell[], colors: readonly Cell[]): readonly ChartSeries[] {
   const points = namesOf(chart).map((name, row) => pointOf(name, colors[row]));
-  const joined = joinedByPoint(chart, valueColumns(chart)[0]!, points);
+  const [value] = valueColumns(chart);
+  const joined = joinedByPoint(chart, value!, points);
   return distinctCells(colors).map((color) => ({
     name: String(color),
+    semantic: semanticOf(chart, value),
     values: cats.map((cat) => joined.get(pointOf(cat, color)) ?? null),
   }));
 }

@@ -123,9 +123,9 @@ test.each<[number | null, number, Semantic, string]>([
   [10, 12, { t: 'percent' }, '+2,0 п.п. к пред. месяцу'],
   [0, 5, ROUBLES, ''],
   [null, 5, ROUBLES, ''],
-])('from %s to %d as %j is "%s"', (before, after, ySem, note) => {
-  const model = { cats: ['2024-01', '2024-02'], step: 'month', ySem } as const;
-  expect(plain(changeNote(model, { values: [before, after] }, 1))).toBe(note);
+])('from %s to %d as %j is "%s"', (before, after, semantic, note) => {
+  const model = { cats: ['2024-01', '2024-02'], step: 'month' } as const;
+  expect(plain(changeNote(model, { values: [before, after], semantic }, 1))).toBe(note);
 });
 
 test('a tooltip shows texts as text', () => {
@@ -145,6 +145,11 @@ test.each<[number[], string[], number[]]>([
     [2, 2, 0, 0, 1],
   ],
   [[5, 5, 5], ['5 – 6'], [3]],
+  [
+    [1_200_000, 1_260_000, 1_300_000],
+    ['1,2 – 1,25 млн', '1,25 – 1,3 млн', '1,3 – 1,35 млн'],
+    [1, 1, 1],
+  ],
   [[], [], []],
 ])('%j falls into %j', (values, labels, counts) => {
   const chart = chartOf(

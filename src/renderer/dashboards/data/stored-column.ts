@@ -1,6 +1,7 @@
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import type { DatasetColumnType } from '../../../dashboard-spec/vocabulary.ts';
 import { formatDate } from '../formatting/dates.ts';
+import { nameText } from '../formatting/format-value.ts';
 import { NBSP, storedNumber } from '../formatting/numbers.ts';
 import type { TableColumn } from './records-source.ts';
 
@@ -15,17 +16,12 @@ const NUMBERS: Kind = {
 
 const KINDS: Readonly<Record<DatasetColumnType, Kind>> = {
   string: { semantic: TEXT, write: String },
-  boolean: { semantic: TEXT, write: (cell) => BOOLEAN_WORDS.get(String(cell)) ?? String(cell) },
+  boolean: { semantic: TEXT, write: nameText },
   integer: NUMBERS,
   number: NUMBERS,
   date: { semantic: DAY, write: dayText },
   timestamp: { semantic: DAY, write: momentText },
 };
-
-const BOOLEAN_WORDS: ReadonlyMap<string, string> = new Map([
-  ['true', 'да'],
-  ['false', 'нет'],
-]);
 
 /** A column of a dataset: whoever looks up a row there sees what is kept, and nothing rounded. */
 export const storedColumn = (id: string, title: string, type: DatasetColumnType): TableColumn => ({

@@ -5,6 +5,15 @@ import { formatDate } from './dates.ts';
 import { abbreviate, digitsOf, EMPTY, formatNumber, NBSP, withoutRemainder } from './numbers.ts';
 import { unitOf } from './units.ts';
 
+const BOOLEAN_WORDS: ReadonlyMap<string, string> = new Map([
+  ['true', 'да'],
+  ['false', 'нет'],
+]);
+
+/** What isn't counted, as people write it. */
+export const nameText = (cell: string | number) =>
+  typeof cell === 'number' ? String(cell).replace('.', ',') : (BOOLEAN_WORDS.get(cell) ?? cell);
+
 interface ValueOptions {
   /** The full figure, for tooltips, popovers and tables. */
   readonly exact?: boolean;
@@ -16,7 +25,7 @@ interface ValueOptions {
 export function formatValue(raw: Cell | undefined, semantic: Semantic, { exact, sign }: ValueOptions = {}): string {
   if (raw === null || raw === undefined || raw === '') return EMPTY;
   if (semantic.t === 'date') return formatDate(raw, semantic.grain);
-  if (!NUMERIC_SEMANTIC_TYPES.has(semantic.t)) return String(raw);
+  if (!NUMERIC_SEMANTIC_TYPES.has(semantic.t)) return nameText(raw);
   if (typeof raw === 'string' && raw.trim() === '') return EMPTY;
   const value = withoutRemainder(Number(raw));
   if (!Number.isFinite(value)) return String(raw);

@@ -69,7 +69,7 @@ export function seriesTooltip(
     const total = sums[place]!;
     const rows = marks.map(({ seriesIndex, color }) => {
       const one = series[seriesIndex]!;
-      const value = exact(one.values[place], ySem);
+      const value = exact(one.values[place], one.semantic);
       return { color, label: multi ? one.name : '', value, note: noteOf(one, place, total) };
     });
     const extra = isStacked && rows.length > 1 ? `Всего: ${exact(total, ySem)}` : '';
@@ -110,8 +110,8 @@ const PERIOD_WORDS: Readonly<Record<DateGrain, string>> = {
 
 /** How a value differs from that of the period before; nothing where they can't be compared. */
 export function changeNote(
-  { cats, ySem: { t }, step }: Pick<ChartModel, 'cats' | 'ySem' | 'step'>,
-  { values }: Pick<ChartSeries, 'values'>,
+  { cats, step }: Pick<ChartModel, 'cats' | 'step'>,
+  { values, semantic: { t } }: Pick<ChartSeries, 'values' | 'semantic'>,
   position: number,
 ): string {
   const previous = values[position - 1] ?? null;

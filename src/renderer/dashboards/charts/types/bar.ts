@@ -78,7 +78,7 @@ const isPartitioned = ({ series, cats }: ChartModel) =>
 
 /** One for each series of the model; a lollipop is put together from the first. */
 export function barSeries(model: ChartModel, context: ChartContext) {
-  const { chart, series, cats, ySem, multi } = model;
+  const { chart, series, cats, multi } = model;
   const { theme } = context;
   const stacked = isStacked(model);
   const horizontal = isHorizontal(model);
@@ -102,7 +102,10 @@ export function barSeries(model: ChartModel, context: ChartContext) {
             ...(!stacked && (value ?? 0) < 0 && { borderRadius: horizontal ? [4, 0, 0, 4] : [0, 0, 4, 4] }),
           },
           ...(labelled.has(place) && {
-            label: { ...markLabel(context, labelText(value, ySem), sideOf(model)), fontWeight: isMarked ? 600 : 400 },
+            label: {
+              ...markLabel(context, labelText(value, one.semantic), sideOf(model)),
+              fontWeight: isMarked ? 600 : 400,
+            },
           }),
         };
       }),
@@ -168,7 +171,7 @@ function tooltipOf(model: ChartModel, context: ChartContext) {
   const { chart, xSem, multi } = model;
   const whole = totals(model, context.hidden).reduce((sum, total) => sum + total, 0);
   return seriesTooltip(model, context, isStacked(model), (one, place, total) => {
-    if (isStacked(model)) return shareNote(one.values[place], total, 'от столбца');
+    if (isStacked(model) && multi) return shareNote(one.values[place], total, 'от столбца');
     if (multi) return '';
     if (isDate(xSem)) return changeNote(model, one, place);
     return chart.intent === 'part' && isWhole(chart) ? shareNote(one.values[place], whole, 'от итога') : '';

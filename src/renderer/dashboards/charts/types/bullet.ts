@@ -1,5 +1,5 @@
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, titleOf, valuesAt } from '../chart-model.ts';
+import { type ChartModel, semanticOf, titleOf, valuesAt } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
 import { asList, type HoveredMark, NO_DATA, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
@@ -58,7 +58,7 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
           if (value === null && target === null) return tooltipHtml(context, title, [{ value: NO_DATA }]);
           return tooltipHtml(context, title, [
             { label: name, value: exact(value, ySem), note: shareNote(value, target, 'от цели') },
-            { label: targetName, value: exact(target, ySem) },
+            { label: targetName, value: exact(target, semanticOf(chart, chart.enc.target)) },
           ]);
         },
       },

@@ -29,7 +29,7 @@ export function buildDonut(counted: ChartModel, context: ChartContext): ChartDra
   const isShown = (place: number) => !isNarrow || !hidden.has(String(cats[place]));
   const total = values.reduce<number>((sum, value, place) => sum + (isShown(place) ? (value ?? 0) : 0), 0);
   const isSolid = chart.type === 'pie';
-  const shareOf = (place: number) => (isShown(place) ? formatShare(values[place] ?? 0, total) : '');
+  const shareOf = (place: number) => (isShown(place) ? formatShare(values[place] ?? Number.NaN, total) : '');
   const { x, y, radius } = narrowRing(model, context);
 
   const option = {
@@ -75,13 +75,14 @@ export function buildDonut(counted: ChartModel, context: ChartContext): ChartDra
 /** What wasn't counted is a part, too, where it is known. */
 function withRest(model: ChartModel): ChartModel {
   const { chart, cats, series } = model;
-  const [{ name, values } = { name: '', values: [] }] = series;
-  const rest = restOfShares(chart, values);
-  if (rest === 0) return model;
+  const [one] = series;
+  const rest = one ? restOfShares(chart, one.values) : 0;
+  if (!one || rest === 0) return model;
+  const { values } = one;
   const known = cats.findIndex(isOtherBucket);
   return known < 0
-    ? { ...model, cats: [...cats, OTHER_BUCKET], series: [{ name, values: [...values, rest] }] }
-    : { ...model, series: [{ name, values: values.with(known, (values[known] ?? 0) + rest) }] };
+    ? { ...model, cats: [...cats, OTHER_BUCKET], series: [{ ...one, values: [...values, rest] }] }
+    : { ...model, series: [{ ...one, values: values.with(known, (values[known] ?? 0) + rest) }] };
 }
 
 const slicesLabels = ({ chart }: ChartModel, context: ChartContext) => ({

@@ -1,11 +1,12 @@
 import { cellsOf, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { parseAmount } from '../../../../dashboard-spec/tables/amounts.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../../dashboard-spec/vocabulary.ts';
-import { formatValue } from '../../formatting/format-value.ts';
+import { formatValue, join } from '../../formatting/format-value.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
-import { categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
+import { type ChartModel, extent, keyIndexes, magnitudeOf, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { axisScale, axisTick, categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
 import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import {
@@ -120,6 +121,21 @@ function rangeBins(chart: ShownChart): Bins {
     values[bin]! += own;
     rows[bin]!.push(row);
   }
-  const edge = (bin: number) => formatValue(first + bin * step, xSem);
-  return { labels: values.map((_, bin) => `${edge(bin)}${RANGE}${edge(bin + 1)}`), values, rows };
+  const edges = Array.from({ length: values.length + 1 }, (_, bin) => first + bin * step);
+  return { labels: rangeLabels(edges, step, xSem), values, rows };
+}
+
+/** What a text may differ from its edge, in steps. */
+const READ_EPSILON = 1e-3;
+
+function rangeLabels(edges: readonly number[], step: number, semantic: Semantic): readonly string[] {
+  const between = (texts: readonly string[]) => texts.slice(1).map((upper, bin) => `${texts[bin]}${RANGE}${upper}`);
+  const isKept = (edge: number) => {
+    const read = parseAmount(formatValue(edge, { t: 'number' }));
+    return read !== null && Math.abs(read.value - edge) < READ_EPSILON * step;
+  };
+  if (edges.every(isKept)) return between(edges.map((edge) => formatValue(edge, semantic)));
+  // Shortened, close edges would read the same: they are written as on an axis, with their unit once.
+  const { div, name } = axisScale(magnitudeOf(edges), semantic);
+  return between(edges.map(axisTick(semantic, div))).map((range) => join(range, '', name));
 }

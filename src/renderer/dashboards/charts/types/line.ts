@@ -68,7 +68,7 @@ function namesWidth({ series }: ChartModel, { width }: ChartContext): number {
 }
 
 function lineSeries(model: ChartModel, context: ChartContext) {
-  const { chart, series, cats, ySem, multi } = model;
+  const { chart, series, cats, multi } = model;
   const { theme, palette, print } = context;
   const columns = isColumns(model);
   const stacked = isStacked(model);
@@ -102,7 +102,7 @@ function lineSeries(model: ChartModel, context: ChartContext) {
           },
           ...(isLabelled && {
             label: {
-              ...markLabel(context, labelText(value, ySem), 'top'),
+              ...markLabel(context, labelText(value, one.semantic), 'top'),
               align: !columns && place === cats.length - 1 ? 'right' : 'center',
             },
           }),
@@ -139,6 +139,6 @@ const loneValues = (values: ChartSeries['values']): ReadonlySet<number> => {
 
 function tooltipOf(model: ChartModel, context: ChartContext) {
   return seriesTooltip(model, context, isStacked(model), (one, place, total) =>
-    isStacked(model) ? shareNote(one.values[place], total, 'от итога') : changeNote(model, one, place),
+    isStacked(model) && model.multi ? shareNote(one.values[place], total, 'от итога') : changeNote(model, one, place),
   );
 }

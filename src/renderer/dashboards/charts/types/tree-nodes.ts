@@ -23,7 +23,10 @@ function treeNodes(chart: ShownChart): TreeNode[] {
   const roots = treeRoots(chart);
   for (const root of roots) gatherRows(root);
   const rest = restOfShares(chart, roots.map(nodeValue));
-  return rest === 0 ? roots : [...roots, { name: OTHER_BUCKET, value: rest, rows: [] }];
+  if (rest === 0) return roots;
+  const known = roots.find(({ name }) => isOtherBucket(name));
+  if (!known) return [...roots, { name: OTHER_BUCKET, value: rest, rows: [] }];
+  return roots.map((root) => (root === known ? { ...root, value: nodeValue(root) + rest } : root));
 }
 
 function gatherRows(node: TreeNode): readonly number[] {
@@ -40,7 +43,9 @@ function treeRoots(chart: ShownChart): TreeNode[] {
   const groups = new Map<string, Map<string, TreeNode>>();
   for (const [index, row] of data.rows.entries()) {
     const name = String(row[x] ?? null);
-    const size = toNumber(row[value]) ?? 0;
+    const size = toNumber(row[value]);
+    // What isn't known has no size, and isn't nothing either.
+    if (size === null) continue;
     if (color < 0) {
       addLeaf(roots, name.trim(), size, index);
       continue;
