@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ArtifactView } from '../../contract/artifacts.ts';
 import type { JsonObject } from '../../contract/json-object.ts';
 import type { EngineMessage } from '../../shared/engine-session.ts';
+import { refusal, success } from '../../shared/result.ts';
 import type { DashboardDraft, DashboardWrite } from '../server/library/box-artifacts.ts';
 import { createShowArtifact, type ShowArtifactDeps } from './show-artifact.ts';
 
@@ -44,7 +45,12 @@ function handler(
   const show = createShowArtifact({
     history: async () => [QUESTION],
     catalog: () => MODELS,
-    server: { create: (draft) => write({ to: null, ...draft }), addVersion: (to, draft) => write({ to, ...draft }) },
+    server: {
+      create: (draft) => write({ to: null, ...draft }),
+      addVersion: (to, draft) => write({ to, ...draft }),
+      head: async (id) =>
+        id === 'late' ? success({ artifact: { id, sourceThreadId: 'chat' } } as ArtifactView) : refusal('not_found'),
+    },
     temporary: () => false,
     chartCard: () => null,
     ...deps,
@@ -88,6 +94,15 @@ test('a dashboard is saved, and the model gets its receipt with all that it shou
     notes: ['slice s is empty', expect.stringMatching(/^sources\[0\] \("s1"\)\.links: https:\/\/a\.ru was not opened/)],
   });
   expect(sentence).toMatch(/^Shown to the person and saved on the server\./);
+});
+
+test('one that the server has saved for a stopped turn is changed as any other of its chat', async () => {
+  const { ask, error, writes } = handler();
+  await ask({ artifactId: 'late', spec: SPEC });
+  expect(writes.map(({ to }) => to)).toEqual(['late']);
+  expect(await error({ artifactId: 'late', spec: SPEC }, { sessionID: 'another' })).toMatch(
+    /is not a dashboard of this chat/,
+  );
 });
 
 test('half a dashboard never takes the place of a whole one', async () => {

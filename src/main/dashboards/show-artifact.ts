@@ -74,7 +74,7 @@ export interface ShowArtifactDeps {
   history(sessionID: string, directory: string): Promise<History | null>;
   /** The models that the engine offers. */
   catalog(): readonly Model[];
-  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion'>;
+  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion' | 'head'>;
   temporary(sessionID: string): boolean;
   /** The path of a chart type's card; null for a type without one. */
   chartCard(type: string): string | null;
@@ -153,7 +153,7 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
       if (!history) return { error: NO_HISTORY };
       // The receipt of a call that has just ended may not stand in the history yet.
       const unfit = known === undefined ? versionRefusal(history, artifactId) : null;
-      if (unfit !== null) return { error: unfit };
+      if (unfit !== null && !(await isSavedFor(sessionID, artifactId))) return { error: unfit };
     }
 
     const request = {
@@ -168,6 +168,12 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
     const key = dashboardKey(sessionID, write.view.artifact.id);
     written.set(key, confirmed?.sources ?? written.get(key) ?? null);
     return shownArtifact(write.view, draft.repaired, confirmed);
+  }
+
+  /** One whose turn was stopped while the server counted stands in the chat without a receipt. */
+  async function isSavedFor(sessionID: string, artifactId: string): Promise<boolean> {
+    const head = await server.head(artifactId);
+    return head.ok && head.value.artifact.sourceThreadId === sessionID;
   }
 
   /** One that was saved for nobody gets its next version when it is asked for again, in place of a second copy. */
