@@ -6,9 +6,10 @@ import { refusal } from '../../shared/result.ts';
 import type { ChatController } from '../chat/chat-controller.ts';
 import { type EngineEventRelay, inEngineOrder } from '../engine/events/engine-event-relay.ts';
 import { EngineFolders, pendingPermissionEvents } from '../engine/events/pending-permission-events.ts';
+import { addressReach } from '../engine/permissions/address-reach.ts';
+import { QuestionPreparation } from '../engine/permissions/question-preparation.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
-import { ConnectorCallEnrichment } from '../tools/gateway/connector-call-enrichment.ts';
 import type { AccountNotices } from './account-notices.ts';
 
 interface WindowEventsDeps {
@@ -31,14 +32,15 @@ export interface WindowEvents {
 
 export function createWindowEvents({ engine, relay, chat, notices, logger }: WindowEventsDeps): WindowEvents {
   const folders = new EngineFolders();
-  const connectorCalls = new ConnectorCallEnrichment({
+  const questions = new QuestionPreparation({
+    addressReach,
     async readMessages(sessionID, directory) {
       const loaded = await chat().loadMessages({ sessionID, directory });
       return loaded.ok ? loaded.value : null;
     },
   });
   const deliver = inEngineOrder<RelayedEvent>(
-    (event) => connectorCalls.route(event, notices.engineEvent),
+    (event) => questions.route(event, notices.engineEvent),
     (error) => logger.warn(`Engine event was not delivered: ${messageOf(error)}`),
   );
 
@@ -50,7 +52,7 @@ export function createWindowEvents({ engine, relay, chat, notices, logger }: Win
           listPermissions: (folder) => chat().pendingPermissions(folder),
           listQuestions: (folder) => chat().pendingQuestions(folder),
           relay,
-          prepare: (event) => connectorCalls.prepare(event),
+          prepare: (event) => questions.prepare(event),
         });
       } catch (error) {
         return refusal(messageOf(error));
@@ -60,7 +62,9 @@ export function createWindowEvents({ engine, relay, chat, notices, logger }: Win
     unsubscribe: [
       engine.onStateChange(notices.engineState),
       engine.onStateChange(({ status }) => {
-        if (status !== 'ready') folders.reset();
+        if (status === 'ready') return;
+        folders.reset();
+        questions.reset();
       }),
       engine.onEvent((event) => {
         folders.observe(event);

@@ -21,7 +21,7 @@ import {
 export interface PersonAnswersDeps {
   readonly asked: AskedRequests;
   readonly kinship: Kinship;
-  readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'outside' | 'agentSites'>;
+  readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'files' | 'agentSites'>;
   chatOf(rootID: string): RoutingChat | null;
   readonly toolDecisions: Pick<ToolDecisionList, 'decide'>;
   /** Puts what the person has written back where they write in that chat. */
@@ -94,8 +94,8 @@ export function createPersonAnswers({ asked, kinship, feed, ...deps }: PersonAns
   return {
     permission(request: PermissionRequest, response: Response, approvedScript?: string, message?: string) {
       answer(request, async () => {
-        // The same call asks once more for its file, maybe before this answer is known to have arrived.
-        const takeBack = response === 'once' ? feed.outside.grant(request) : () => {};
+        // The call asks once more for its file, maybe before this answer is known to have arrived.
+        const takeBack = response === 'once' ? feed.files.grant(request) : () => {};
         const outcome = await reply(request, response, { approvedScript, message });
         if (outcome.lost.length > 0) takeBack();
         return outcome;

@@ -1,3 +1,4 @@
+import { shownName } from '../../shared/hidden-characters.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import { toast } from '../kit/toast-store.ts';
@@ -159,7 +160,7 @@ export function createComposer(thread: Thread, adapter: AttachmentAdapter | null
 /** Each reason once, behind the names of all files that it holds for. */
 function reasonsOf(refused: readonly { readonly name: string; readonly reason: string }[]): string[] {
   return [...new Set(refused.map(({ reason }) => reason))].map((reason) => {
-    const names = refused.flatMap((each) => (each.reason === reason ? `«${each.name}»` : []));
+    const names = refused.flatMap((each) => (each.reason === reason ? `«${shownName(each.name)}»` : []));
     return `${names.join(', ')}: ${reason}`;
   });
 }

@@ -3,6 +3,7 @@ import MessageSquarePlus from 'lucide-react/icons/message-square-plus';
 import { useState } from 'react';
 import { isArtifactSpecV2 } from '../../../dashboard-spec/version-2/spec-v2.ts';
 import type { DashboardPageExport, ShownDashboard } from '../../../shared/dashboard-requests.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { WithheldRows } from '../../../shared/html-export.ts';
 import { openDashboards } from '../../cover/cover-store.ts';
 import { Button } from '../../kit/button.tsx';
@@ -135,7 +136,7 @@ async function savePdf({ spec, version }: ShownDashboard): Promise<void> {
   const saved = await finishFirst(chat.savePicturePdf({ spec, version, savingId })).catch(() => FAILED);
   stopListening();
   endNotice();
-  if (saved.state === 'saved') toast({ title: 'PDF сохранён', description: saved.path });
+  if (saved.state === 'saved') toast({ title: 'PDF сохранён', description: shownName(saved.path) });
   else if (saved.state === 'failed') tellFailure('Не удалось сохранить PDF', saved.reason);
 }
 
@@ -154,5 +155,5 @@ async function saveHtml(picture: DashboardActionsProps['picture'], mode: Mode): 
   if (saved.state === 'failed') tellFailure('Не удалось сохранить HTML', saved.reason);
   if (saved.state !== 'saved') return;
   const withheld = mode === 'rows' && saved.withheld && WITHHELD[saved.withheld];
-  toast({ title: 'HTML сохранён', description: [withheld, saved.path].filter(Boolean).join(' ') });
+  toast({ title: 'HTML сохранён', description: [withheld, shownName(saved.path)].filter(Boolean).join(' ') });
 }
