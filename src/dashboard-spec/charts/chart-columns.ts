@@ -1,7 +1,7 @@
 import type { ShownChart, ShownColumn } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../vocabulary.ts';
-import { GRID_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
+import { GRID_CHART_TYPES, ONE_SERIES_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
 
 export const columnOf = ({ data }: ShownChart, id: string | undefined): ShownColumn | undefined =>
   data.columns.find((column) => column.id === id);
@@ -33,6 +33,12 @@ export function valueColumns(chart: ShownChart): readonly string[] {
 }
 
 export const isSplitByColor = ({ enc }: ShownChart) => enc.color !== undefined && enc.color !== enc.x;
+
+/** The column whose values are the series of a chart; undefined where its columns of values are. */
+export const seriesColumn = (chart: ShownChart) =>
+  isSplitByColor(chart) && valueColumns(chart).length === 1 && !ONE_SERIES_CHART_TYPES.has(chart.type)
+    ? chart.enc.color
+    : undefined;
 
 export const distinctTexts = (cells: readonly Cell[]) => [...new Set(cells.map(String))];
 

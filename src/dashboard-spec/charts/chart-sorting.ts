@@ -1,18 +1,9 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
-import {
-  cellsOf,
-  columnOf,
-  distinctTexts,
-  isNumericColumn,
-  keysBySize,
-  semanticTypeOf,
-  sumOrNull,
-  totalsByLabel,
-  valueColumns,
-} from './chart-columns.ts';
+import { cellsOf, columnOf, distinctTexts, isNumericColumn, keysBySize, semanticTypeOf } from './chart-columns.ts';
 import { isOtherBucket } from './chart-labels.ts';
 import { BAR_CHART_TYPES } from './chart-types.ts';
+import { sizesByCategory } from './joined-cells.ts';
 import { compareDates, looksOrdinal, sequenceRanks } from './label-order.ts';
 
 /** Compares rows by their numbers; equal ones keep their order. */
@@ -44,9 +35,7 @@ export function sortBarsDescending(chart: ShownChart): boolean {
   const labels = cellsOf(chart, chart.enc.x);
   const categories = distinctTexts(labels);
   if (looksOrdinal(categories)) return false;
-  const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
-  const sums = chart.data.rows.map((_, row) => sumOrNull(columns.map((cells) => cells[row] ?? null)));
-  const sorted = keysBySize(totalsByLabel(labels.map(String), sums)).filter((label) => !isOtherBucket(label));
+  const sorted = keysBySize(sizesByCategory(chart)).filter((label) => !isOtherBucket(label));
   sorted.push(...categories.filter(isOtherBucket));
   if (sorted.every((label, index) => label === categories[index])) return false;
   sortRows(chart, byRank(labels, new Map(sorted.map((label, place) => [label, place]))));

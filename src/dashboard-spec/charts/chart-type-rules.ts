@@ -21,6 +21,7 @@ import {
   SCATTER_CHART_TYPES,
   TIME_CHART_TYPES,
 } from './chart-types.ts';
+import { addsUp } from './joined-cells.ts';
 import { codeDepth, isHierarchicalCode } from './label-codes.ts';
 import { isDateValue } from './label-order.ts';
 
@@ -73,11 +74,10 @@ function checkNesting(chart: ShownChart) {
   );
 }
 
-function checkAdditive(chart: ShownChart, measuresChecked: boolean) {
+function checkAdditive(chart: ShownChart) {
   const { type } = chart;
   const ids = valueColumns(chart);
-  const additive = new Set(['count', 'money', 'number', ...(measuresChecked ? ['percent'] : [])]);
-  const stray = ids.find((id) => !additive.has(semanticTypeOf(chart, id) ?? ''));
+  const stray = ids.find((id) => !addsUp(chart, id));
   if (stray !== undefined) {
     return refusal(
       `values of "${stray}" do not add up, so a ${type} would show a meaningless size; use line or bar`,
@@ -148,7 +148,7 @@ function funnelStages(chart: ShownChart) {
 const only = (...types: ChartType[]): ReadonlySet<ChartType> => new Set(types);
 const allBut = (type: ChartType) => only(...CHART_TYPES.filter((other) => other !== type));
 
-type TypeRule = (chart: ShownChart, measuresChecked: boolean) => ChartFault | undefined;
+type TypeRule = (chart: ShownChart) => ChartFault | undefined;
 
 /** In the order in which their faults are told. */
 const TYPE_RULES: readonly (readonly [ReadonlySet<ChartType>, TypeRule])[] = [
@@ -191,5 +191,5 @@ const TYPE_RULES: readonly (readonly [ReadonlySet<ChartType>, TypeRule])[] = [
 ];
 
 /** What a chart that holds together breaks of the rules of its type. */
-export const typeFaults = (chart: ShownChart, measuresChecked: boolean): ChartFault[] =>
-  TYPE_RULES.flatMap(([types, rule]) => (types.has(chart.type) && rule(chart, measuresChecked)) || []);
+export const typeFaults = (chart: ShownChart): ChartFault[] =>
+  TYPE_RULES.flatMap(([types, rule]) => (types.has(chart.type) && rule(chart)) || []);

@@ -1,9 +1,9 @@
 import { isSplitByColor } from '../../../../dashboard-spec/charts/chart-columns.ts';
-import { isOtherBucket } from '../../../../dashboard-spec/charts/chart-labels.ts';
+import { isOtherBucket, OTHER_BUCKET } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import { codeParent, isHierarchicalCode } from '../../../../dashboard-spec/charts/label-codes.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { ChartContext } from '../chart-context.ts';
-import { columnAt, semanticOf, toNumber } from '../chart-model.ts';
+import { columnAt, restOfShares, semanticOf, toNumber } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import { shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { exact } from '../pieces/labels.ts';
@@ -22,7 +22,8 @@ interface TreeNode {
 function treeNodes(chart: ShownChart): TreeNode[] {
   const roots = treeRoots(chart);
   for (const root of roots) gatherRows(root);
-  return roots;
+  const rest = restOfShares(chart, roots.map(nodeValue));
+  return rest === 0 ? roots : [...roots, { name: OTHER_BUCKET, value: rest, rows: [] }];
 }
 
 function gatherRows(node: TreeNode): readonly number[] {
