@@ -33,6 +33,9 @@ function partsOf(pdf: Buffer): string[] {
   );
 }
 
+/** The same letters at the same place in another font: so an outline is written, and then each word is copied twice. */
+const WRITTEN_TWICE = /BT\n\S+ \S+ Tf\n([^T][\s\S]*?)ET\n(?:.* rg\n)?BT\n\S+ \S+ Tf\n\1ET/;
+
 test('a dashboard is printed on sheets that lie on their side, with its text as text', async () => {
   const pdf = readFileSync(
     await savedPath(
@@ -41,8 +44,11 @@ test('a dashboard is printed on sheets that lie on their side, with its text as 
     ),
   );
   expect(pdf.toString('latin1')).toMatch(/\/MediaBox \[0 0 841\.\d+ 595\.\d+\]/);
+  const parts = partsOf(pdf);
   // The fonts tell which letters their shapes are.
-  expect(partsOf(pdf).some((part) => part.includes('beginbfchar') && part.includes('<0412>'))).toBe(true);
+  expect(parts.some((part) => part.includes('beginbfchar') && part.includes('<0412>'))).toBe(true);
+  expect(parts.some((part) => / Tj/.test(part))).toBe(true);
+  expect(parts.filter((part) => WRITTEN_TWICE.test(part))).toEqual([]);
 });
 
 test('a saved page shows its dashboard and its data anywhere, without a network', async () => {

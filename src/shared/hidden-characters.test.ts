@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasHiddenCharacters, shownName, withVisibleHiddenCharacters } from './hidden-characters.ts';
+import { hasHiddenCharacters, shownName, withVisibleHiddenCharacters, withVisibleTurns } from './hidden-characters.ts';
 
 test.each([
   ['a\t\n\u00a0b', 'a\t\n\u00a0b'],
@@ -23,4 +23,8 @@ test.each([
   ['🏴\u{e0061}\u{e007f}', '🏴[U+E0061][U+E007F]'],
 ])('the name %j shows as %j', (name, shown) => {
   expect(shownName(name!)).toBe(shown);
+});
+
+test('in a longer text a name can’t be turned round, and words keep their soft hyphens', () => {
+  expect(withVisibleTurns('отчёт\u202efdp.sh\n1\tдого\u00adвор')).toBe('отчёт[U+202E]fdp.sh\n1\tдого\u00adвор');
 });

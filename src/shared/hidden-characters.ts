@@ -16,3 +16,6 @@ const EMOJI_OR_HIDDEN =
 /** The name or path of a file as the person is shown it: with nothing in it that hides or turns round the rest. */
 export const shownName = (name: string) =>
   name.replace(EMOJI_OR_HIDDEN, (sign, emoji: string | undefined) => emoji ?? written(sign));
+
+/** A text that may hold names of files: in it only what turns them round is written out. */
+export const withVisibleTurns = (text: string) => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, written);

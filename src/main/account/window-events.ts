@@ -2,12 +2,14 @@ import type { Dispose } from '../../platform/listeners.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { messageOf } from '../../shared/message-of.ts';
+import type { ToldFile } from '../../shared/permission-reply.ts';
 import { refusal } from '../../shared/result.ts';
 import type { ChatController } from '../chat/chat-controller.ts';
 import { type EngineEventRelay, inEngineOrder } from '../engine/events/engine-event-relay.ts';
 import { EngineFolders, pendingPermissionEvents } from '../engine/events/pending-permission-events.ts';
 import { addressReach } from '../engine/permissions/address-reach.ts';
 import { QuestionPreparation } from '../engine/permissions/question-preparation.ts';
+import { isAsTold } from '../engine/permissions/told-file.ts';
 import type { OpencodeSupervisor } from '../engine/supervisor/opencode-supervisor.ts';
 import type { Logger } from '../log/logger.ts';
 import type { AccountNotices } from './account-notices.ts';
@@ -25,6 +27,7 @@ interface WindowEventsDeps {
 export interface WindowEvents {
   /** The agent's questions, too. */
   pendingPermissions(): Promise<PendingRequests>;
+  isAsTold(file: ToldFile): Promise<boolean>;
   /** Requests may wait in that folder from now on. */
   noteFolder(directory: string): void;
   readonly unsubscribe: readonly Dispose[];
@@ -58,6 +61,7 @@ export function createWindowEvents({ engine, relay, chat, notices, logger }: Win
         return refusal(messageOf(error));
       }
     },
+    isAsTold: (file) => isAsTold(file, relay),
     noteFolder: (directory) => folders.note(directory),
     unsubscribe: [
       engine.onStateChange(notices.engineState),

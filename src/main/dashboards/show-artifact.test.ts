@@ -54,6 +54,8 @@ function handler(
     server: {
       create: (draft) => write({ to: null, ...draft }),
       addVersion: (to, draft) => write({ to, ...draft }),
+      head: async (id) =>
+        id === 'late' ? success({ artifact: { id, sourceThreadId: 'chat' } } as ArtifactView) : refusal('not_found'),
       version: async (_, n) =>
         deps.savedSpec ? success({ n, spec: deps.savedSpec } as ArtifactVersionView) : refusal('unreachable'),
     },
@@ -100,6 +102,15 @@ test('a dashboard is saved, and the model gets its receipt with all that it shou
     notes: ['slice s is empty', expect.stringMatching(/^sources\[0\] \("s1"\)\.links: https:\/\/a\.ru was not opened/)],
   });
   expect(sentence).toMatch(/^Shown to the person and saved on the server\./);
+});
+
+test('one that the server has saved for a stopped turn is changed as any other of its chat', async () => {
+  const { ask, error, writes } = handler();
+  await ask({ artifactId: 'late', spec: SPEC });
+  expect(writes.map(({ to }) => to)).toEqual(['late']);
+  expect(await error({ artifactId: 'late', spec: SPEC }, { sessionID: 'another' })).toMatch(
+    /is not a dashboard of this chat/,
+  );
 });
 
 const GROUPS = ['r', 't'].map((id) => ({ id, title: id, role: 'group', semantic: { t: 'category' } }));

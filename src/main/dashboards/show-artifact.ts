@@ -78,7 +78,7 @@ export interface ShowArtifactDeps {
   history(sessionID: string, directory: string): Promise<History | null>;
   /** The models that the engine offers. */
   catalog(): readonly Model[];
-  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion' | 'version'>;
+  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion' | 'head' | 'version'>;
   temporary(sessionID: string): boolean;
   /** The path of a chart type's card; null for a type without one. */
   chartCard(type: string): string | null;
@@ -157,7 +157,7 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
       if (!history) return { error: NO_HISTORY };
       // The receipt of a call that has just ended may not stand in the history yet.
       const unfit = known === undefined ? versionRefusal(history, artifactId) : null;
-      if (unfit !== null) return { error: unfit };
+      if (unfit !== null && !(await isSavedFor(sessionID, artifactId))) return { error: unfit };
     }
 
     const request = {
@@ -185,6 +185,12 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
   async function savedNotes(artifactId: string, version: number) {
     const saved = await server.version(artifactId, version);
     return saved.ok ? notesOfDrawing(saved.value) : null;
+  }
+
+  /** One whose turn was stopped while the server counted stands in the chat without a receipt. */
+  async function isSavedFor(sessionID: string, artifactId: string): Promise<boolean> {
+    const head = await server.head(artifactId);
+    return head.ok && head.value.artifact.sourceThreadId === sessionID;
   }
 
   /** One that was saved for nobody gets its next version when it is asked for again, in place of a second copy. */

@@ -7,7 +7,7 @@ interface ToastOptions {
   readonly title?: string;
   readonly description?: string;
   readonly variant?: 'default' | 'destructive';
-  /** How long it stays by itself, in milliseconds. */
+  /** How long it stays by itself, in milliseconds; one that stays for ever goes only when it is dismissed. */
   readonly duration?: number;
   readonly action?: { readonly label: string; readonly onClick: () => void };
   /** The person has seen it come already. */
@@ -23,11 +23,14 @@ export interface ToastRecord extends ToastOptions {
 const store = createObservable<{ readonly toasts: readonly ToastRecord[] }>({ toasts: [] });
 let made = 0;
 
+export const staysForEver = ({ duration }: ToastOptions) => duration === Number.POSITIVE_INFINITY;
+
 /** Shows a short message over whatever is on the screen. */
 export function toast(options: ToastOptions): { readonly id: string; dismiss(): void } {
   made += 1;
   const id = `toast-${made}`;
-  store.set({ toasts: [{ ...options, id, open: true }, ...store.state.toasts].slice(0, TOAST_LIMIT) });
+  const toasts = [{ ...options, id, open: true }, ...store.state.toasts];
+  store.set({ toasts: toasts.filter((record, place) => place < TOAST_LIMIT || staysForEver(record)) });
   return { id, dismiss: () => dismissToast(id) };
 }
 

@@ -1,21 +1,29 @@
+import type { FileDeed } from '../../shared/permission-labels.ts';
 import { isFileChange, OUTSIDE_PERMISSION, onlyLooks, type PermissionRequest } from './permission-request.ts';
+
+interface FileGrant {
+  /** What the person was told; null when they were told that anything may become of the file. */
+  readonly deed: FileDeed | null;
+  /** The request that has used it. */
+  readonly user: string | null;
+}
 
 /**
  * The files that the person has allowed to a call. One that writes outside the engine's folder asks twice, for the place
  * and for the file: the second question is answered by the first, and no other is.
  */
 export class FileGrants {
-  /** By session, each grant with the request that has used it. */
-  readonly #grants = new Map<string, Map<string, string | null>>();
+  /** By session. */
+  readonly #grants = new Map<string, Map<string, FileGrant>>();
 
   /** Gives back what takes it back, for an answer that doesn't arrive. */
   grant(request: PermissionRequest): () => void {
-    const { sessionID, kind } = request;
+    const { sessionID, kind, deed } = request;
     const key = grantKey(request);
     // Whoever was told that the file is only read has allowed no change.
     if (kind !== OUTSIDE_PERMISSION || key === null || onlyLooks(request)) return () => {};
-    const grants = this.#grants.get(sessionID) ?? new Map<string, string | null>();
-    this.#grants.set(sessionID, grants.set(key, null));
+    const grants = this.#grants.get(sessionID) ?? new Map<string, FileGrant>();
+    this.#grants.set(sessionID, grants.set(key, { deed, user: null }));
     return () => void grants.delete(key);
   }
 
@@ -24,9 +32,11 @@ export class FileGrants {
     const grants = this.#grants.get(request.sessionID);
     const key = grantKey(request);
     if (!grants || key === null || !isFileChange(request)) return false;
-    const user = grants.get(key);
-    if (user === null) grants.set(key, request.id);
-    return user === null || user === request.id;
+    const grant = grants.get(key);
+    // Where a new file was promised another may lie by now.
+    if (!grant || (grant.deed !== null && grant.deed !== request.deed)) return false;
+    if (grant.user === null) grants.set(key, { ...grant, user: request.id });
+    return grant.user === null || grant.user === request.id;
   }
 
   forget(sessionID: string): void {

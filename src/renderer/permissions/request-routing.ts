@@ -5,7 +5,7 @@ import {
   LIBRARY_FILE_PERMISSION,
   LOCAL_FILE_UPLOAD_PERMISSION,
 } from '../../contract/tool-names.ts';
-import type { PermissionReply } from '../../shared/permission-reply.ts';
+import type { PermissionReply, ToldFile } from '../../shared/permission-reply.ts';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
 import { SCRIPT_UNREAD_REFUSAL, UNKNOWN_SITE_REFUSAL } from '../wording/agent-refusals.ts';
 import type { Kinship } from './asked-requests.ts';
@@ -99,18 +99,20 @@ export interface ReplyTexts {
   /** Tells the model why it was refused. */
   readonly message?: string | undefined;
   readonly approvedScript?: string | undefined;
+  readonly file?: ToldFile | null;
 }
 
 export function replyTo(
   { sessionID, id, folder }: PermissionRequest,
   chat: Pick<RoutingChat, 'directory'> | null,
   response: PermissionReply['response'],
-  { message, approvedScript }: ReplyTexts = {},
+  { message, approvedScript, file }: ReplyTexts = {},
 ): PermissionReply {
   return {
     ...{ sessionID, permissionID: id, response, directory: folder ?? chat?.directory ?? '' },
     ...(message !== undefined && { message }),
     ...(approvedScript !== undefined && { approvedScript }),
+    ...(file && { file }),
   };
 }
 

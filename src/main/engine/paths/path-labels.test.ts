@@ -14,20 +14,10 @@ const engine = engineDirectories(join(data, 'engine'));
 const chat = join(engine.chats, 'c1');
 const temp = join(root, 'tmp');
 const bare = join(home, 'work/site.git');
-const half = join(home, 'work/half.git');
-for (const folder of [
-  chat,
-  engine.tmp,
-  temp,
-  join(home, 'docs'),
-  join(home, '.ssh'),
-  join(bare, 'objects'),
-  join(half, 'objects'),
-]) {
+for (const folder of [chat, engine.tmp, temp, join(home, 'docs'), join(home, '.ssh'), join(bare, 'objects')]) {
   mkdirSync(folder, { recursive: true });
 }
 writeFileSync(join(bare, 'HEAD'), '');
-writeFileSync(join(half, 'config'), '');
 const link = (path: string, target: string) => symlinkSync(target, join(home, path));
 link('docs/passwords', '/etc/passwd');
 link('docs/device', '/dev/null');
@@ -78,8 +68,9 @@ test.each<[path: string, area: string, guards: string, real?: string]>([
   [join(home, 'work/.pre-commit-config.yaml'), 'elsewhere', 'started-later'],
   [join(bare, 'config'), 'elsewhere', 'started-later'],
   [join(bare, 'hooks/post-update'), 'elsewhere', 'started-later'],
-  [join(half, 'HEAD'), 'elsewhere', 'started-later'],
-  [join(half, 'hooks/post-update'), 'elsewhere', ''],
+  [join(bare, 'commondir'), 'elsewhere', 'started-later'],
+  [join(home, 'work/new.git/HEAD'), 'elsewhere', 'started-later'],
+  [join(home, 'work/new.git/hooks/post-update'), 'elsewhere', ''],
   [join(bare, 'description'), 'elsewhere', ''],
   [join(home, 'work/config'), 'elsewhere', ''],
   ['AGENTS.md', 'sandboxes', 'engine-input'],

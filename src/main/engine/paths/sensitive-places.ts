@@ -118,6 +118,8 @@ const LAUNCH_POINTS: PlaceList = {
     '.gitconfig',
     '.config/git',
     '.local/bin',
+    // Python runs what lies beside its packages there.
+    '.local/lib',
     'bin',
     '.vimrc',
     '.vim',
@@ -218,8 +220,9 @@ export function hasLaunchSegment(segments: readonly string[]): boolean {
 
 const TOOL_SETTINGS = ['.mcp.json', '.pre-commit-config.yaml'];
 const TOOL_SETTINGS_FOLDERS = ['.cursor', '.claude'];
-const REPOSITORY_COMMANDS = ['config', 'hooks'];
-const REPOSITORY_MARKS = ['HEAD', 'objects'];
+/** Without it no folder is a repository, and hardly another file has this name. */
+const REPOSITORY_MARK = 'HEAD';
+const REPOSITORY_COMMANDS = ['config', 'config.worktree', 'commondir', 'hooks'];
 
 /**
  * Whether another program would take commands from the file once it works in that folder. `exists` tells of a name that lies
@@ -229,12 +232,11 @@ export function isStartedLater(
   segments: readonly string[],
   exists: (name: string, beside: number) => boolean,
 ): boolean {
-  if (isGuardedName(segments.at(-1) ?? '', TOOL_SETTINGS)) return true;
-  return segments.some((segment, index) => {
-    if (isGuardedName(segment, TOOL_SETTINGS_FOLDERS)) return true;
-    if (!isGuardedName(segment, [...REPOSITORY_COMMANDS, ...REPOSITORY_MARKS])) return false;
-    // Whichever of them comes last makes the folder a repository.
-    const isThere = (name: string) => sameGuardedName(segment, name) || exists(name, index);
-    return REPOSITORY_MARKS.every(isThere) && REPOSITORY_COMMANDS.some(isThere);
-  });
+  // The files of a new repository may come side by side, none of them there when the others are judged.
+  if (isGuardedName(segments.at(-1) ?? '', [...TOOL_SETTINGS, REPOSITORY_MARK])) return true;
+  return segments.some(
+    (segment, index) =>
+      isGuardedName(segment, TOOL_SETTINGS_FOLDERS) ||
+      (isGuardedName(segment, REPOSITORY_COMMANDS) && exists(REPOSITORY_MARK, index)),
+  );
 }

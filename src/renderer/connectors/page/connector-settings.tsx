@@ -86,7 +86,7 @@ export function ConnectorSettings(props: ConnectorSettingsProps) {
         <ConfirmDialog
           destructive
           title="Коннектор уже изменил кто-то другой"
-          body={`Пока вы правили, на сервере сохранили другое: ${overtaken.fields.join('; ')}. Если сохранить ваше, то пропадёт.`}
+          body={`Пока вы правили, на сервере сохранили другое: ${overtaken.fields.join('; ')}. Если сохранить ваше, чужое пропадёт.`}
           confirmLabel="Сохранить моё"
           cancelLabel="Отмена"
           busy={busy}

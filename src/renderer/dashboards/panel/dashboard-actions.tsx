@@ -20,6 +20,7 @@ import {
 import { toast } from '../../kit/toast-store.ts';
 import { Hint } from '../../kit/tooltip.tsx';
 import { bridge } from '../../page-bridge.ts';
+import { finishFirst } from '../../state/unfinished-work.ts';
 
 interface DashboardActionsProps {
   readonly picture: ShownDashboard & Pick<DashboardPageExport, 'artifactId'>;
@@ -121,10 +122,20 @@ function tellFailure(title: string, reason = 'Попробуйте ещё раз
   toast({ variant: 'destructive', title, description: reason });
 }
 
+/** A long dashboard takes minutes. */
 async function savePdf({ spec, version }: ShownDashboard): Promise<void> {
-  const saved = await bridge()
-    .chat.savePicturePdf({ spec, version })
-    .catch(() => FAILED);
+  const { chat } = bridge();
+  const savingId = crypto.randomUUID();
+  const stop = () => void chat.stopPicturePdf(savingId).catch(() => {});
+  let endNotice = () => {};
+  const stopListening = chat.onPicturePdfBegun((begun) => {
+    if (begun !== savingId) return;
+    const action = { label: 'Остановить', onClick: stop };
+    endNotice = toast({ title: 'Сохраняю PDF…', duration: Number.POSITIVE_INFINITY, action }).dismiss;
+  });
+  const saved = await finishFirst(chat.savePicturePdf({ spec, version, savingId })).catch(() => FAILED);
+  stopListening();
+  endNotice();
   if (saved.state === 'saved') toast({ title: 'PDF сохранён', description: shownName(saved.path) });
   else if (saved.state === 'failed') tellFailure('Не удалось сохранить PDF', saved.reason);
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PendingRequests } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
+import { FILE_CHANGED } from '../../../shared/permission-reply.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
@@ -181,10 +182,33 @@ test('a file outside is allowed to the call that asked, which asks for it twice,
   await ask('per_10', 'write', { ...FOREIGN_FILE, resolvedPath: '/srv/y' }, 'a', { callID: 'link' });
   expect(queue()).toContain('per_10');
 
+  // A new file was promised, and by now one lies there that would be lost.
+  await ask('per_12', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'create' }, 'a', { callID: 'new' });
+  await allow('per_12');
+  await ask('per_13', 'write', { ...FOREIGN_FILE, resolvedDeed: 'replace' }, 'a', { callID: 'new' });
+  expect(queue()).toContain('per_13');
+
   // What isn't used up goes with the turn.
   await tell('session.idle', 'a', {});
   await ask('per_11', 'write', FOREIGN_FILE, 'a', { callID: 'link' });
   expect(queue()).toEqual(['per_11']);
+});
+
+test('a yes to a new file isn’t spent on one that lies there by now: it is asked about in its own words', async () => {
+  const { answers, ask, pass, queue, request, told, waiting } = openWindow({
+    chatReplyPermission({ permissionID, file }) {
+      if (file?.isNew) return refusal(FILE_CHANGED);
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  await ask('per_1', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'create' });
+  await ask('per_1', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'replace' }, 'a', { unheard: true });
+  answers.permission(request('per_1'), 'once');
+  await pass();
+  expect([queue(), told.length, request('per_1').deed]).toEqual([['per_1'], 1, 'replace']);
+  answers.permission(request('per_1'), 'once');
+  await pass();
+  expect([queue(), waiting.size]).toEqual([[], 0]);
 });
 
 test('an answer that does not arrive can be given again, unless nobody waits for it any more', async () => {
@@ -318,6 +342,30 @@ test('a connector’s tool that the person doesn’t have is refused once their 
   isReachable = false;
   await call('per_4', 'crm-pay');
   expect([queue(), replies()]).toEqual([['per_4'], ['per_1 once', 'per_2 once', 'per_3 reject']]);
+});
+
+test('«Всегда» for a connector’s tool answers its other calls that wait, even when only the list tells that it holds', async () => {
+  const decisions: object[] = [];
+  const tools = ['send', 'drop'].map((name) => ({ name, group: 'write' }));
+  const { answers, ask, pass, queue, replies, request, told } = openWindow({
+    apiRequest: (operation) => ({
+      ...{ outcome: 'response', status: 200 },
+      body: operation === 'toolDecisions' ? { decisions } : { connectors: [{ id: 'c1', slug: 'crm', tools }] },
+    }),
+    adminRequest({ body }) {
+      decisions.push({ connectorId: 'c1', ...(body as object) });
+      return { outcome: 'unreachable' };
+    },
+  });
+  const call = (id: string, name: string, kind = 'orvanta_call_tool') =>
+    ask(id, kind, { connectorCall: { name, arguments: { id } } });
+  await call('per_1', 'crm-send');
+  await call('per_2', 'crm-send');
+  await call('per_3', 'crm-drop');
+  await call('per_4', 'crm-send', 'doom_loop');
+  answers.connectorAlways(request('per_1'));
+  await pass();
+  expect([queue(), replies(), told]).toEqual([['per_3', 'per_4'], ['per_1 once', 'per_2 once'], []]);
 });
 
 test('what leads into this computer is refused to the task of a chat that isn’t known here, too', async () => {

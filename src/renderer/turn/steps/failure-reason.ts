@@ -58,6 +58,7 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/could not be reached/i, 'Сервер недоступен'],
   [/did not accept this account's session/i, 'Нужно войти заново — дашборд не показан'],
   [/the server failed/i, 'Сбой на сервере — дашборд не показан'],
+  [/spec is too large to show|\(payload_too_large\)/, 'Данных слишком много для дашборда'],
   [/answered in a form/i, 'Ответ сервера не прочитан: неизвестно, сохранён ли дашборд'],
   [/no such file|not found|does not exist|enoent/i, 'Файл не найден'],
   [/permission denied|access denied|access is denied|eacces|eperm|forbidden/i, 'Нет доступа'],
