@@ -35,3 +35,6 @@ export interface RepeatedCall {
   readonly tool: string;
   readonly input: JsonObject;
 }
+
+/** Why a yes is given back when its file isn't what the person was told of any more. */
+export const FILE_CHANGED = 'file_changed';

@@ -12,9 +12,6 @@ const toldFileSchema = z.object({
 /** A file as the person was told of it. */
 export type ToldFile = Readonly<z.infer<typeof toldFileSchema>>;
 
-/** Why a yes is given back when its file isn't what the person was told of any more. */
-export const FILE_CHANGED = 'file_changed';
-
 export const permissionReplySchema = sessionRefSchema.extend({
   permissionID: engineIdSchema,
   response: z.enum(['once', 'always', 'reject']),

@@ -13,12 +13,8 @@ import {
 } from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import {
-  FILE_CHANGED,
-  type PermissionReply,
-  permissionReplySchema,
-  questionReplySchema,
-} from '../../shared/permission-reply.ts';
+import { FILE_CHANGED } from '../../shared/permission-labels.ts';
+import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';
 import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { TASK_COMMANDS } from '../../shared/task-board.ts';

@@ -1,5 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts';
-import { FILE_CHANGED, type PermissionReply, type ToldFile } from '../../shared/permission-reply.ts';
+import { FILE_CHANGED } from '../../shared/permission-labels.ts';
+import type { PermissionReply, ToldFile } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
 import { type ToolDecisionList, toolKey } from '../connectors/tool-decisions.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';

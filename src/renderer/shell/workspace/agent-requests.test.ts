@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PendingRequests } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
-import { FILE_CHANGED } from '../../../shared/permission-reply.ts';
+import { FILE_CHANGED } from '../../../shared/permission-labels.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
