@@ -10,6 +10,8 @@ import { type LaunchOptions, launchApp, type RunningApp } from './launch-app.ts'
 export interface OwnServer {
   readonly box: BoxServer;
   readonly accounts: readonly PrintedAccount[];
+  /** The file with its certificate, when it is a secure one. */
+  readonly certificateFile: string;
   /** Starts the program on it. */
   launch(options?: LaunchOptions): Promise<RunningApp>;
   stop(): Promise<void>;
@@ -39,6 +41,7 @@ export async function startOwnServer(options: Partial<ServeBoxOptions> = {}): Pr
     get accounts() {
       return accounts;
     },
+    certificateFile: join(data, 'certificate.pem'),
     launch: (app = {}) => launchApp({ ...app, env: { ...app.env, ORVANTA_SERVER_URL: box.origin } }),
     stop: () => box.close(),
     async start() {

@@ -7,9 +7,9 @@ import { type Browser, chromium } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
 import { findChromium } from '../src/platform/find-chromium.mjs';
-import type { SaveOutcome } from '../src/shared/file-dialog-outcomes.ts';
 import { readGallery } from './gallery.ts';
 import { launchApp, type RunningApp } from './launch-app.ts';
+import { savedPath } from './saved-path.ts';
 
 declare const orvanta: Bridge;
 
@@ -25,16 +25,6 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([app.quit(), browser.close()]));
 
-/** Takes the place that the dialog proposes. */
-async function savedPath(saving: Promise<SaveOutcome>): Promise<string> {
-  // The dialog is out of reach for the page and whoever drives it, but it has the focus.
-  await app.page.waitForFunction(() => document.activeElement?.parentElement === document.documentElement);
-  await app.page.keyboard.press('Enter');
-  const saved = await saving;
-  if (saved.state !== 'saved') throw new Error(`Not saved: ${JSON.stringify(saved)}`);
-  return saved.path;
-}
-
 /** What the file is made of, unpacked. */
 function partsOf(pdf: Buffer): string[] {
   const text = pdf.toString('latin1');
@@ -43,19 +33,31 @@ function partsOf(pdf: Buffer): string[] {
   );
 }
 
+/** The same letters at the same place in another font: so an outline is written, and then each word is copied twice. */
+const WRITTEN_TWICE = /BT\n\S+ \S+ Tf\n([^T][\s\S]*?)ET\n(?:.* rg\n)?BT\n\S+ \S+ Tf\n\1ET/;
+
 test('a dashboard is printed on sheets that lie on their side, with its text as text', async () => {
   const pdf = readFileSync(
-    await savedPath(app.page.evaluate((picture) => orvanta.chat.savePicturePdf(picture), gallery)),
+    await savedPath(
+      app.page,
+      app.page.evaluate((picture) => orvanta.chat.savePicturePdf(picture), gallery),
+    ),
   );
   expect(pdf.toString('latin1')).toMatch(/\/MediaBox \[0 0 841\.\d+ 595\.\d+\]/);
+  const parts = partsOf(pdf);
   // The fonts tell which letters their shapes are.
-  expect(partsOf(pdf).some((part) => part.includes('beginbfchar') && part.includes('<0412>'))).toBe(true);
+  expect(parts.some((part) => part.includes('beginbfchar') && part.includes('<0412>'))).toBe(true);
+  expect(parts.some((part) => / Tj/.test(part))).toBe(true);
+  expect(parts.filter((part) => WRITTEN_TWICE.test(part))).toEqual([]);
 });
 
 test('a saved page shows its dashboard and its data anywhere, without a network', async () => {
   const title = '</title><script>alert(1)</script>';
   const request = { ...gallery, spec: { ...gallery.spec, title }, mode: 'rows' as const };
-  const path = await savedPath(app.page.evaluate((asked) => orvanta.chat.saveDashboardHtml(asked), request));
+  const path = await savedPath(
+    app.page,
+    app.page.evaluate((asked) => orvanta.chat.saveDashboardHtml(asked), request),
+  );
   const file = join(mkdtempSync(join(tmpdir(), 'elsewhere-')), 'page.html');
   copyFileSync(path, file);
 

@@ -7,7 +7,7 @@ let server: OwnServer;
 let app: RunningApp;
 
 beforeAll(async () => {
-  server = await startOwnServer();
+  server = await startOwnServer({ examples: true });
   app = await server.launch();
   await app.signIn(server.accounts[0]);
 });
@@ -62,4 +62,23 @@ test('whatever is stopped before it is sent costs nothing', async () => {
   await expect.poll(async () => (await chatInEngine(page)).questions).toEqual(questions);
   await page.locator('[data-session-id]:not([data-read-only])').click();
   await expect.poll(shown).toEqual(questions);
+});
+
+test('a dashboard that the server had begun to count stands in its chat, although the turn was stopped', async () => {
+  const { page } = app;
+  await page.keyboard.press('Control+N');
+  const mend = server.box.fail('POST /v1/artifacts', { delayMs: 3000 });
+  const asked = () => server.box.requests().filter(({ method, path }) => method === 'POST' && path === '/v1/artifacts');
+  await send('Покажи дашборд по продажам');
+  await expect.poll(() => asked().length).toBe(1);
+  await stop().click();
+  await stop().waitFor({ state: 'detached' });
+  const card = page.getByRole('button', { name: 'Открыть дашборд «Продажи по месяцам»' });
+  expect(await card.count()).toBe(0);
+  await card.waitFor();
+  mend();
+
+  await page.reload();
+  await card.click();
+  await page.getByRole('complementary', { name: 'Дашборд', exact: true }).getByText('версия 1 из 1').waitFor();
 });

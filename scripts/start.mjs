@@ -5,6 +5,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
+import { authoritiesFile } from './authorities.mjs';
 import { buildWhatChanged } from './build.mjs';
 import { startPracticeServer } from './practice-server.mjs';
 
@@ -40,6 +41,8 @@ function writeEngineLauncher() {
 // Many that start side by side must not build side by side, whatever is edited meanwhile: tests build once.
 if (!env.ORVANTA_BUILT) await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
+const authorities = authoritiesFile();
+if (authorities) env.NODE_EXTRA_CA_CERTS = authorities;
 const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
 // Another can be chosen in the window, as in a build for people.
 if (server) env.ORVANTA_DEFAULT_SERVER_URL = server.address;

@@ -29,7 +29,6 @@ test('there is one method for each channel, and it speaks on the channel of its 
       reached.push(channel);
     }
   }
-  expect(reached).toHaveLength(178);
   expect(reached.toSorted()).toEqual(Object.values(IPC_CHANNELS).toSorted());
 });
 

@@ -49,11 +49,11 @@ import type {
   DashboardPageSaveOutcome,
   DashboardTarget,
   KeptAnswer,
+  PicturePdfRequest,
   RecordsAnswer,
   RecordsExportRequest,
   RecordsPageRequest,
   RecordsSaveOutcome,
-  ShownDashboard,
 } from '../shared/dashboard-requests.ts';
 import type {
   DocumentRequest,
@@ -283,7 +283,9 @@ export const IPC_CHANNELS = {
   chatSaveMarkdown: request<{ readonly title: string; readonly markdown: string }, SaveOutcome>(
     'orvanta:chat:save-markdown',
   ),
-  chatSavePicturePdf: request<ShownDashboard, SaveOutcome>('orvanta:chat:save-picture-pdf'),
+  chatSavePicturePdf: request<PicturePdfRequest, SaveOutcome>('orvanta:chat:save-picture-pdf'),
+  chatPicturePdfBegun: push<string>('orvanta:chat:picture-pdf-begun'),
+  chatStopPicturePdf: request<string, void>('orvanta:chat:stop-picture-pdf'),
   chatSaveImage: request<{ readonly filename: string; readonly dataUrl: string }, SaveOutcome>(
     'orvanta:chat:save-image',
   ),

@@ -132,7 +132,12 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
 
     saveMarkdown: request('chatSaveMarkdown', record({ title: text, markdown: text })),
     saveImage: request('chatSaveImage', record({ filename: text, dataUrl: text })),
-    savePicturePdf: request('chatSavePicturePdf', record({ spec: unchanged, version: number })),
+    savePicturePdf: request(
+      'chatSavePicturePdf',
+      record({ spec: unchanged, version: number, savingId: ifGiven(text) }),
+    ),
+    onPicturePdfBegun: subscription('chatPicturePdfBegun'),
+    stopPicturePdf: request('chatStopPicturePdf', text),
     saveDashboardHtml: request(
       'chatSaveDashboardHtml',
       record({ spec: unchanged, version: number, artifactId: orNull(text), mode: text }),

@@ -1,9 +1,8 @@
 import { base64ByteLength, base64ToBytes } from '../contract/base64.ts';
 import { engineRecordsSource } from '../dashboard-spec/records/engine-records-source.ts';
 import { type QueriedDataset, type RecordsFilters, visibleColumns } from '../dashboard-spec/records/records-sql.ts';
-import type { Semantic } from '../dashboard-spec/spec-fields.ts';
-import type { DatasetColumnType } from '../dashboard-spec/vocabulary.ts';
 import type { RecordsSource } from '../renderer/dashboards/data/records-source.ts';
+import { storedColumn } from '../renderer/dashboards/data/stored-column.ts';
 import {
   HTML_EXPORT_ENGINE_WASM_ID,
   HTML_EXPORT_ENGINE_WORKER_ID,
@@ -34,15 +33,6 @@ export async function openEmbeddedData(datasets: readonly HtmlExportDataset[]): 
   return shown.map((dataset) => ({ dataset, source: tableSource(port, dataset) }));
 }
 
-const SEMANTICS: Record<DatasetColumnType, Semantic> = {
-  integer: { t: 'number' },
-  number: { t: 'number' },
-  date: { t: 'date', grain: 'day' },
-  boolean: { t: 'category' },
-  string: { t: 'text' },
-  timestamp: { t: 'text' },
-};
-
 const filters: RecordsFilters = new Map();
 
 /** The rows of one table of the engine. */
@@ -50,11 +40,7 @@ export function tableSource(port: EnginePort, { table, columns }: QueriedDataset
   const named = columns.map(({ type }, place) => ({ name: engineColumnName(place), type }));
   const { page, position } = engineRecordsSource(port, { table, columns: named });
   return {
-    columns: columns.map(({ name, type }, place) => ({
-      id: engineColumnName(place),
-      title: name,
-      semantic: SEMANTICS[type],
-    })),
+    columns: columns.map(({ name, type }, place) => storedColumn(engineColumnName(place), name, type)),
     page: (query) => page({ ...query, filters }),
     position: (key, { sort }) => position(key, { sort, filters }),
   };

@@ -115,6 +115,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     },
     onStateChanged(state) {
       push('authStateChanged', state);
+      exports.picturePdfs.stopAll();
       seating.sessionChanged(state);
     },
     leaveAccount: () => seating.leaveServer(),
@@ -162,6 +163,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     save: createSaveDialog({ desktop, logger, window: window.current }),
     openPrintPage: createPrintPage({ desktop, location, interfaceFolder }),
     onPageGone: desktop.application.onPageGone,
+    onPdfBegun: (savingId) => push('chatPicturePdfBegun', savingId),
     viewerFolder: join(dirname(interfaceFolder), 'export'),
     snapshots: async (...version) => (await accounts.ready()).datasetSnapshots(...version),
     logger,

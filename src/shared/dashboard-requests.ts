@@ -40,6 +40,11 @@ export interface ShownDashboard {
   readonly version: number;
 }
 
+export interface PicturePdfRequest extends ShownDashboard {
+  /** Names it to whoever stops it. */
+  readonly savingId?: string | undefined;
+}
+
 export interface DashboardPageExport extends ShownDashboard {
   readonly artifactId: string | null;
   /** With the rows behind the numbers, or the numbers alone. */

@@ -12,6 +12,10 @@ export const REFUSAL_REASONS = {
     "This path goes through a system or device path whose real target cannot be checked, so it is refused. Use the file's ordinary path instead.",
   adminShare:
     'This path goes through an administrative disk share, which can be this computer under another name, so it is refused. Open the folder through an ordinary share instead.',
+  closedAddress:
+    'This address leads into this computer or into a network that is closed to the assistant, so it is refused in every mode, whatever the address is called. Do not look for a way around it. Use a public address, or ask the person for the page or its text.',
+  unknownAddress:
+    'Orvanta could not find out where this address leads, so it was refused. Check its spelling. If it is right, the site may be out of reach now: continue without it or tell the person.',
   unchecked:
     'Orvanta could not check where this request leads, and this chat answers without asking the person, so it was refused. Name the file by its full ordinary path, or ask the person to switch the chat to «Ручной».',
   repeatedCall:

@@ -13,8 +13,12 @@ export interface Credentials {
   readonly password: string;
 }
 
+/** Why the server's certificate isn't accepted; the last two are its dates and its address. */
+export type CertificateFault = 'untrusted' | 'out_of_date' | 'other_address';
+
 export type SignInFailure =
   | 'server_unreachable'
+  | 'certificate_refused'
   | 'invalid_credentials'
   | 'rate_limited'
   | 'login_failed'
@@ -35,7 +39,7 @@ export interface SignOutResult {
 export type HandshakeVerdict = 'match' | 'box_older' | 'box_newer' | 'missing' | 'unreadable';
 
 export type ServerCheck =
-  | { readonly reachable: false }
+  | { readonly reachable: false; readonly certificate?: CertificateFault | undefined }
   | { readonly reachable: true; readonly verdict: HandshakeVerdict; readonly notice: string | null };
 
 /** How the server lets people in; "unknown" when it could not be asked. */

@@ -134,7 +134,8 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
     modelRequests: modelRequests.list,
     toolService,
     async close() {
-      await Promise.all([server.close(), toolService.close()]);
+      await Promise.all([server.close(), services.dispose()]);
+      await toolService.close();
       database.close();
     },
   };

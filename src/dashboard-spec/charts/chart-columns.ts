@@ -1,7 +1,7 @@
 import type { ShownChart, ShownColumn } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../vocabulary.ts';
-import { GRID_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
+import { GRID_CHART_TYPES, ONE_SERIES_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
 
 export const columnOf = ({ data }: ShownChart, id: string | undefined): ShownColumn | undefined =>
   data.columns.find((column) => column.id === id);
@@ -34,6 +34,12 @@ export function valueColumns(chart: ShownChart): readonly string[] {
 
 export const isSplitByColor = ({ enc }: ShownChart) => enc.color !== undefined && enc.color !== enc.x;
 
+/** The column whose values are the series of a chart; undefined where its columns of values are. */
+export const seriesColumn = (chart: ShownChart) =>
+  isSplitByColor(chart) && valueColumns(chart).length === 1 && !ONE_SERIES_CHART_TYPES.has(chart.type)
+    ? chart.enc.color
+    : undefined;
+
 export const distinctTexts = (cells: readonly Cell[]) => [...new Set(cells.map(String))];
 
 export const isNegative = (cell: Cell | undefined) => typeof cell === 'number' && cell < 0;
@@ -56,6 +62,20 @@ export function totalsByLabel(labels: readonly string[], cells: readonly Cell[])
 /** Largest first; equal ones keep their order. */
 export const keysBySize = (sizes: ReadonlyMap<string, number>) =>
   [...sizes].toSorted(([, one], [, other]) => other - one).map(([key]) => key);
+
+/** Whether columns are known to count different things. Nothing is known of a plain number. */
+export function haveRivalUnits(chart: ShownChart, ids: readonly string[]): boolean {
+  const kinds = new Set<string>();
+  const units = new Set<string>();
+  for (const id of ids) {
+    const semantic = columnOf(chart, id)?.semantic;
+    const unit = semantic && 'unit' in semantic && semantic.unit;
+    if (unit) units.add(unit);
+    if (semantic && semantic.t !== 'number') kinds.add(semantic.t);
+    else if (unit) kinds.add('count');
+  }
+  return kinds.size > 1 || units.size > 1;
+}
 
 /** Whether numbers of these columns can stand in one sum. */
 export function haveOneUnit(chart: ShownChart, ids: readonly string[]): boolean {

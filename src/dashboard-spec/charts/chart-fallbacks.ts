@@ -1,19 +1,21 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
 import {
   cellsOf,
+  haveRivalUnits,
   isNegative,
   isNumericColumn,
   isSplitByColor,
   semanticTypeOf,
+  seriesColumn,
+  sumOrNull,
   totalsByLabel,
   valueColumns,
 } from './chart-columns.ts';
-import { type AddsUp, foldBarTail } from './chart-folds.ts';
-import { PART_CHART_TYPES, ROUND_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
+import { foldBarTail } from './chart-folds.ts';
+import { type ChartType, PART_CHART_TYPES, ROUND_CHART_TYPES, VALUE_CHART_TYPES } from './chart-types.ts';
+import { addsUp, PARTS_TOLERANCE } from './joined-cells.ts';
 import { codeAncestors, codeParent, isHierarchicalCode } from './label-codes.ts';
-
-/** Parts may exceed their whole by so much of it: they are rounded. */
-const PARTS_TOLERANCE = 0.005;
+import { isDateValue } from './label-order.ts';
 
 function negativeValue(chart: ShownChart): string | undefined {
   const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
@@ -62,33 +64,57 @@ function brokenParent(chart: ShownChart): string | undefined {
   return broken;
 }
 
-function toBars(chart: ShownChart, reason: string, addsUp: AddsUp): string {
+function toBars(chart: ShownChart, reason: string): string {
   const { type, enc } = chart;
   if (VALUE_CHART_TYPES.has(type)) {
     enc.y = enc.value;
     delete enc.value;
   }
-  if (type === 'area_stacked' || type === 'streamgraph') {
+  if (semanticTypeOf(chart, enc.x) === 'date' && cellsOf(chart, enc.x).every(isDateValue)) {
     chart.type = 'column_time';
     return `${reason}; ${type} shown as columns`;
   }
   chart.type = 'bar';
-  return `${reason}; ${type} shown as bars${foldBarTail(chart, addsUp)}`;
+  return `${reason}; ${type} shown as bars${foldBarTail(chart)}`;
+}
+
+/** A share tells how much of the whole is missing, and these have a place for it. */
+const SHARE_CHART_TYPES: ReadonlySet<ChartType> = new Set(['donut', 'pie', 'treemap']);
+
+/** Where some of the parts that were cut off are negative, the others may be more than the whole. */
+const fitIntoWhole = (chart: ShownChart) =>
+  (sumOrNull(cellsOf(chart, chart.enc.value)) ?? 0) <= 100 * (1 + PARTS_TOLERANCE);
+
+/** Why the rows of a slice can't be the parts that the chart makes of them. */
+function notParts(chart: ShownChart): string | undefined {
+  const { type, enc, counted } = chart;
+  if (!counted) return undefined;
+  const values = valueColumns(chart);
+  const stray = values.find((id) => !addsUp(chart, id));
+  if (stray) return `values of "${stray}" do not add up`;
+  if (haveRivalUnits(chart, values)) return `${values.map((id) => `"${id}"`).join(' and ')} count different things`;
+  const areRowsParts = VALUE_CHART_TYPES.has(type) || (type !== 'waterfall' && seriesColumn(chart) !== undefined);
+  const isRestKnown = SHARE_CHART_TYPES.has(type) && counted.shares.includes(enc.value ?? '') && fitIntoWhole(chart);
+  return counted.cut && areRowsParts && !isRestKnown
+    ? 'the slice is cut, so its rows are not all parts of the whole (without its limit they are)'
+    : undefined;
 }
 
 /** Draws as bars what can't be the parts of a whole. */
-export function additivityFallback(chart: ShownChart, addsUp: AddsUp): string[] {
+export function additivityFallback(chart: ShownChart): string[] {
   const { type, enc } = chart;
-  if (!PART_CHART_TYPES.has(type)) return [];
-  const negative = negativeValue(chart);
-  if (negative) return [toBars(chart, `negative values (${negative}) cannot be parts of a whole`, addsUp)];
+  const isWhole = PART_CHART_TYPES.has(type);
+  const negative = isWhole && negativeValue(chart);
+  if (negative) return [toBars(chart, `negative values (${negative}) cannot be parts of a whole`)];
+  const fault = isWhole || type === 'waterfall' ? notParts(chart) : undefined;
+  if (fault) return [toBars(chart, fault)];
   if (type !== 'treemap' && type !== 'sunburst') return [];
   const broken = isHierarchicalCode(cellsOf(chart, enc.x)) && brokenParent(chart);
-  return broken ? [toBars(chart, broken, addsUp)] : [];
+  return broken ? [toBars(chart, broken)] : [];
 }
 
-export function radialFallback(chart: ShownChart, addsUp: AddsUp): string[] {
+export function radialFallback(chart: ShownChart): string[] {
   const negative = chart.type === 'circular_bar' && negativeValue(chart);
   if (!negative) return [];
-  return [toBars(chart, `circular bars start at the centre, a negative value (${negative}) has nowhere to go`, addsUp)];
+  return [toBars(chart, `circular bars start at the centre, a negative value (${negative}) has nowhere to go`)];
 }

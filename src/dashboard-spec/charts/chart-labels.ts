@@ -4,6 +4,9 @@ const OTHER_BUCKET_LABEL = /^(?:прочее|прочие|другое|друг�
 const TOTAL_LABEL = /^(?:итого|всего|totals?|grand total)$/i;
 const TOTAL_PREFIX = /^итого[\s:,—–-]/i;
 
+/** What gathers the smallest is called. */
+export const OTHER_BUCKET = 'Прочее';
+
 /** A category that gathers what has none of its own: «Прочее», «Другие (12)». */
 export const isOtherBucket = (label: Cell) => OTHER_BUCKET_LABEL.test(String(label).trim());
 

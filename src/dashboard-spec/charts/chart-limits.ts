@@ -1,5 +1,5 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
-import { cellsOf, distinctTexts, isSplitByColor, valueColumns } from './chart-columns.ts';
+import { cellsOf, distinctTexts, seriesColumn, valueColumns } from './chart-columns.ts';
 import { type ChartFault, refusal, tellFaults } from './chart-faults.ts';
 import { isOtherBucket } from './chart-labels.ts';
 import { BAR_CHART_TYPES, ROUND_CHART_TYPES } from './chart-types.ts';
@@ -13,18 +13,30 @@ const MIN_STREAM_SERIES = 2;
 const MIN_STREAM_POINTS = 3;
 const MIN_CIRCULAR_BARS = 3;
 
+const grouped = (count: number) => count.toLocaleString('ru-RU');
+
 function* limitFaults(chart: ShownChart): Generator<ChartFault> {
   const { type, enc, data } = chart;
   const categories = distinctTexts(cellsOf(chart, enc.x));
   if ((BAR_CHART_TYPES.has(type) || type === 'bullet') && categories.length > MAX_BAR_CATEGORIES) {
-    yield `${categories.length} categories, more than ${MAX_BAR_CATEGORIES}; keep the top ${MAX_BAR_CATEGORIES - 1} and fold the rest into «Прочее»`;
+    const advice = chart.counted
+      ? `order the slice by the measure and give it "limit": ${MAX_BAR_CATEGORIES}`
+      : `keep the top ${MAX_BAR_CATEGORIES - 1} and fold the rest into «Прочее»`;
+    yield refusal(
+      `${categories.length} categories, more than ${MAX_BAR_CATEGORIES}; ${advice}`,
+      `столбцов ${categories.length}, а помещается не больше ${MAX_BAR_CATEGORIES}`,
+    );
   }
   const parts = categories.filter((category) => !isOtherBucket(category)).length;
   if (ROUND_CHART_TYPES.has(type) && parts > MAX_DONUT_PARTS) {
-    yield `${parts} parts, more than ${MAX_DONUT_PARTS}; keep the top ${MAX_DONUT_PARTS - 1} and fold the rest into «Прочее»`;
+    yield refusal(
+      `${parts} parts, more than ${MAX_DONUT_PARTS}; keep the top ${MAX_DONUT_PARTS - 1} and fold the rest into «Прочее»`,
+      `частей ${parts}, а помещается не больше ${MAX_DONUT_PARTS}`,
+    );
   }
   if (type === 'streamgraph') {
-    const series = isSplitByColor(chart) ? distinctTexts(cellsOf(chart, enc.color)) : valueColumns(chart);
+    const color = seriesColumn(chart);
+    const series = color ? distinctTexts(cellsOf(chart, color)) : valueColumns(chart);
     if (series.length < MIN_STREAM_SERIES) {
       yield refusal(
         `streamgraph needs at least ${MIN_STREAM_SERIES} series, got ${series.length}; for one series use area`,
@@ -46,7 +58,10 @@ function* limitFaults(chart: ShownChart): Generator<ChartFault> {
   }
   const points = data.rows.length * Math.max(1, valueColumns(chart).length);
   if (points > MAX_CHART_POINTS) {
-    yield `${points} points, more than ${MAX_CHART_POINTS}; aggregate the data before charting`;
+    yield refusal(
+      `${points} points, more than ${MAX_CHART_POINTS}; aggregate the data before charting`,
+      `точек ${grouped(points)}, а помещается не больше ${grouped(MAX_CHART_POINTS)}`,
+    );
   }
 }
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ShownChart } from '../shown/shown-spec.ts';
+import type { Counted, ShownChart } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
 import type { Semantic } from '../spec-fields.ts';
-import { applyChartRules, type ChartRulesOptions } from './chart-rules.ts';
+import { applyChartRules } from './chart-rules.ts';
 import { CHART_TYPES, type ChartType } from './chart-types.ts';
 
 const MONEY: Semantic = { t: 'money', currency: 'RUB' };
@@ -22,8 +22,17 @@ function chart(type: ChartType, enc: ShownChart['enc'], columns: Record<string, 
   };
 }
 
-const shown = (given: ShownChart, options?: ChartRulesOptions) => {
-  const { chart: mended, repaired, errors, reasons } = applyChartRules(given, options);
+/** The chart of a slice of which these columns add up. */
+const counted = (given: ShownChart, sums: readonly string[], more: Partial<Counted> = {}): ShownChart => ({
+  ...given,
+  counted: {
+    ...{ joins: Object.fromEntries(sums.map((id) => [id, 'sum' as const])), shares: [], grains: {} },
+    ...{ cut: false, ranked: false, ...more },
+  },
+});
+
+const shown = (given: ShownChart) => {
+  const { chart: mended, repaired, errors, reasons } = applyChartRules(given);
   return { type: mended.type, enc: mended.enc, rows: mended.data.rows, repaired, errors, reasons };
 };
 
@@ -68,8 +77,10 @@ const as = (type: ChartType, given: ShownChart, enc: ShownChart['enc'] = {}, row
 
 const NOT_A_DATE = (type: string) =>
   `for "${type}" enc.x must be a date column (semantic {"t":"date"}), but "r" is "category"`;
-const SIX_PARTS = '7 parts, more than 6; keep the top 5 and fold the rest into «Прочее»';
-const BARS = '26 categories, more than 25; keep the top 24 and fold the rest into «Прочее»';
+const SIX_PARTS =
+  '7 parts, more than 6; keep the top 5 and fold the rest into «Прочее»|частей 7, а помещается не больше 6';
+const BARS =
+  '26 categories, more than 25; keep the top 24 and fold the rest into «Прочее»|столбцов 26, а помещается не больше 25';
 const many = (count: number) => Array.from({ length: count }, (_, index): Cell[] => [`Город ${index}`, count - index]);
 
 /** Each type as it should be, broken, and what is then told: an error, or what it was turned into. */
@@ -123,7 +134,7 @@ const CASES: Record<ChartType, [good: ShownChart, broken: ShownChart, told: stri
   funnel: [
     as('funnel', parts),
     as('funnel', parts, {}, [['Визит', -1]]),
-    'funnel stages cannot be negative, rows[0] has -1',
+    'funnel stages cannot be negative, rows[0] has -1|у одного из этапов отрицательное значение',
   ],
   waterfall: [
     as('waterfall', regions),
@@ -187,7 +198,7 @@ const CASES: Record<ChartType, [good: ShownChart, broken: ShownChart, told: stri
 test.each(CHART_TYPES)('%s is drawn as it should be, and told of when it can’t be', (type) => {
   const [good, broken, told] = CASES[type];
   const { chart: drawn, ...verdict } = applyChartRules(good);
-  expect(verdict).toEqual({ repaired: [], errors: [], reasons: [] });
+  expect(verdict).toEqual({ repaired: [], changed: [], errors: [], reasons: [] });
   expect(drawn).toEqual(good);
   const before = JSON.stringify(broken);
   const { repaired, errors, reasons } = applyChartRules(broken);
@@ -196,7 +207,7 @@ test.each(CHART_TYPES)('%s is drawn as it should be, and told of when it can’t
 });
 
 test('more breaks of the structure', () => {
-  const errors = (given: ShownChart, options?: ChartRulesOptions) => applyChartRules(given, options).errors;
+  const errors = (given: ShownChart) => applyChartRules(given).errors;
   const twice = {
     ...regions,
     data: { ...regions.data, columns: regions.data.columns.map((c) => ({ ...c, id: 'a' })) },
@@ -219,7 +230,7 @@ test('more breaks of the structure', () => {
     byMonth.data.rows,
   );
   expect(errors(shares)).toEqual([expect.stringContaining('values of "a" do not add up')]);
-  expect(errors(shares, { measuresChecked: true })).toEqual([]);
+  expect(errors(counted(shares, ['a', 'b']))).toEqual([]);
   const crowd = Array.from({ length: 5001 }, (): Cell[] => ['2025', 1, 2]);
   expect(errors(as('line', byMonth, {}, crowd))).toEqual([
     '10002 points, more than 10000; aggregate the data before charting',
@@ -304,9 +315,11 @@ test('only what adds up is folded into one bar', () => {
   expect(folded.repaired).toEqual([told('6 smallest folded into «Прочее»')]);
   expect(folded.rows).toHaveLength(25);
   expect(folded.rows.at(-1)).toEqual(['Прочее', 5 + 4 + 3 + 2 + 1 - 1]);
-  const averages = shown(as('donut', parts, {}, rows), { additive: new Set() });
+  const averages = shown(counted(as('donut', parts, {}, rows), []));
   expect(averages.repaired).toEqual([told('5 smallest hidden (their values do not add up)')]);
   expect(averages.rows).toEqual(rows.slice(0, 25));
+  const cut = shown(counted(as('donut', parts, {}, rows), ['v'], { cut: true }));
+  expect(cut.repaired).toEqual([told('5 smallest hidden (the slice is cut, so their sum is not known)')]);
   // The value of 1 holds that of 1.1 already.
   const nested = [...many(26), ['1', 0.5], ['1.1', 0.5], ['Долг', -1]];
   expect(shown(as('donut', parts, {}, nested)).repaired[0]).toContain('the 4 smallest hidden');
@@ -329,7 +342,7 @@ test('only lines that add up are folded into one', () => {
   expect(folded.data.columns.at(-1)).toEqual({ id: 'other_2', title: 'Прочее', semantic: MONEY });
   expect(folded.data.rows.map((row) => row.at(-1))).toEqual([7, 9, 11]);
   expect(shown(lines(PERCENT))).toMatchObject(hidden);
-  expect(shown(lines(MONEY), { additive: new Set(['a', 'b']) })).toMatchObject(hidden);
+  expect(shown(counted(lines(MONEY), ['a', 'b']))).toMatchObject(hidden);
   expect(shown(lines(MONEY, COUNT))).toMatchObject(hidden);
 });
 
@@ -346,7 +359,7 @@ test('lines split by colour are folded month by month', () => {
     ['2025-01', 'Прочее', 14 + 13 + 12],
     ['2025-02', 'Прочее', null],
   ]);
-  const averages = shown(lines, { additive: new Set() });
+  const averages = shown(counted(lines, []));
   expect(averages.repaired).toEqual(['9 lines, more than 7; the 2 smallest hidden (their values do not add up)']);
   expect(new Set(averages.rows.map(([, city]) => city))).toEqual(new Set(cities.slice(0, 7)));
 });

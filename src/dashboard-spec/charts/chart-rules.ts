@@ -1,33 +1,26 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
-import { cellsOf, semanticTypeOf } from './chart-columns.ts';
+import { cellsOf } from './chart-columns.ts';
 import { repairChartEncoding } from './chart-encoding.ts';
 import { additivityFallback, hierarchyToTreemap, radialFallback } from './chart-fallbacks.ts';
-import { type AddsUp, foldLines } from './chart-folds.ts';
+import { foldLines, foldParts } from './chart-folds.ts';
 import { checkLimits } from './chart-limits.ts';
 import { dropTotals, dropWeakSeries } from './chart-series.ts';
-import { sortBarsDescending, sortCircleByRank, sortPath } from './chart-sorting.ts';
+import { sortBarsDescending, sortCircleByRank, sortPath, sortTotalLast } from './chart-sorting.ts';
 import { checkStructure } from './chart-structure.ts';
 
-const ADDITIVE_SEMANTICS: ReadonlySet<string | undefined> = new Set(['count', 'money', 'number']);
 const BARS_SORTED = 'bars sorted by value, descending';
 
 /** Each takes the chart as the one before has left it, and tells what it has changed. */
-const MENDS: readonly ((chart: ShownChart, addsUp: AddsUp) => string[])[] = [
+const MENDS: readonly ((chart: ShownChart) => string[])[] = [
   dropWeakSeries,
   dropTotals,
   hierarchyToTreemap,
   additivityFallback,
   radialFallback,
+  foldParts,
   foldLines,
   flatBubbles,
 ];
-
-export interface ChartRulesOptions {
-  /** Shares among the values are known to add up to a whole. */
-  readonly measuresChecked?: boolean;
-  /** The columns whose values are sums, counts or shares of them: no others are added up. Without it, units decide. */
-  readonly additive?: ReadonlySet<string>;
-}
 
 function flatBubbles(chart: ShownChart): string[] {
   const { size } = chart.enc;
@@ -43,6 +36,8 @@ export interface ChartVerdict {
   readonly chart: ShownChart;
   /** Tells the model what was mended. */
   readonly repaired: readonly string[];
+  /** What its author has to know of the picture: mostly that it isn't the one that was asked for. */
+  readonly changed: readonly string[];
   /** Tells the model what it has to change; the chart can be drawn only without any. */
   readonly errors: readonly string[];
   /** Tells the person why the chart isn't drawn. */
@@ -50,20 +45,20 @@ export interface ChartVerdict {
 }
 
 /** Mends, folds and sorts a chart, and tells what keeps it from being drawn. */
-export function applyChartRules(given: ShownChart, options: ChartRulesOptions = {}): ChartVerdict {
+export function applyChartRules(given: ShownChart): ChartVerdict {
   // Rows and columns are replaced, never written to, so they needn't be copied.
   const chart: ShownChart = { ...given, enc: { ...given.enc }, data: { ...given.data } };
-  const { additive } = options;
-  const addsUp = (id: string) => additive?.has(id) ?? ADDITIVE_SEMANTICS.has(semanticTypeOf(chart, id));
   const reasons: string[] = [];
-  const repaired = repairChartEncoding(chart);
-  const faults = checkStructure(chart, reasons, options.measuresChecked);
-  if (faults.length > 0) return { chart, repaired, errors: faults, reasons };
-  for (const mend of MENDS) repaired.push(...mend(chart, addsUp));
+  const moved = repairChartEncoding(chart);
+  const faults = checkStructure(chart, reasons);
+  if (faults.length > 0) return { chart, repaired: moved, changed: [], errors: faults, reasons };
+  const changed = MENDS.flatMap((mend) => mend(chart));
   const errors = checkLimits(chart, reasons);
+  const repaired = [...moved, ...changed];
   if (errors.length === 0) {
     if (!sortCircleByRank(chart) && sortBarsDescending(chart)) repaired.push(BARS_SORTED);
+    sortTotalLast(chart);
     sortPath(chart);
   }
-  return { chart, repaired, errors, reasons };
+  return { chart, repaired, changed, errors, reasons };
 }

@@ -1,18 +1,9 @@
 import type { ShownChart } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
-import {
-  cellsOf,
-  columnOf,
-  distinctTexts,
-  isNumericColumn,
-  keysBySize,
-  semanticTypeOf,
-  sumOrNull,
-  totalsByLabel,
-  valueColumns,
-} from './chart-columns.ts';
-import { isOtherBucket } from './chart-labels.ts';
+import { cellsOf, columnOf, distinctTexts, isNumericColumn, keysBySize, semanticTypeOf } from './chart-columns.ts';
+import { isOtherBucket, isTotalLabel } from './chart-labels.ts';
 import { BAR_CHART_TYPES } from './chart-types.ts';
+import { PARTS_TOLERANCE, sizesByCategory } from './joined-cells.ts';
 import { compareDates, looksOrdinal, sequenceRanks } from './label-order.ts';
 
 /** Compares rows by their numbers; equal ones keep their order. */
@@ -44,13 +35,24 @@ export function sortBarsDescending(chart: ShownChart): boolean {
   const labels = cellsOf(chart, chart.enc.x);
   const categories = distinctTexts(labels);
   if (looksOrdinal(categories)) return false;
-  const columns = valueColumns(chart).map((id) => cellsOf(chart, id));
-  const sums = chart.data.rows.map((_, row) => sumOrNull(columns.map((cells) => cells[row] ?? null)));
-  const sorted = keysBySize(totalsByLabel(labels.map(String), sums)).filter((label) => !isOtherBucket(label));
+  const sorted = keysBySize(sizesByCategory(chart)).filter((label) => !isOtherBucket(label));
   sorted.push(...categories.filter(isOtherBucket));
   if (sorted.every((label, index) => label === categories[index])) return false;
   sortRows(chart, byRank(labels, new Map(sorted.map((label, place) => [label, place]))));
   return true;
+}
+
+/** Puts the total of a waterfall behind all its parts: slices go by the alphabet. */
+export function sortTotalLast(chart: ShownChart) {
+  if (chart.type !== 'waterfall') return;
+  const sizes = sizesByCategory(chart);
+  const [total, ...others] = [...sizes.keys()].filter(isTotalLabel);
+  if (total === undefined || others.length > 0) return;
+  const whole = sizes.get(total) ?? 0;
+  const parts = [...sizes.values()].reduce((sum, size) => sum + size, -whole);
+  // Another total is what the changes begin with.
+  if (Math.abs(parts - whole) > PARTS_TOLERANCE * Math.abs(whole)) return;
+  sortRows(chart, byRank(cellsOf(chart, chart.enc.x), new Map([[total, 1]])));
 }
 
 /** Puts the steps of a connected scatter in the order of its path. */

@@ -59,10 +59,10 @@ function* valueFaults(chart: ShownChart): Generator<ChartFault> {
 }
 
 /** Whether a chart can be drawn as its type says. Each stage relies on what the one before has checked. */
-export function checkStructure(chart: ShownChart, reasons: string[], measuresChecked = false): string[] {
+export function checkStructure(chart: ShownChart, reasons: string[]): string[] {
   for (const stage of [tableFaults, referenceFaults, valueFaults]) {
     const errors = tellFaults(stage(chart), reasons);
     if (errors.length > 0) return errors;
   }
-  return tellFaults(typeFaults(chart, measuresChecked), reasons);
+  return tellFaults(typeFaults(chart), reasons);
 }

@@ -21,6 +21,7 @@ import {
   SCATTER_CHART_TYPES,
   TIME_CHART_TYPES,
 } from './chart-types.ts';
+import { addsUp } from './joined-cells.ts';
 import { codeDepth, isHierarchicalCode } from './label-codes.ts';
 import { isDateValue } from './label-order.ts';
 
@@ -33,6 +34,13 @@ function timeAxis(chart: ShownChart) {
   const { type, enc } = chart;
   if (semanticTypeOf(chart, enc.x) !== 'date') {
     return `for "${type}" enc.x must be a date column (semantic {"t":"date"}), but ${columnAndType(chart, enc.x)}`;
+  }
+  const empty = wrongCell(chart, enc.x, (cell) => cell === null || cell === '');
+  if (empty) {
+    return refusal(
+      `date column "${enc.x}" must fill every row, ${empty}; leave out what has no date (in a slice, by a filter with "op": "not_null")`,
+      'у части строк нет даты',
+    );
   }
   const found = wrongCell(chart, enc.x, (cell) => !isDateValue(cell));
   return found && `date column "${enc.x}" ${found}; use ISO YYYY, YYYY-MM, YYYY-MM-DD or YYYY-Qn`;
@@ -73,11 +81,10 @@ function checkNesting(chart: ShownChart) {
   );
 }
 
-function checkAdditive(chart: ShownChart, measuresChecked: boolean) {
+function checkAdditive(chart: ShownChart) {
   const { type } = chart;
   const ids = valueColumns(chart);
-  const additive = new Set(['count', 'money', 'number', ...(measuresChecked ? ['percent'] : [])]);
-  const stray = ids.find((id) => !additive.has(semanticTypeOf(chart, id) ?? ''));
+  const stray = ids.find((id) => !addsUp(chart, id));
   if (stray !== undefined) {
     return refusal(
       `values of "${stray}" do not add up, so a ${type} would show a meaningless size; use line or bar`,
@@ -132,6 +139,8 @@ function boxplotStats(chart: ShownChart) {
   }
   for (const row of chart.data.rows.keys()) {
     const stats = columns.map((cells) => cells[row] ?? null);
+    // Nothing was there to count.
+    if (stats.every((stat) => stat === null)) continue;
     const rises = stats.every((stat, index) => stat !== null && (index === 0 || stat >= (stats[index - 1] ?? stat)));
     if (!rises) {
       return `rows[${row}]: boxplot values must go ${BOXPLOT_STATS.join(' ≤ ')}, got ${JSON.stringify(stats)}`;
@@ -142,13 +151,15 @@ function boxplotStats(chart: ShownChart) {
 
 function funnelStages(chart: ShownChart) {
   const negative = wrongCell(chart, valueColumns(chart)[0], isNegative);
-  return negative && `funnel stages cannot be negative, ${negative}`;
+  return (
+    negative && refusal(`funnel stages cannot be negative, ${negative}`, 'у одного из этапов отрицательное значение')
+  );
 }
 
 const only = (...types: ChartType[]): ReadonlySet<ChartType> => new Set(types);
 const allBut = (type: ChartType) => only(...CHART_TYPES.filter((other) => other !== type));
 
-type TypeRule = (chart: ShownChart, measuresChecked: boolean) => ChartFault | undefined;
+type TypeRule = (chart: ShownChart) => ChartFault | undefined;
 
 /** In the order in which their faults are told. */
 const TYPE_RULES: readonly (readonly [ReadonlySet<ChartType>, TypeRule])[] = [
@@ -191,5 +202,5 @@ const TYPE_RULES: readonly (readonly [ReadonlySet<ChartType>, TypeRule])[] = [
 ];
 
 /** What a chart that holds together breaks of the rules of its type. */
-export const typeFaults = (chart: ShownChart, measuresChecked: boolean): ChartFault[] =>
-  TYPE_RULES.flatMap(([types, rule]) => (types.has(chart.type) && rule(chart, measuresChecked)) || []);
+export const typeFaults = (chart: ShownChart): ChartFault[] =>
+  TYPE_RULES.flatMap(([types, rule]) => (types.has(chart.type) && rule(chart)) || []);

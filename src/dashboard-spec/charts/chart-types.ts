@@ -58,7 +58,9 @@ export const PART_CHART_TYPES = group(
 export const VALUE_CHART_TYPES = group(
   ...(['donut', 'pie', 'treemap', 'sunburst', 'funnel', 'heatmap', 'correlogram'] as const),
 );
-/** They draw one series of values. */
+/** A colour column says nothing of them: all rows of a category are one mark. */
+export const ONE_SERIES_CHART_TYPES = group('donut', 'pie', 'funnel', 'waterfall', 'bullet');
+/** They draw one column of values. */
 export const SINGLE_VALUE_CHART_TYPES = group(
   ...(['donut', 'pie', 'scatter', 'bubble', 'connected_scatter', 'lollipop', 'circular_bar'] as const),
   ...(['treemap', 'sunburst', 'funnel', 'heatmap', 'waterfall', 'bullet'] as const),

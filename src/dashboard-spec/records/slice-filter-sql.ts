@@ -5,7 +5,7 @@ import { type QueriedDataset, sqlIdentifier, visibleColumns } from './records-sq
 
 type Scalar = string | number | boolean;
 
-const COMPARISONS = { eq: '=', ne: '<>', lt: '<', lte: '<=', gt: '>', gte: '>=' } as const;
+const COMPARISONS = { eq: '=', ne: '<>', lt: '<', gte: '>=' } as const;
 const PLACEHOLDERS: Readonly<Partial<Record<DatasetColumnType, string>>> = {
   date: 'CAST(? AS DATE)',
   timestamp: 'CAST(? AS TIMESTAMP)',
@@ -44,6 +44,11 @@ export class SliceFilterSql {
     const { name, type } = found;
     const column = sqlIdentifier(name);
     const bound = (value: Scalar) => this.#bind(value, type, path);
+    // A day that ends a period belongs to it whole.
+    const upTo = (value: Scalar) =>
+      type === 'timestamp' && isDay(String(value))
+        ? `${column} < ${bound(value)} + INTERVAL 1 DAY`
+        : `${column} <= ${bound(value)}`;
     switch (condition.op) {
       case 'is_null':
         return `${column} IS NULL`;
@@ -59,12 +64,14 @@ export class SliceFilterSql {
       case 'not_in':
         return `${column} ${condition.op === 'in' ? 'IN' : 'NOT IN'} (${condition.values.map(bound).join(', ')})`;
       case 'between':
-        return `${column} BETWEEN ${condition.values.map(bound).join(' AND ')}`;
+        return `(${column} >= ${bound(condition.values[0])} AND ${upTo(condition.values[1])})`;
+      case 'lte':
+        return upTo(condition.value);
+      case 'gt':
+        return `NOT (${upTo(condition.value)})`;
       case 'eq':
       case 'ne':
       case 'lt':
-      case 'lte':
-      case 'gt':
       case 'gte':
         return `${column} ${COMPARISONS[condition.op]} ${bound(condition.value)}`;
     }

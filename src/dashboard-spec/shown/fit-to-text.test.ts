@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Semantic } from '../spec-fields.ts';
-import { fitToText } from './fit-to-text.ts';
+import { doubtfulScale, fitToText } from './fit-to-text.ts';
 
 const money = (currency: string): Semantic => ({ t: 'money', currency });
 const PIECES: Semantic = { t: 'count', unit: 'шт.' };
@@ -32,10 +32,31 @@ test.each<[semantic: Semantic, after: string, fitted: string]>([
   [TONNES, ' т.', '.'],
   [{ t: 'date', grain: 'year' }, ' %', ' %'],
 ])('a number as %j before «%s» leaves «%s»', (semantic, after, fitted) => {
-  expect(fitToText(semantic, after)).toEqual({ semantic, after: fitted });
+  expect(fitToText(5, semantic, after)).toEqual({ semantic, after: fitted });
 });
 
 test('a text that says itself what is counted takes the place of the unit', () => {
-  expect(fitToText(PIECES, ' заказов')).toEqual({ semantic: { t: 'count' }, after: ' заказов' });
-  expect(fitToText(TONNES, ' товара')).toEqual({ semantic: { t: 'number' }, after: ' товара' });
+  expect(fitToText(5, PIECES, ' заказов')).toEqual({ semantic: { t: 'count' }, after: ' заказов' });
+  expect(fitToText(5, TONNES, ' товара')).toEqual({ semantic: { t: 'number' }, after: ' товара' });
+});
+
+const ORDERS: Semantic = { t: 'count', unit: 'заказ' };
+const THOUSANDS: Semantic = { t: 'number', unit: 'тыс. руб.' };
+
+test.each<[value: number, semantic: Semantic, after: string, shown: Semantic, fitted: string, doubtful: string | null]>(
+  [
+    [12_345_678, money('RUB'), ' млн ₽ за год', money('RUB'), ' за год', null],
+    [2_345_678, money('RUB'), '** тыс. руб.', money('RUB'), '**.', null],
+    [-2_345_678, money('RUB'), ' млрд рублей', money('RUB'), '', null],
+    [12_345, { t: 'count' }, ' тыс. заказов', { t: 'count' }, ' заказов', null],
+    [12_345, { t: 'count' }, ' тыс.шт за год', { t: 'count' }, ' шт за год', null],
+    [12_345, { t: 'count' }, ' тыс. Это рекорд', { t: 'count' }, '. Это рекорд', null],
+    [12.3, money('RUB'), ' млн ₽', { t: 'money' }, ' млн ₽', 'млн'],
+    [999, ORDERS, ' тысяч заказов', { t: 'count' }, ' тысяч заказов', 'тысяч'],
+    [12_345, THOUSANDS, ' тыс. руб. за год', THOUSANDS, ' за год', null],
+    [12, { t: 'percent' }, ' тысяч', { t: 'percent' }, ' тысяч', null],
+  ],
+)('%d as %j before «%s» is shown as %j, and «%s» is left', (value, semantic, after, shown, fitted, doubtful) => {
+  expect(fitToText(value, semantic, after)).toEqual({ semantic: shown, after: fitted });
+  expect(doubtfulScale(value, semantic, after)).toBe(doubtful);
 });

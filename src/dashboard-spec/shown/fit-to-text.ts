@@ -5,12 +5,68 @@ interface FittedText {
   readonly after: string;
 }
 
-/** Where a text repeats the unit that its number is shown with, one of the two goes. */
-export function fitToText(semantic: Semantic, after: string): FittedText {
+/** Where a text repeats the scale or the unit that its number is shown with, one of the two goes. */
+export function fitToText(value: number, semantic: Semantic, after: string): FittedText {
   // A number may end in bold before its unit: «**{{total}}** ₽».
   const stars = /^\**/.exec(after)?.[0] ?? '';
-  const fitted = fitUnit(semantic, after.slice(stars.length));
+  const text = after.slice(stars.length);
+  const scale = scaleAfter(semantic, text);
+  const fitted =
+    scale && isBelow(value, scale)
+      ? // The text goes on to say what is counted in thousands or millions.
+        { semantic: withoutUnit(semantic), after: text }
+      : fitUnit(semantic, scale ? text.slice(scale.word.length).replace(/^(?=\p{L})/u, ' ') : text);
   return { ...fitted, after: stars + fitted.after };
+}
+
+/** The scale word behind a number that is smaller: in a column of millions it is right, else the text says too much. */
+export function doubtfulScale(value: number, semantic: Semantic, after: string): string | null {
+  const scale = scaleAfter(semantic, after.replace(/^\**/, ''));
+  return scale && isBelow(value, scale) ? scale.word.trim() : null;
+}
+
+interface WrittenScale {
+  readonly step: number;
+  /** With the blanks before it. */
+  readonly word: string;
+}
+
+/** A full stop before a small letter or a sign ends no sentence, so it belongs to the word. */
+const STOP = String.raw`(?:\.(?=\s*(?:\p{Ll}|\p{Sc}|[A-Z]{3}(?!\p{L}))))?`;
+const SCALES = [
+  [1e3, 'тыс|тысяч[аиу]?'],
+  [1e6, 'млн|миллион(?:а|ов)?'],
+  [1e9, 'млрд|миллиард(?:а|ов)?'],
+  [1e12, 'трлн|триллион(?:а|ов)?'],
+] as const;
+const SCALE_WORDS = SCALES.map(([step, words]) => ({
+  step,
+  pattern: new RegExp(String.raw`^\s*(?:${words})(?!\p{L})${STOP}`, 'u'),
+}));
+
+const COUNTED: ReadonlySet<string> = new Set(['count', 'number', 'money']);
+
+function scaleAfter(semantic: Semantic, text: string): WrittenScale | null {
+  const unit = 'unit' in semantic ? (semantic.unit ?? '') : '';
+  // A column in «тыс. руб.» says itself what its numbers are.
+  if (!COUNTED.has(semantic.t) || SCALE_WORDS.some(({ pattern }) => pattern.test(unit))) return null;
+  for (const { step, pattern } of SCALE_WORDS) {
+    const word = pattern.exec(text)?.[0];
+    if (word) return { step, word };
+  }
+  return null;
+}
+
+/** From here on numbers are written with a scale word of their own. */
+const SCALED_FROM = 1e6;
+
+const isBelow = (value: number, { step }: WrittenScale) => Math.abs(value) < Math.min(step, SCALED_FROM);
+
+function withoutUnit(semantic: Semantic): Semantic {
+  if (semantic.t === 'money') return { t: 'money' };
+  if (semantic.t !== 'count' && semantic.t !== 'number') return semantic;
+  const { unit: _, ...unitless } = semantic;
+  return unitless;
 }
 
 function fitUnit(semantic: Semantic, after: string): FittedText {
@@ -55,7 +111,7 @@ const NOT_COUNTED: ReadonlySet<string> = new Set(
 );
 
 function fitCountedUnit(semantic: Extract<Semantic, { unit?: unknown }>, after: string): FittedText {
-  const { unit, ...unitless } = semantic;
+  const { unit } = semantic;
   if (!unit) return { semantic, after };
   const isAbbreviated = unit.endsWith('.');
   // The unit's own full stop ends the sentence as well.
@@ -63,7 +119,7 @@ function fitCountedUnit(semantic: Extract<Semantic, { unit?: unknown }>, after: 
   const rest = withoutWord(after, unit) ?? (isAbbreviated ? withoutWord(after, unit.slice(0, -1)) : null);
   if (rest !== null) return { semantic, after: withoutStop(rest) };
   const [, word] = /^\s+(\p{L}{3,})/u.exec(after) ?? [];
-  if (word && !NOT_COUNTED.has(word.toLowerCase())) return { semantic: unitless, after };
+  if (word && !NOT_COUNTED.has(word.toLowerCase())) return { semantic: withoutUnit(semantic), after };
   return { semantic, after: withoutStop(after) };
 }
 

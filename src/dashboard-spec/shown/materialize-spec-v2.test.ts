@@ -71,7 +71,7 @@ test('each number is shown with the way it was computed and the row it stands in
   expect(title).toBe('Продажи {{total}}');
   expect(datasets).toMatchObject([
     { id: 'ds', title: 'Файл', version: 3, grade: 'file_exact' },
-    { id: 'web', title: 'web', origin: 'web', grade: 'external' },
+    { id: 'web', title: undefined, origin: 'web', grade: 'external' },
   ]);
   expect(blocks).toEqual([
     {
@@ -105,6 +105,18 @@ test('each number is shown with the way it was computed and the row it stands in
     },
     expect.objectContaining({ id: 'regions.sum', grade: 'external', slice: 'regions' }),
   ]);
+});
+
+test.each([
+  [undefined, true],
+  [2, false],
+])('whether a table of a slice with the limit %s says that it is cut: %s', (limit, isSaid) => {
+  const slices = { total: { ...SLICES.total, limit } };
+  const { blocks } = shown([{ kind: 'table', title: 'Таблица', slice: 'total' }], {
+    slices,
+    results: { total: { ...RESULTS.total, truncated: true } },
+  });
+  expect('cut' in blocks[0]!).toBe(isSaid);
 });
 
 test('a number has one id for each way in which its unit is shown', () => {

@@ -4,7 +4,7 @@ import type { Slice } from '../slices/slice.ts';
 import { MISSING, parseSliceRef } from '../slices/slice-references.ts';
 import type { SliceResult, SliceResults } from '../slices/slice-results.ts';
 import { sliceTarget } from '../slices/slice-targets.ts';
-import type { ArtifactSpecV2, BlockV2 } from '../version-2/spec-v2.ts';
+import { type ArtifactSpecV2, type BlockV2, datasetTitle } from '../version-2/spec-v2.ts';
 import type { ShownBlock, ShownSpec } from './shown-spec.ts';
 import { shownText } from './shown-text.ts';
 import { provenanceOf, sliceChartWithRules, tableOf } from './slice-chart.ts';
@@ -60,8 +60,12 @@ export function materializeSpecV2(spec: ArtifactSpecV2, { slices, insights }: Sl
   function shownTable({ id, title, slice, highlight }: Given<'table'>): ShownBlock {
     const result = ownEntry(results, slice);
     if (!result) return note(id, title, NO_DATA);
-    const provenance = provenanceOf(result);
-    return { id, kind: 'table', title: text(title), ...tableOf(result), ...(highlight && { highlight }), provenance };
+    const isCut = result.truncated && ownEntry(spec.slices, slice)?.limit === undefined;
+    return {
+      ...{ id, kind: 'table', title: text(title), ...tableOf(result), provenance: provenanceOf(result) },
+      ...(highlight && { highlight }),
+      ...(isCut && { cut: true }),
+    };
   }
 
   function shownInsight({ condition: _, ...insight }: Given<'insight'>): ShownBlock {
@@ -97,9 +101,9 @@ export function materializeSpecV2(spec: ArtifactSpecV2, { slices, insights }: Sl
     title: spec.title,
     ...(spec.label !== undefined && { label: spec.label }),
     sources: spec.sources ?? [],
-    datasets: spec.datasets.map(({ id, version, title, origin, sources = [] }) => ({
+    datasets: spec.datasets.map(({ id, version, origin, sources = [] }) => ({
       id,
-      title: title || id,
+      title: datasetTitle(spec, id),
       version,
       sources,
       grade: gradeOfOrigin(origin),

@@ -17,6 +17,7 @@ import {
 import {
   BLOCK_KINDS,
   COMPARE_GOOD,
+  DATE_GRAINS,
   DEFAULT_GRADE,
   GRADES,
   INLINE_DATASET_ORIGINS,
@@ -49,7 +50,7 @@ const provenanceSchema = z.object(
 
 const datasetSchema = z.object({
   id: textField,
-  title: textField,
+  title: textField.optional(),
   sources: z.array(textField).default([]),
   grade,
   rows: z.int().min(0).nullish(),
@@ -82,7 +83,24 @@ const valueSchema = z.object({
   point: dictionary(cellSchema).optional(),
 });
 
+const JOINS = ['sum', 'min', 'max'] as const;
+
 const rows = z.array(z.array(cellSchema));
+
+/** How the rows of a chart were counted. Dashboards of the first version don't say: there units decide. */
+const countedSchema = z.object({
+  /** What several rows on one point become, by column of values: those of any other column can't be put together. */
+  joins: dictionary(closedEnum(JOINS)).default({}),
+  /** Columns that hold shares: their whole is 100, also where rows are missing. */
+  shares: z.array(z.string()).default([]),
+  /** By column of dates, the period that one row stands for. */
+  grains: dictionary(closedEnum(DATE_GRAINS)).default({}),
+  /** More rows were counted than are here. */
+  cut: z.boolean().default(false),
+  /** They were chosen by size: between two dates others may be missing. */
+  ranked: z.boolean().default(false),
+});
+export type Counted = z.infer<typeof countedSchema>;
 
 const chartSchema = z.object({
   type: chartTypeField,
@@ -94,6 +112,12 @@ const chartSchema = z.object({
   colorRole: closedEnum(COLOR_ROLES).optional(),
   highlight: highlightSchema.optional(),
   labels: closedEnum(LABEL_MODES).optional(),
+  counted: countedSchema.optional().catch(undefined),
+  /** How many bars, lines or parts are drawn, where others had no room. */
+  drawn: z
+    .object({ shown: z.int(), of: z.int(), missing: z.array(z.string()).default([]) })
+    .optional()
+    .catch(undefined),
   provenance: provenanceSchema,
 });
 export type ShownChart = z.infer<typeof chartSchema>;
@@ -120,6 +144,8 @@ export const shownBlockSchema = z.discriminatedUnion(
       rows,
       total: z.array(cellSchema).optional(),
       highlight: highlightSchema.optional(),
+      /** There are more rows than the server gives, and nobody asked for these only. */
+      cut: z.boolean().optional().catch(undefined),
       provenance: provenanceSchema,
     }),
     block('insight', {

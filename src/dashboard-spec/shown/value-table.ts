@@ -36,7 +36,7 @@ export function createValueTable(spec: ArtifactSpecV2, results: SliceResults['sl
     if (!found.ok || found.value === null) return { text: MISSING };
     const { value, column, result, cells } = found;
     if (typeof value === 'string') return { text: value };
-    const { semantic, after } = fitToText(column.semantic, textAfter);
+    const { semantic, after } = fitToText(value, column.semantic, textAfter);
     const key = JSON.stringify([ref.text, semantic]);
     const known = idsByKey.get(key);
     if (known) return { id: known, after };

@@ -118,15 +118,15 @@ function outputTitles(slice: Slice): ReadonlyMap<string, string> {
 }
 
 /** What a slice holds, in one line. */
-export function sliceCaption(slice: Slice, datasetTitle: string): string {
-  const source = `набор ${quoted(datasetTitle)}`;
+export function sliceCaption(slice: Slice, datasetTitle: string | undefined): string {
+  const source = datasetTitle ? ` — набор ${quoted(datasetTitle)}` : '';
   if (slice.correlation) {
     const columns = slice.correlation.columns.map(quoted).join(', ');
-    return `Корреляции Спирмена ${columns} по строкам, где заполнены обе колонки — ${source}`;
+    return `Корреляции Спирмена ${columns} по строкам, где заполнены обе колонки${source}`;
   }
   const measures = slice.measures.map(
     ({ title, agg, column }) => `${title || AGG_TITLES[agg]}${column ? ` ${quoted(column)}` : ''}`,
   );
   const groups = groupsOf(slice).map((group) => quoted(groupTitle(group)));
-  return `${measures.join(', ') || 'Строки'}${groups.length > 0 ? ` по ${groups.join(', ')}` : ''} — ${source}`;
+  return `${measures.join(', ') || 'Строки'}${groups.length > 0 ? ` по ${groups.join(', ')}` : ''}${source}`;
 }

@@ -22,7 +22,7 @@ test.each([
   ['both', { ok: true, slice: 'sales', title: 'Итог' }],
   ['chart', { ok: true, slice: 'costs', title: 'График' }],
   ['sales', { ok: true, slice: 'sales', title: 'Сумма «Сумма» — набор «Продажи»' }],
-  ['costs', { ok: true, slice: 'costs', title: 'Сумма «Сумма» — набор «other»' }],
+  ['costs', { ok: true, slice: 'costs', title: 'Сумма «Сумма»' }],
   ['head', { ok: false, message: 'block "head" is not drawn from a slice' }],
   ['raw', { ok: false, message: 'block "raw" is not drawn from a slice' }],
   ['toString', { ok: false, message: '"toString" is neither a block nor a slice of this version' }],

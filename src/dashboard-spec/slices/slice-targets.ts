@@ -1,5 +1,5 @@
 import { ownEntry } from '../../contract/json-object.ts';
-import type { ArtifactSpecV2, BlockV2 } from '../version-2/spec-v2.ts';
+import { type ArtifactSpecV2, type BlockV2, datasetTitle } from '../version-2/spec-v2.ts';
 import { sliceCaption } from './describe-slice.ts';
 import { parseSliceRef, type SliceRef } from './slice-references.ts';
 import type { Cell, ResultColumn, SliceResult, SliceResults } from './slice-results.ts';
@@ -9,7 +9,8 @@ type SliceTarget =
   | { readonly ok: false; readonly message: string };
 
 /** The slice behind a name, which is a block's or a slice's own. */
-export function sliceTarget({ blocks, slices, datasets }: ArtifactSpecV2, name: string): SliceTarget {
+export function sliceTarget(spec: ArtifactSpecV2, name: string): SliceTarget {
+  const { blocks, slices } = spec;
   const block = blocks.find(({ id }) => id === name);
   if (block) {
     const target = drawnFrom(block);
@@ -17,8 +18,7 @@ export function sliceTarget({ blocks, slices, datasets }: ArtifactSpecV2, name: 
   }
   const slice = ownEntry(slices, name);
   if (!slice) return { ok: false, message: `"${name}" is neither a block nor a slice of this version` };
-  const dataset = datasets.find(({ id }) => id === slice.dataset);
-  return { ok: true, slice: name, title: sliceCaption(slice, dataset?.title || slice.dataset) };
+  return { ok: true, slice: name, title: sliceCaption(slice, datasetTitle(spec, slice.dataset)) };
 }
 
 function drawnFrom(block: BlockV2): { readonly slice: string; readonly title: string } | null {

@@ -4,7 +4,7 @@ import { CHART_TYPES } from '../charts/chart-types.ts';
 import { shownSpecSchema } from '../shown/shown-spec.ts';
 import { sliceOutputIds, sliceSchema } from '../slices/slice.ts';
 import { inlineDatasetSchema } from './inline-dataset.ts';
-import { artifactSpecV2Schema, isArtifactSpecV2 } from './spec-v2.ts';
+import { artifactSpecV2Schema, datasetTitle, isArtifactSpecV2 } from './spec-v2.ts';
 
 const slice = { dataset: 'ds', measures: [{ id: 'total', agg: 'sum', column: 'Сумма' }] };
 const SPEC = {
@@ -111,4 +111,18 @@ test('a dashboard that carries its numbers counts money in roubles, and names wh
   expect(read({ id: 'x', kind: 'video' }).error?.issues[0]?.message).toBe(
     '"video" is not supported at this stage; supported block kinds: section, number, chart, table, insight, note',
   );
+});
+
+test.each([
+  [{ title: 'Продажи', sources: ['file'] }, 'Продажи'],
+  [{ sources: ['web', 'file'] }, 'продажи.csv'],
+  [{ title: '', sources: ['web'] }, undefined],
+  [{}, undefined],
+])('the dataset %j is known as %s', (dataset, title) => {
+  const sources = [
+    { id: 'web', kind: 'web', title: 'Обзор' },
+    { id: 'file', kind: 'file', title: 'Файл', file: 'продажи.csv' },
+  ];
+  const spec = artifactSpecV2Schema.parse({ ...SPEC, sources, datasets: [{ id: 'ds', version: 1, ...dataset }] });
+  expect(datasetTitle(spec, 'ds')).toBe(title);
 });

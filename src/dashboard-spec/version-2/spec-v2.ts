@@ -86,5 +86,12 @@ export const artifactSpecV2Schema = z.object({
 });
 export type ArtifactSpecV2 = z.infer<typeof artifactSpecV2Schema>;
 
+/** What a person knows a dataset by: its title, else its files. Its id says nothing to anybody. */
+export function datasetTitle({ datasets, sources = [] }: ArtifactSpecV2, id: string): string | undefined {
+  const { title, sources: named = [] } = datasets.find((dataset) => dataset.id === id) ?? {};
+  const files = sources.filter((source) => source.kind === 'file' && named.includes(source.id));
+  return title || files.map((source) => source.file || source.title).join(', ') || undefined;
+}
+
 /** Anything else is read as a dashboard of the first version. */
 export const isArtifactSpecV2 = (value: unknown): value is JsonObject => isJsonObject(value) && value.version === 2;

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { CheckpointDevice } from '../../contract/checkpoint.ts';
 import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
+import type { ToldFile } from '../../shared/permission-reply.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
 import type { BrowserReads } from '../browser/agent-sites.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
@@ -70,6 +71,8 @@ export interface AccountBlock extends SeatedBlock {
   /** What concerns the account as a whole. */
   readonly account: {
     pendingPermissions(): Promise<PendingRequests>;
+    /** Whether a file that the person allows is still what they were told of. */
+    isAsTold(file: ToldFile): Promise<boolean>;
     /** Looks whether the server answers and what it offers the person now. */
     lookAtBoxState(): Promise<void>;
     /** The person has changed which skills there are at the server. */
@@ -298,6 +301,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
         for (const event of pending.value) tasks.scheduler.observe({ id: null, project: null, ...event });
         return { ...pending, value: [...pending.value, ...tasks.consentEvents()] };
       },
+      isAsTold: window.isAsTold,
       lookAtBoxState: () => stateWatch.look(),
       skillsChangedHere: () => stateWatch.skillsChangedHere(),
     },

@@ -14,6 +14,7 @@ import {
 } from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
 import { messageOf } from '../../shared/message-of.ts';
+import { FILE_CHANGED } from '../../shared/permission-labels.ts';
 import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';
 import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
@@ -180,7 +181,10 @@ export const chatRows = {
   chatReplyPermission: {
     takes: permissionReplySchema,
     otherwise: refusal('Invalid permission reply'),
-    run: ({ chat }, reply, { scriptApprovals }) => replyWithApproval(reply, chat.replyPermission, scriptApprovals),
+    async run({ account, chat }, reply, { scriptApprovals }) {
+      if (reply.file && !(await account.isAsTold(reply.file))) return refusal(FILE_CHANGED);
+      return replyWithApproval(reply, chat.replyPermission, scriptApprovals);
+    },
   },
   chatPendingPermissions: { run: ({ account }) => account.pendingPermissions() },
   chatSavedPermissions: {

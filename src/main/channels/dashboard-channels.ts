@@ -61,7 +61,12 @@ export const dashboardRows = {
   },
   chatSavePicturePdf: {
     onFault: SAVING_FAILED,
-    answer: ({ exports }, request) => exports.savePicturePdf(request),
+    answer: ({ exports }, request) => exports.picturePdfs.save(request),
+  },
+  chatStopPicturePdf: {
+    takes: anyText,
+    otherwise: undefined,
+    answer: ({ exports }, savingId) => exports.picturePdfs.stop(savingId),
   },
   chatSaveDashboardHtml: {
     onFault: SAVING_FAILED,

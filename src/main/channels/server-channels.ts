@@ -3,7 +3,6 @@ import { readPresets } from '../../contract/presets.ts';
 import type { AdminOperation } from '../../shared/admin-operations.ts';
 import { recentServers } from '../../shared/server-address.ts';
 import { type AdminRequest, isBridgeOperation } from '../../shared/server-requests.ts';
-import { checkServer } from '../server/connection/handshake.ts';
 import { dropConnection, keyInput, startConnection, submitKey } from '../server/connector-sign-in.ts';
 import type { GroupRows } from './request-row.ts';
 
@@ -26,7 +25,7 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
   authNotedEmail: { answer: ({ settings }) => settings.read().signInEmail ?? '' },
   authState: { answer: ({ serverLink }) => serverLink.session().state() },
   authSetServerAddress: { answer: ({ serverLink }, address: unknown) => serverLink.switchTo(String(address)) },
-  authCheckServer: { answer: ({ serverLink }) => checkServer(serverLink.session().address()) },
+  authCheckServer: { answer: ({ serverLink }) => serverLink.check() },
   authRecentServers: {
     answer: ({ serverLink, settings }) =>
       recentServers(settings.read().recentServers ?? [], serverLink.session().address().origin),

@@ -38,7 +38,8 @@ let desktop: FakeDesktop;
 let log: string[];
 let snapshots: (() => Promise<DatasetSnapshots>) | null;
 let loads: boolean;
-let drawn: boolean;
+let drawn: boolean | Promise<boolean>;
+let onPdfBegun: (savingId: string) => void;
 let exports: DashboardExports;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'exports-'));
@@ -50,6 +51,7 @@ beforeEach(async () => {
   snapshots = null;
   loads = true;
   drawn = true;
+  onPdfBegun = () => {};
   const logger = createLogger('test', (line) => log.push(line));
   exports = createDashboardExports({
     save: createSaveDialog({ desktop, logger, window: () => null }),
@@ -61,6 +63,7 @@ beforeEach(async () => {
       return Object.assign(page, { call: async () => drawn });
     },
     onPageGone: desktop.application.onPageGone,
+    onPdfBegun: (savingId) => onPdfBegun(savingId),
     viewerFolder,
     async snapshots() {
       if (!snapshots) throw new Error('The server was asked');
@@ -93,7 +96,7 @@ test.each<[what: string, change: object]>([
   ['results of another form', { spec: { ...SPEC, sliceResults: { slices: { total: { ...total, rows: [5] } } } } }],
 ])('what can’t be saved is refused before the person is asked for a file: %s', async (_, change) => {
   const request = { spec: NOTE, version: 1, artifactId: null, mode: 'aggregates', ...change };
-  expect(await exports.savePicturePdf(request)).toEqual({ state: 'failed' });
+  expect(await exports.picturePdfs.save(request)).toEqual({ state: 'failed' });
   expect(await exports.saveDashboardHtml(request)).toEqual({ state: 'failed' });
   expect(await exports.saveDashboardHtml({ ...request, spec: NOTE, version: 1, mode: 'all' })).toEqual({
     state: 'failed',
@@ -105,7 +108,7 @@ test.each<[what: string, change: object]>([
 test('a dashboard whose results are longer than itself may be is saved', async () => {
   const rows = Array.from({ length: 300 }, () => [LONG.slice(0, 10_000)]);
   const spec = { ...SPEC, sliceResults: { slices: { total: { ...total, rows } } } };
-  expect(await exports.savePicturePdf({ spec, version: 1 })).toEqual({ state: 'cancelled' });
+  expect(await exports.picturePdfs.save({ spec, version: 1 })).toEqual({ state: 'cancelled' });
   expect(proposed()).toBe('Дашборд.pdf');
 });
 
@@ -114,18 +117,40 @@ test('a dashboard is printed from a page of its own, which goes away however tha
   await writeFile(path, 'older');
   desktop.dialogAnswers.push(path, path, path);
   loads = false;
-  expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
+  expect(await exports.picturePdfs.save({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
   expect(log.join()).toContain('The print page is gone: killed');
   loads = true;
   drawn = false;
-  expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
+  expect(await exports.picturePdfs.save({ spec: NOTE, version: 2 })).toEqual({ state: 'failed' });
   expect(log.join()).toContain('The print page did not draw the picture');
   expect(await readFile(path, 'utf8')).toBe('older');
   drawn = true;
-  expect(await exports.savePicturePdf({ spec: NOTE, version: 2 })).toEqual({ state: 'saved', path });
+  expect(await exports.picturePdfs.save({ spec: NOTE, version: 2 })).toEqual({ state: 'saved', path });
   expect(await readFile(path, 'utf8')).toBe('%PDF-1.7');
   expect(proposed()).toBe('План июнь июль.pdf');
   expect(pages.map(({ destroyed }) => destroyed)).toEqual([true, true, true]);
+});
+
+test.each<[how: string, end: (savingId: string) => void, outcome: object]>([
+  ['the person stops it', (savingId) => exports.picturePdfs.stop(savingId), { state: 'cancelled' }],
+  [
+    'the person signs out',
+    () => exports.picturePdfs.stopAll(),
+    { state: 'failed', reason: expect.stringContaining('Вы вышли') },
+  ],
+])('a long dashboard is printed until %s, and then neither file nor page is left', async (_, end, outcome) => {
+  desktop.dialogAnswers.push(join(folder, 'Долгий.pdf'));
+  drawn = new Promise(() => {});
+  const begun: string[] = [];
+  onPdfBegun = (savingId) => begun.push(savingId);
+  const saving = exports.picturePdfs.save({ spec: NOTE, version: 1, savingId: 'long' });
+  await expect.poll(() => begun).toEqual(['long']);
+  exports.picturePdfs.stop('another');
+  expect(pages.map(({ destroyed }) => destroyed)).toEqual([false]);
+  end('long');
+  expect(await saving).toEqual(outcome);
+  expect(pages.map(({ destroyed }) => destroyed)).toEqual([true]);
+  expect(await readdir(folder)).toEqual(['viewer']);
 });
 
 const allowed = { rowsAllowed: true, datasets: [] };

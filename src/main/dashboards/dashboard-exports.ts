@@ -1,6 +1,5 @@
 import type { Application } from '../../platform/application/application.ts';
 import type { DashboardPageSaveOutcome, RecordsSaveOutcome } from '../../shared/dashboard-requests.ts';
-import type { SaveOutcome } from '../../shared/file-dialog-outcomes.ts';
 import type { AskAndSave } from '../files/save-dialog.ts';
 import type { Logger } from '../log/logger.ts';
 import type { BoxArtifacts } from '../server/library/box-artifacts.ts';
@@ -8,13 +7,13 @@ import type { boxDatasetSnapshots } from '../server/library/box-dataset-snapshot
 import { readViewerAssets } from './compose-dashboard-html.ts';
 import { createPicturePrinter, type OpenPrintPage } from './picture-printer.ts';
 import { saveDashboardHtml } from './save-dashboard-html.ts';
-import { savePicturePdf } from './save-picture-pdf.ts';
+import { createPicturePdfs, type PicturePdfs } from './save-picture-pdf.ts';
 import { saveRecordsXlsx } from './save-records-xlsx.ts';
 
 /** Saves what a dashboard shows as files of the person's own. */
 export interface DashboardExports {
   saveRecordsXlsx(request: unknown, artifacts: BoxArtifacts): Promise<RecordsSaveOutcome>;
-  savePicturePdf(request: unknown): Promise<SaveOutcome>;
+  readonly picturePdfs: PicturePdfs;
   saveDashboardHtml(request: unknown): Promise<DashboardPageSaveOutcome>;
 }
 
@@ -22,6 +21,7 @@ interface DashboardExportsDeps {
   readonly save: AskAndSave;
   readonly openPrintPage: OpenPrintPage;
   readonly onPageGone: Application['onPageGone'];
+  readonly onPdfBegun: (savingId: string) => void;
   /** Holds what a page needs that works without the program. */
   readonly viewerFolder: string;
   /** Of the signed-in account. */
@@ -36,7 +36,7 @@ export function createDashboardExports(deps: DashboardExportsDeps): DashboardExp
   const assets = () => readViewerAssets(deps.viewerFolder);
   return {
     saveRecordsXlsx: (request, server) => saveRecordsXlsx(request, { server, save, logger }),
-    savePicturePdf: (request) => savePicturePdf(request, { save, print, now, logger }),
+    picturePdfs: createPicturePdfs({ save, print, onBegun: deps.onPdfBegun, now, logger }),
     saveDashboardHtml: (request) => saveDashboardHtml(request, { save, assets, snapshots, now, logger }),
   };
 }

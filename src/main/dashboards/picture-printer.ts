@@ -2,6 +2,7 @@ import type { Application } from '../../platform/application/application.ts';
 import type { Page } from '../../platform/page.ts';
 import { escapeHtml } from '../../shared/escape-html.ts';
 import { jsonPieces } from '../server/sync/json-pieces.ts';
+import { unlessAborted } from '../time/clock.ts';
 
 const MILLIMETRES_PER_INCH = 25.4;
 const PIXELS_PER_INCH = 96;
@@ -12,7 +13,6 @@ const PRINT_WIDTH_PX = Math.floor(
   ((A4.height - MARGINS.left - MARGINS.right) / MILLIMETRES_PER_INCH) * PIXELS_PER_INCH,
 );
 const PRINT_HEIGHT_PX = 800;
-const PRINT_TIMEOUT_MS = 30_000;
 
 export class PrintFailed extends Error {
   override readonly name = 'PrintFailed';
@@ -24,7 +24,8 @@ export interface PrintJob {
   readonly footer: string;
 }
 
-export type PrintPicture = (job: PrintJob) => Promise<Uint8Array>;
+/** However long the dashboard is; fails with the signal's reason once that is aborted. */
+export type PrintPicture = (job: PrintJob, stopped: AbortSignal) => Promise<Uint8Array>;
 
 /** Opens the print page without a window. */
 export type OpenPrintPage = (size: { readonly width: number; readonly height: number }) => Page;
@@ -36,24 +37,17 @@ interface PicturePrinterDeps {
 
 /** Draws dashboards on pages that nobody sees, one for each, and prints them to PDF. */
 export function createPicturePrinter({ openPage, onPageGone }: PicturePrinterDeps): PrintPicture {
-  return async (job) => {
+  return async (job, stopped) => {
+    stopped.throwIfAborted();
     const page = openPage({ width: PRINT_WIDTH_PX, height: PRINT_HEIGHT_PX });
-    let stopWaiting = () => {};
-    const failed = new Promise<never>((_, reject) => {
-      const fail = (why: string) => reject(new PrintFailed(why));
-      const timer = setTimeout(fail, PRINT_TIMEOUT_MS, 'Printing the picture timed out');
-      const stopListening = onPageGone((gone) => {
-        if (gone.page === page) fail(`The print page is gone: ${gone.reason}`);
-      });
-      stopWaiting = () => {
-        clearTimeout(timer);
-        stopListening();
-      };
+    const lost = new AbortController();
+    const stopListening = onPageGone(({ page: gone, reason }) => {
+      if (gone === page) lost.abort(new PrintFailed(`The print page is gone: ${reason}`));
     });
     try {
-      return await Promise.race([draw(page, job), failed]);
+      return await unlessAborted(stopped, unlessAborted(lost.signal, draw(page, job)));
     } finally {
-      stopWaiting();
+      stopListening();
       page.destroy();
     }
   };

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ArtifactView } from '../../contract/artifacts.ts';
+import type { ArtifactVersionView, ArtifactView } from '../../contract/artifacts.ts';
 import type { JsonObject } from '../../contract/json-object.ts';
 import type { EngineMessage } from '../../shared/engine-session.ts';
+import { refusal, success } from '../../shared/result.ts';
 import type { DashboardDraft, DashboardWrite } from '../server/library/box-artifacts.ts';
 import { createShowArtifact, type ShowArtifactDeps } from './show-artifact.ts';
 
@@ -26,7 +27,10 @@ const shown = (artifact: JsonObject, more = {}) =>
 const QUESTION: EngineMessage = { info: { id: 'question', role: 'user' }, parts: [{ type: 'text', text: 'Покажи' }] };
 
 const saved = (id: string, n: number, more = {}) =>
-  ({ kind: 'saved', view: { artifact: { id, title: 'Продажи' }, version: { n }, ...more } as ArtifactView }) as const;
+  ({
+    kind: 'saved',
+    view: { artifact: { id, title: 'Продажи' }, version: { n, spec: {} }, ...more } as ArtifactView,
+  }) as const;
 
 interface Write extends DashboardDraft {
   readonly to: string | null;
@@ -34,7 +38,10 @@ interface Write extends DashboardDraft {
 
 /** The server saves everything unless told otherwise. */
 function handler(
-  deps: Partial<ShowArtifactDeps> & { write?(write: Write): DashboardWrite | Promise<DashboardWrite> } = {},
+  deps: Partial<ShowArtifactDeps> & {
+    write?(write: Write): DashboardWrite | Promise<DashboardWrite>;
+    readonly savedSpec?: JsonObject | undefined;
+  } = {},
 ) {
   const writes: Write[] = [];
   const write = async (request: Write) => {
@@ -44,7 +51,14 @@ function handler(
   const show = createShowArtifact({
     history: async () => [QUESTION],
     catalog: () => MODELS,
-    server: { create: (draft) => write({ to: null, ...draft }), addVersion: (to, draft) => write({ to, ...draft }) },
+    server: {
+      create: (draft) => write({ to: null, ...draft }),
+      addVersion: (to, draft) => write({ to, ...draft }),
+      head: async (id) =>
+        id === 'late' ? success({ artifact: { id, sourceThreadId: 'chat' } } as ArtifactView) : refusal('not_found'),
+      version: async (_, n) =>
+        deps.savedSpec ? success({ n, spec: deps.savedSpec } as ArtifactVersionView) : refusal('unreachable'),
+    },
     temporary: () => false,
     chartCard: () => null,
     ...deps,
@@ -88,6 +102,58 @@ test('a dashboard is saved, and the model gets its receipt with all that it shou
     notes: ['slice s is empty', expect.stringMatching(/^sources\[0\] \("s1"\)\.links: https:\/\/a\.ru was not opened/)],
   });
   expect(sentence).toMatch(/^Shown to the person and saved on the server\./);
+});
+
+test('one that the server has saved for a stopped turn is changed as any other of its chat', async () => {
+  const { ask, error, writes } = handler();
+  await ask({ artifactId: 'late', spec: SPEC });
+  expect(writes.map(({ to }) => to)).toEqual(['late']);
+  expect(await error({ artifactId: 'late', spec: SPEC }, { sessionID: 'another' })).toMatch(
+    /is not a dashboard of this chat/,
+  );
+});
+
+const GROUPS = ['r', 't'].map((id) => ({ id, title: id, role: 'group', semantic: { t: 'category' } }));
+const PRICES_SPEC = {
+  version: 2,
+  title: 'Цены',
+  datasets: [{ id: 'ds', version: 1 }],
+  slices: { rt: { dataset: 'ds', group_by: ['r', 't'], measures: [{ id: 'm', agg: 'avg', column: 'Цена' }] } },
+  blocks: [{ id: 'c', kind: 'chart', chart: { type: 'bar', title: 'Цены', slice: 'rt', enc: { x: 'r', y: 'm' } } }],
+};
+const PRICES = {
+  slices: {
+    rt: {
+      dataset: { id: 'ds', version: 1 },
+      columns: [...GROUPS, { id: 'm', title: 'Цена', role: 'measure', semantic: { t: 'number' } }],
+      rows: [
+        ['Юг', 'Стол', 5],
+        ['Юг', 'Стул', 6],
+      ],
+      truncated: false,
+    },
+  },
+};
+const NOT_DRAWN =
+  'chart "c" is not drawn, the person sees a note in its place: slice "rt" has several rows for one "r", and avg can\'t be put together; group it by "r" alone, or set enc.color to "t"';
+const OLD_NOTES = [
+  { code: 'chart_not_drawn', message: 'an older rule' },
+  { code: 'condition_false', message: 'theirs' },
+];
+
+test.each<[what: string, sliceResults: object | undefined, kept: object | undefined, notes: object[], told: string[]]>([
+  ['has no notes', PRICES, undefined, [], [NOT_DRAWN]],
+  ['has only rules of its own', PRICES, undefined, OLD_NOTES, ['theirs', NOT_DRAWN]],
+  ['holds no numbers', undefined, PRICES, OLD_NOTES, ['theirs', NOT_DRAWN]],
+  ['holds no numbers, and nor does the saved version', undefined, undefined, OLD_NOTES, ['an older rule', 'theirs']],
+])('the model reads what isn’t drawn when the server’s answer %s', async (_, sliceResults, kept, notes, told) => {
+  const { ask } = handler({
+    write: () => saved('new', 1, { version: { n: 1, spec: PRICES_SPEC, sliceResults }, notes }),
+    savedSpec: kept && { ...PRICES_SPEC, sliceResults: kept },
+  });
+  const answer = await ask({ spec: PRICES_SPEC });
+  const [json = ''] = 'output' in answer ? answer.output.split('\n') : [];
+  expect(JSON.parse(json)).toMatchObject({ notes: told });
 });
 
 test('half a dashboard never takes the place of a whole one', async () => {

@@ -1,4 +1,4 @@
-import type { ArtifactView } from '../../contract/artifacts.ts';
+import type { ArtifactProblemCode, ArtifactVersionView, ArtifactView } from '../../contract/artifacts.ts';
 import { asJsonObject, isJsonObject, type JsonObject } from '../../contract/json-object.ts';
 import {
   ARTIFACT_ATTEMPTS_METADATA,
@@ -10,7 +10,9 @@ import {
   historySources,
 } from '../../dashboard-spec/artifact-receipt.ts';
 import { dashboardOfCall, readSpecInput } from '../../dashboard-spec/input/read-spec-input.ts';
-import { readInputV2 } from '../../dashboard-spec/version-2/parse-spec-v2.ts';
+import { drawingNotes } from '../../dashboard-spec/shown/drawing-notes.ts';
+import { sliceResultsSchema } from '../../dashboard-spec/slices/slice-results.ts';
+import { parseArtifactSpecV2, READ_OPTIONS_V2, readInputV2 } from '../../dashboard-spec/version-2/parse-spec-v2.ts';
 import { isArtifactSpecV2 } from '../../dashboard-spec/version-2/spec-v2.ts';
 import type { EngineMessage } from '../../shared/engine-session.ts';
 import { createLanes } from '../../shared/lanes.ts';
@@ -41,6 +43,8 @@ import { turnTrail } from './turn-trail.ts';
 
 const SAVED =
   'Shown to the person and saved on the server. To change this dashboard, call show_artifact again with the full spec and this artifactId.';
+
+const CHART_NOT_DRAWN: ArtifactProblemCode = 'chart_not_drawn';
 
 /** The model's call of the tool, as the engine's plugin posts it. */
 interface ArtifactCall {
@@ -74,7 +78,7 @@ export interface ShowArtifactDeps {
   history(sessionID: string, directory: string): Promise<History | null>;
   /** The models that the engine offers. */
   catalog(): readonly Model[];
-  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion'>;
+  readonly server: Pick<BoxArtifacts, 'create' | 'addVersion' | 'head' | 'version'>;
   temporary(sessionID: string): boolean;
   /** The path of a chart type's card; null for a type without one. */
   chartCard(type: string): string | null;
@@ -153,7 +157,7 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
       if (!history) return { error: NO_HISTORY };
       // The receipt of a call that has just ended may not stand in the history yet.
       const unfit = known === undefined ? versionRefusal(history, artifactId) : null;
-      if (unfit !== null) return { error: unfit };
+      if (unfit !== null && !(await isSavedFor(sessionID, artifactId))) return { error: unfit };
     }
 
     const request = {
@@ -167,7 +171,26 @@ export function createShowArtifact(deps: ShowArtifactDeps): ShowArtifact {
 
     const key = dashboardKey(sessionID, write.view.artifact.id);
     written.set(key, confirmed?.sources ?? written.get(key) ?? null);
-    return shownArtifact(write.view, draft.repaired, confirmed);
+    const notes = [...(await notesOf(write.view)), ...(confirmed?.notes ?? [])];
+    return shownArtifact(write.view, draft.repaired, notes, confirmed);
+  }
+
+  /** What the server tells of a version. Of its drawing this application knows more. */
+  async function notesOf({ artifact, version, notes = [] }: ArtifactView): Promise<readonly string[]> {
+    const drawing = notesOfDrawing(version) ?? (await savedNotes(artifact.id, version.n));
+    const theirs = drawing ? notes.filter(({ code }) => code !== CHART_NOT_DRAWN) : notes;
+    return [...theirs.map(({ message }) => message), ...(drawing ?? [])];
+  }
+
+  async function savedNotes(artifactId: string, version: number) {
+    const saved = await server.version(artifactId, version);
+    return saved.ok ? notesOfDrawing(saved.value) : null;
+  }
+
+  /** One whose turn was stopped while the server counted stands in the chat without a receipt. */
+  async function isSavedFor(sessionID: string, artifactId: string): Promise<boolean> {
+    const head = await server.head(artifactId);
+    return head.ok && head.value.artifact.sourceThreadId === sessionID;
   }
 
   /** One that was saved for nobody gets its next version when it is asked for again, in place of a second copy. */
@@ -216,14 +239,21 @@ function versionRefusal(history: History, artifactId: string): string | null {
   return receipts.some(({ saved }) => saved) ? null : LOCAL_PICTURE;
 }
 
+/** Where the drawing differs from what was asked for; null if the version doesn't hold what was computed for it. */
+function notesOfDrawing({ spec, sliceResults }: ArtifactVersionView): readonly string[] | null {
+  const read = parseArtifactSpecV2(spec, READ_OPTIONS_V2);
+  const { data: results } = sliceResultsSchema.safeParse(sliceResults ?? spec.sliceResults);
+  return read.ok && results ? drawingNotes(read.spec, results) : null;
+}
+
 function shownArtifact(
-  { artifact, version, ...told }: ArtifactView,
+  { artifact, version, repaired: theirs = [] }: ArtifactView,
   mended: readonly string[],
+  notes: readonly string[],
   confirmed: ConfirmedSources | null,
 ): ShownArtifact {
   const receipt: ArtifactReceipt = { artifactId: artifact.id, version: version.n, saved: true, title: artifact.title };
-  const repaired = [...mended, ...(told.repaired ?? [])];
-  const notes = [...(told.notes ?? []).map(({ message }) => message), ...(confirmed?.notes ?? [])];
+  const repaired = [...mended, ...theirs];
   const output = { ...receipt, ...(repaired.length > 0 && { repaired }), ...(notes.length > 0 && { notes }) };
   return {
     output: `${JSON.stringify(output)}\n${SAVED}`,

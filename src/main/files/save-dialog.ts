@@ -22,7 +22,8 @@ interface SaveQuestion {
 
 type Saved = Extract<SaveOutcome, { state: 'saved' }>;
 type NotSaved = Exclude<SaveOutcome, Saved>;
-type WriteChosen = (contents: Iterable<string> | Uint8Array) => Promise<Saved>;
+/** Stopped before the file is whole, it leaves none and fails. */
+type WriteChosen = (contents: Iterable<string> | Uint8Array, stopped?: AbortSignal) => Promise<Saved>;
 
 /** Asks the person for a file; `make` then finds what goes into it, or answers that there is nothing to write. */
 export type AskAndSave = <Outcome>(
@@ -44,8 +45,8 @@ export function createSaveDialog({ desktop, logger, window }: SaveDialogDeps): A
       const owner = window();
       const path = await desktop.dialogs.save({ title, proposed, filters: [filter], ...(owner && { window: owner }) });
       if (!path) return { state: 'cancelled' };
-      return await make(async (contents) => {
-        await saveFile(path, contents);
+      return await make(async (contents, stopped) => {
+        await saveFile(path, contents, stopped);
         return { state: 'saved', path };
       });
     } catch (error) {

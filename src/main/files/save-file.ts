@@ -3,7 +3,11 @@ import { access, constants, open, realpath, rename, rm, stat, writeFile } from '
 import { dirname, join } from 'node:path';
 
 /** Writes a file of the person's. Until the new contents are whole on the disk, the old ones stand. */
-export async function saveFile(path: string, contents: Iterable<string> | Uint8Array): Promise<void> {
+export async function saveFile(
+  path: string,
+  contents: Iterable<string> | Uint8Array,
+  stopped?: AbortSignal,
+): Promise<void> {
   // Of a link, what it points to is replaced.
   const target = await realpath(path).catch(() => path);
   const old = await stat(target).catch(() => null);
@@ -13,7 +17,7 @@ export async function saveFile(path: string, contents: Iterable<string> | Uint8A
   try {
     const file = await open(beside, 'wx', old?.mode);
     try {
-      await writeFile(file, contents);
+      await writeFile(file, contents, { signal: stopped });
       if (old) {
         const { uid, gid, mode } = old;
         // Not everybody may give a file away, and not every disk knows owners and modes.
@@ -24,6 +28,7 @@ export async function saveFile(path: string, contents: Iterable<string> | Uint8A
     } finally {
       await file.close();
     }
+    stopped?.throwIfAborted();
     await rename(beside, target);
   } catch (error) {
     await rm(beside, { force: true }).catch(() => {});

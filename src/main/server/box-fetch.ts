@@ -10,6 +10,7 @@ import {
 import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
+import type { CertificateFault } from '../../shared/session-state.ts';
 
 export interface BoxRequest {
   readonly method?: string;
@@ -38,14 +39,17 @@ export interface BoxAccess {
 /** Takes what the caller needs from the answer; what it leaves unread is given up. */
 export type AnswerReader<Body> = (answer: Response) => Promise<Body>;
 
+export interface BoxSilence {
+  readonly outcome: 'unreachable';
+  readonly reason: string;
+  /** Where the server is there, and its certificate is what stands in the way. */
+  readonly certificate?: CertificateFault | undefined;
+  /** The server may have done what was asked: only its answer is missing. */
+  readonly mayBeDone: boolean;
+}
+
 export type BoxAnswer<Body> =
-  | ({ readonly outcome: 'response'; readonly body: Body } & Pick<Response, 'ok' | 'status' | 'headers'>)
-  | {
-      readonly outcome: 'unreachable';
-      readonly reason: string;
-      /** The server may have done what was asked: only its answer is missing. */
-      readonly mayBeDone: boolean;
-    };
+  ({ readonly outcome: 'response'; readonly body: Body } & Pick<Response, 'ok' | 'status' | 'headers'>) | BoxSilence;
 
 /**
  * Sends a request in the signed-in person's name; every such request goes through here. Trouble on the way is an
@@ -139,13 +143,31 @@ async function exchange<Body>(
     return { outcome: 'response', ok, status, headers: answer.headers, body: await read(answer) };
   } catch (error) {
     const cause = (error instanceof Error && error.cause) || error;
-    return { outcome: 'unreachable', reason: messageOf(cause), mayBeDone: !isFailedConnection(cause) };
+    const certificate = CERTIFICATE_FAULTS[String(asJsonObject(cause).code)];
+    const mayBeDone = !certificate && !isFailedConnection(cause);
+    return { outcome: 'unreachable', reason: messageOf(cause), certificate, mayBeDone };
   } finally {
     clearTimeout(timer);
     for (const end of ends) end.removeEventListener('abort', abandon);
     stop.abort();
   }
 }
+
+/** By the code of the failed connection. */
+const CERTIFICATE_FAULTS: Readonly<Record<string, CertificateFault>> = {
+  DEPTH_ZERO_SELF_SIGNED_CERT: 'untrusted',
+  SELF_SIGNED_CERT_IN_CHAIN: 'untrusted',
+  UNABLE_TO_GET_ISSUER_CERT: 'untrusted',
+  UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'untrusted',
+  UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'untrusted',
+  CERT_SIGNATURE_FAILURE: 'untrusted',
+  CERT_UNTRUSTED: 'untrusted',
+  INVALID_CA: 'untrusted',
+  INVALID_PURPOSE: 'untrusted',
+  CERT_HAS_EXPIRED: 'out_of_date',
+  CERT_NOT_YET_VALID: 'out_of_date',
+  ERR_TLS_CERT_ALTNAME_INVALID: 'other_address',
+};
 
 const CONNECTING: readonly unknown[] = ['getaddrinfo', 'connect'];
 

@@ -1,7 +1,7 @@
 import { domainToASCII } from 'node:url';
 import type { Opener } from '../../platform/services/opener.ts';
+import { placeOfHost } from '../../shared/host-place.ts';
 import type { Logger } from '../log/logger.ts';
-import { isLoopback } from '../loopback/is-loopback.ts';
 import { RENDERER_ORIGIN } from './renderer-location.ts';
 
 const WEB_PROTOCOLS = ['http:', 'https:'];
@@ -13,7 +13,7 @@ export function externalLinkTarget(address: string): string | null {
   if (url.protocol === 'mailto:') return mailTarget(url.pathname);
   if (!WEB_PROTOCOLS.includes(url.protocol) || url.username || url.password) return null;
   // A relative link in an answer leads here; outside the program the name is a stranger's.
-  if (url.origin === RENDERER_ORIGIN || isLoopback(url.hostname)) return null;
+  if (url.origin === RENDERER_ORIGIN || placeOfHost(url.hostname) === 'this-computer') return null;
   return url.href;
 }
 

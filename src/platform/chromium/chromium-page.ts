@@ -242,10 +242,13 @@ async function setPermissions(browser: ProtocolSession, { origin, guard }: PageO
 const MILLIMETRES_PER_INCH = 25.4;
 const A4 = { width: 210, height: 297 };
 const MARGINS = { top: 10, right: 10, bottom: 10, left: 10 };
+const PDF_PIECE_BYTES = 2 ** 20;
 
 async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): Promise<Uint8Array> {
   const { margins = MARGINS, footer } = options;
-  const { data } = await session.send('Page.printToPDF', {
+  const { stream } = await session.send('Page.printToPDF', {
+    // A long document would hold this process up as one message.
+    transferMode: 'ReturnAsStream',
     landscape: options.landscape ?? false,
     printBackground: options.printBackground ?? false,
     paperWidth: (options.paperWidth ?? A4.width) / MILLIMETRES_PER_INCH,
@@ -257,5 +260,11 @@ async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): P
     // Without a text of its own, Chromium prints date, title and address above.
     ...(footer !== undefined && { displayHeaderFooter: true, headerTemplate: '<span></span>', footerTemplate: footer }),
   });
-  return Buffer.from(data, 'base64');
+  const pieces: Buffer[] = [];
+  for (let atEnd = stream === undefined; !atEnd; ) {
+    const piece = await session.send('IO.read', { handle: stream ?? '', size: PDF_PIECE_BYTES });
+    pieces.push(Buffer.from(piece.data, piece.base64Encoded ? 'base64' : 'utf8'));
+    atEnd = piece.eof;
+  }
+  return Buffer.concat(pieces);
 }

@@ -12,6 +12,7 @@ import { readConnectorRecords } from './connector-records.ts';
 import { NewConnector } from './form/new-connector.tsx';
 import { ConnectorPage } from './page/connector-page.tsx';
 import { connectorRows } from './rows/connector-rows.ts';
+import { useConnectorChanges } from './tab/use-connector-changes.ts';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
@@ -47,20 +48,20 @@ const GROUPS = [
 
 interface HostProps {
   readonly name?: string;
-  readonly onSave?: (patch: object) => Promise<boolean>;
   readonly onMove?: (scope: object) => Promise<boolean>;
 }
 
 /** The tab around the page of a connector, as far as the page needs one. */
-function PageHost({ name = 'CRM', onSave = async () => true, onMove = async () => true }: HostProps) {
+function PageHost({ name = 'CRM', onMove = async () => true }: HostProps) {
   const [isOpen, setOpen] = useState(true);
+  const { saveEdit } = useConnectorChanges(() => {});
   const records = readConnectorRecords({ connectors: [{ ...RECORD, name }] });
   const [row] = connectorRows([], records);
   return (
     <>
       {isOpen && (
         <ConnectorPage
-          {...{ row: row!, record: records[0]!, groups: GROUPS, onSave, onMove }}
+          {...{ row: row!, record: records[0]!, groups: GROUPS, onSave: saveEdit, onMove }}
           {...{ action: null, users: [], canManage: true, busy: false, progress: null, selfId: 'anna' }}
           onProbe={() => {}}
           onApplied={() => {}}
@@ -109,14 +110,15 @@ test('a changed connector keeps what is typed while others save it, tells whom i
   const asked = administration({
     connectorImpact: () => answer(200, { affected: 3 }),
     connectorGrants: () => answer(200, { grants: [{ id: '1' }, { id: '2' }] }),
+    connectorsList: () => answer(200, { connectors: [{ ...RECORD, name: 'Переименован' }] }),
+    connectorUpdate: () => answer(isSaved ? 200 : 503, {}),
   });
   let isSaved = false;
-  const onSave = vi.fn(async (_patch: object) => isSaved);
   const onMove = vi.fn(async (_scope: object) => true);
-  const screen = await render(<PageHost {...{ onSave, onMove }} />);
+  const screen = await render(<PageHost {...{ onMove }} />);
   await userEvent.click(page.getByRole('tab', { name: 'Настройки' }));
   await userEvent.fill(field('Назначение (необязательно)'), 'Сделки');
-  await screen.rerender(<PageHost {...{ onSave, onMove }} name="Переименован" />);
+  await screen.rerender(<PageHost {...{ onMove }} name="Переименован" />);
   await expect.element(field('Название для сотрудников')).toHaveValue('CRM');
   expect(asked('connectorImpact')).toEqual([]);
   await userEvent.type(field('Адрес сервиса MCP'), '/mcp');
@@ -134,17 +136,67 @@ test('a changed connector keeps what is typed while others save it, tells whom i
     await userEvent.click(button('Перенести'));
   };
   await move();
+  await expect.poll(() => asked('connectorUpdate')).toHaveLength(1);
   expect(onMove).not.toHaveBeenCalled();
   isSaved = true;
   await move();
   await expect.poll(() => onMove.mock.calls).toEqual([[{ kind: 'group', groupId: 'hr' }, 'crm']]);
-  expect(onSave).toHaveBeenLastCalledWith(
-    { description: 'Сделки', config: { url: 'https://crm.example/mcp' }, secret: 'top-secret' },
-    'crm',
-  );
+  expect(asked('connectorUpdate').at(-1)).toMatchObject({
+    params: { id: 'crm' },
+    body: { description: 'Сделки', config: { url: 'https://crm.example/mcp' }, secret: 'top-secret' },
+  });
   await expect.element(page.getByText('Ключ задан')).toBeVisible();
-  await screen.rerender(<PageHost {...{ onSave, onMove }} name="Сохранён" />);
+  await screen.rerender(<PageHost {...{ onMove }} name="Сохранён" />);
   await expect.element(field('Название для сотрудников')).toHaveValue('Сохранён');
+});
+
+test('whoever saves a field second is asked, and overwrites only what they have seen', async () => {
+  let stored = { ...RECORD, config: { url: 'https://new.example', timeoutMs: 9000 }, slug: 'deals' };
+  let conflicts = 0;
+  const asked = administration({
+    connectorsList: () => answer(200, { connectors: [stored] }),
+    connectorUpdate() {
+      conflicts -= 1;
+      return conflicts < 0 ? answer(200, {}) : answer(409, { error: 'conflict' });
+    },
+  });
+  await render(<PageHost />);
+  await userEvent.click(page.getByRole('tab', { name: 'Настройки' }));
+  await userEvent.fill(field('Адрес сервиса MCP'), 'https://mine.example');
+  await userEvent.click(button('Сохранить'));
+  const question = (text: string) => page.getByRole('dialog').getByText(text);
+  await expect.element(question('Адрес сервиса MCP — «https://new.example». Если')).toBeVisible();
+  await userEvent.click(button('Отмена').last());
+  await expect.element(field('Адрес сервиса MCP')).toHaveValue('https://mine.example');
+  expect(asked('connectorUpdate')).toEqual([]);
+
+  await userEvent.click(button('Сохранить'));
+  stored = { ...stored, config: { ...stored.config, url: 'https://newest.example' } };
+  await userEvent.click(button('Сохранить моё'));
+  await expect.element(question('https://newest.example')).toBeVisible();
+  conflicts = 1;
+  await userEvent.click(button('Сохранить моё'));
+  await expect.poll(() => asked('connectorUpdate')).toHaveLength(2);
+  // Neither the new slug nor the new timeout is taken back.
+  expect(asked('connectorUpdate').at(-1)?.body).toEqual({ config: { url: 'https://mine.example', timeoutMs: 9000 } });
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('what others have changed while the author was signed out is asked about, too', async () => {
+  const asked = administration({
+    connectorsList: () => answer(200, { connectors: [{ ...RECORD, name: 'Чужое' }] }),
+    connectorUpdate: () => answer(200, {}),
+  });
+  const screen = await render(<PageHost key="before" />);
+  await userEvent.click(page.getByRole('tab', { name: 'Настройки' }));
+  await userEvent.fill(field('Название для сотрудников'), 'Моё');
+  await screen.rerender(<PageHost key="after" name="Чужое" />);
+  await expect.element(field('Название для сотрудников')).toHaveValue('Моё');
+  await userEvent.click(button('Сохранить'));
+  await expect.element(page.getByRole('dialog').getByText('Название для сотрудников — «Чужое»')).toBeVisible();
+  expect(asked('connectorUpdate')).toEqual([]);
+  await userEvent.click(button('Сохранить моё'));
+  await expect.poll(() => asked('connectorUpdate').map(({ body }) => body)).toEqual([{ name: 'Моё' }]);
 });
 
 test('tools are approved for what they say; the rest goes on when their page is closed, and a toast names what failed', async () => {

@@ -1,6 +1,8 @@
 export interface KnowledgeRefresher {
   /** Settles once the knowledge is fresh, or can't be had in time. Never fails. */
   ensureFresh(): Promise<void>;
+  /** Whether all was read once more, from now on and in time. Never fails. */
+  readAnew(): Promise<boolean>;
 }
 
 interface RefresherOptions {
@@ -19,13 +21,14 @@ export function createKnowledgeRefresher({ ttlMs, patienceMs, run }: RefresherOp
     last = Date.now();
     inflight = null;
   };
+  const late = () => new Promise<boolean>((resolve) => setTimeout(resolve, patienceMs, false));
   return {
+    readAnew: () => Promise.race([refresh().then(() => true), late()]),
     async ensureFresh() {
       if (!inflight && Date.now() - last < ttlMs) return;
       inflight ??= refresh();
       if (last === Number.NEGATIVE_INFINITY) return inflight;
-      const late = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));
-      return Promise.race([inflight, late]);
+      await Promise.race([inflight, late()]);
     },
   };
 }

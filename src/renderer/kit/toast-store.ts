@@ -7,7 +7,7 @@ interface ToastOptions {
   readonly title?: string;
   readonly description?: string;
   readonly variant?: 'default' | 'destructive';
-  /** How long it stays by itself, in milliseconds; null for as long as nobody closes it. */
+  /** How long it stays by itself, in milliseconds; null for as long as nobody dismisses it. */
   readonly duration?: number | null;
   readonly action?: { readonly label: string; readonly onClick: () => void };
   /** The person has seen it come already. */
@@ -30,11 +30,14 @@ interface ShownToast {
   change(options: ToastOptions): boolean;
 }
 
+export const staysForEver = ({ duration }: ToastOptions) => duration === null;
+
 /** Shows a short message over whatever is on the screen. */
 export function toast(options: ToastOptions): ShownToast {
   made += 1;
   const id = `toast-${made}`;
-  store.set({ toasts: [{ ...options, id, open: true }, ...store.state.toasts].slice(0, TOAST_LIMIT) });
+  const toasts = [{ ...options, id, open: true }, ...store.state.toasts];
+  store.set({ toasts: toasts.filter((record, place) => place < TOAST_LIMIT || staysForEver(record)) });
   const change = (changed: ToastOptions) => {
     if (!isOpen(id)) return false;
     const record = { ...changed, id, open: true };

@@ -40,6 +40,16 @@ test('the newest three are shown, and each leaves by its own button', async () =
   await expect.element(message).toHaveFocus();
 });
 
+test('one that tells of something under way stands until that has ended, whatever else is told', async () => {
+  const { dismiss } = toast({ title: 'Сохраняю', duration: null });
+  for (const title of ['Первый', 'Второй', 'Третий']) toast({ title });
+  await expect.element(status('Третий')).toBeVisible();
+  await expect.element(status('Сохраняю')).toBeVisible();
+  await expect.element(status('Сохраняю').getByRole('button')).not.toBeInTheDocument();
+  dismiss();
+  await expect.element(status('Сохраняю')).not.toBeInTheDocument();
+});
+
 test('an offer is taken once, by keyboard too, and one goes on writing', async () => {
   const undo = vi.fn();
   toast({ title: 'Чат в архиве', action: { label: 'Вернуть', onClick: undo } });

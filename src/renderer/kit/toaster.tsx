@@ -3,7 +3,7 @@ import { DismissableLayer } from 'radix-ui/internal';
 import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react';
 import { Button } from './button.tsx';
 import { mergeClasses } from './merge-classes.ts';
-import { dismissToast, removeToast, type ToastRecord, useToastFloor, useToasts } from './toast-store.ts';
+import { dismissToast, removeToast, staysForEver, type ToastRecord, useToastFloor, useToasts } from './toast-store.ts';
 import { useKeyPress } from './use-key-press.ts';
 
 const HOTKEY = 'F8';
@@ -71,6 +71,7 @@ interface ToastProps {
 function Toast({ record, onLeave }: ToastProps) {
   const { id, open, title, description, variant = 'default', action, isOld } = record;
   const card = useRef<HTMLDivElement>(null);
+  const stays = staysForEver(record);
 
   useEffect(() => {
     const { duration = DURATION_MS } = record;
@@ -96,7 +97,8 @@ function Toast({ record, onLeave }: ToastProps) {
       data-state={open ? 'open' : 'closed'}
       onAnimationEnd={() => !open && removeToast(id)}
       className={mergeClasses(
-        'relative flex items-center gap-3 rounded-card border py-3 pr-10 pl-4 text-small shadow-floating',
+        'relative flex items-center gap-3 rounded-card border py-3 pl-4 text-small shadow-floating',
+        stays ? 'pr-3' : 'pr-10',
         'data-[state=open]:pointer-events-auto data-[state=closed]:animate-vanish motion-reduce:data-[state=closed]:hidden',
         !isOld && 'data-[state=open]:animate-rise',
         toastVariants[variant],
@@ -118,14 +120,16 @@ function Toast({ record, onLeave }: ToastProps) {
           {action.label}
         </Button>
       )}
-      <Button
-        size="icon"
-        aria-label="Закрыть"
-        onClick={close}
-        className="absolute top-2 right-2 size-7 opacity-60 hover:opacity-100 focus-visible:opacity-100"
-      >
-        <X size={14} />
-      </Button>
+      {!stays && (
+        <Button
+          size="icon"
+          aria-label="Закрыть"
+          onClick={close}
+          className="absolute top-2 right-2 size-7 opacity-60 hover:opacity-100 focus-visible:opacity-100"
+        >
+          <X size={14} />
+        </Button>
+      )}
     </div>
   );
 }

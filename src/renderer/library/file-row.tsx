@@ -1,6 +1,7 @@
 import FileText from 'lucide-react/icons/file-text';
 import { memo, useState } from 'react';
 import type { FileDeleteMode, LibraryFile } from '../../contract/files.ts';
+import { shownName } from '../../shared/hidden-characters.ts';
 import { Button } from '../kit/button.tsx';
 import { expiryLabel, REPLACING, sizeLabel } from '../wording/library-wording.ts';
 import { DeleteFileDialog } from './delete-file-dialog.tsx';
@@ -11,6 +12,7 @@ export const FileRow = memo(function FileRow({ file }: { readonly file: LibraryF
   const [asking, setAsking] = useState(false);
   const { running, note, noteElement, run } = useFileWork(file);
   const busy = running !== null;
+  const name = shownName(file.name);
   const remove = async (mode: FileDeleteMode) => {
     await run({ kind: 'remove', mode });
     setAsking(false);
@@ -19,8 +21,8 @@ export const FileRow = memo(function FileRow({ file }: { readonly file: LibraryF
     <li className="flex flex-wrap items-center gap-x-3 gap-y-2 px-4 py-2.5 [contain-intrinsic-size:auto_4rem] [content-visibility:auto]">
       <FileText aria-hidden="true" size={18} className="shrink-0 text-muted-foreground" />
       <div className="min-w-48 flex-1">
-        <p title={file.name} className="truncate">
-          {file.name}
+        <p title={name} className="truncate">
+          {name}
         </p>
         <p ref={noteElement} className="text-small text-muted-foreground">
           {[sizeLabel(file.sizeBytes), expiryLabel(file)].filter(Boolean).join(' · ')}

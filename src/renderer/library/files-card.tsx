@@ -2,6 +2,7 @@ import FileText from 'lucide-react/icons/file-text';
 import { useState } from 'react';
 import type { FilePreparation } from '../../contract/file-preparation.ts';
 import type { LibraryFile } from '../../contract/files.ts';
+import { shownName } from '../../shared/hidden-characters.ts';
 import { Button } from '../kit/button.tsx';
 import { Card } from '../kit/folding-card.tsx';
 import { mergeClasses } from '../kit/merge-classes.ts';
@@ -35,6 +36,7 @@ export function FilesCard({ chatId }: { readonly chatId: string | null }) {
         <ul aria-label="Файлы" className="-mx-1.5">
           {files.map((file) => {
             const open = file.fileId === openId;
+            const name = shownName(file.name);
             return (
               <li key={file.fileId}>
                 <button
@@ -44,8 +46,8 @@ export function FilesCard({ chatId }: { readonly chatId: string | null }) {
                   className="flex min-h-8 w-full items-center gap-2 rounded-control px-1.5 text-left transition-colors hover:bg-muted"
                 >
                   <FileText aria-hidden="true" size={16} className="shrink-0 text-muted-foreground" />
-                  <span title={file.name} className="min-w-0 flex-1 truncate">
-                    {file.name}
+                  <span title={name} className="min-w-0 flex-1 truncate">
+                    {name}
                   </span>
                   <FileStatus fileId={file.fileId} />
                 </button>

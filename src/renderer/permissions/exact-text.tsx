@@ -1,6 +1,6 @@
 import { type ComponentProps, useMemo } from 'react';
+import { withVisibleHiddenCharacters } from '../../shared/hidden-characters.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
-import { withVisibleHiddenCharacters } from '../wording/hidden-characters.ts';
 
 const PIECE_CHARS = 8000;
 

@@ -43,6 +43,7 @@ const at = (resolvedPath: string, resolvedArea = 'elsewhere', ...resolvedGuards:
   resolvedArea,
   resolvedGuards,
 });
+const doing = (resolvedDeed: string, metadata: object) => ({ ...metadata, resolvedDeed });
 const spelled = (filepath: string, metadata: object) => ({ ...metadata, filepath });
 
 test.each<[kind: string, metadata: object, manual: string, auto?: string]>([
@@ -65,14 +66,31 @@ test.each<[kind: string, metadata: object, manual: string, auto?: string]>([
   ['write', at('/chats/a/x\\CLAUDE.md', 'sandboxes'), 'refuse instructions'],
   ['external_directory', at('/chats/a/AGENTS.md', 'sandboxes'), 'allow'],
   ['write', at('/home/anna/AGENTS.md'), 'ask outside', 'allow'],
-  ['write', at('/chats/b/.git/config', 'sandboxes', 'engine-input'), 'refuse instructions'],
+  ['write', at('/chats/a/x/AGENTS.md', 'sandboxes', 'engine-input'), 'refuse instructions'],
+  ['write', at('/chats/a/.git/config', 'sandboxes', 'engine-input', 'launch-point'), 'refuse launchPoint'],
   ['edit', at('/home/anna/.bashrc', 'elsewhere', 'launch-point'), 'refuse launchPoint'],
   ['external_directory', at('/home/anna/.bashrc', 'elsewhere', 'launch-point'), 'ask outside', 'allow'],
   ['external_directory', at('/data/orvanta', 'app-data'), 'refuse appData'],
   ['external_directory', at('/proc/self/root/x', 'unverifiable'), 'refuse unverifiable'],
   ['external_directory', at('/x', 'admin-share'), 'refuse adminShare'],
-  ['external_directory', at('/data/engine/skills/x', 'engine-storage'), 'allow'],
-  ['write', at('/data/engine/skills/x', 'engine-storage'), 'refuse engineStorage'],
+  ['external_directory', at('/data/engine/skills/x', 'engine-reading'), 'allow'],
+  ['write', at('/data/engine/skills/x', 'engine-reading'), 'refuse engineStorage'],
+  ['external_directory', at('/data/engine/storage/x', 'engine-storage'), 'ask outside', 'allow'],
+  ['write', at('/data/engine/storage/x', 'engine-storage'), 'refuse engineStorage'],
+  ['write', at('/chats/a/.mcp.json', 'sandboxes', 'started-later'), 'allow'],
+  ['write', at('/home/anna/Отчёты/.mcp.json', 'elsewhere', 'started-later'), 'ask', 'allow'],
+  ['external_directory', at('/home/anna/Отчёты/.mcp.json', 'elsewhere', 'started-later'), 'allow'],
+  // The place is asked about first: what the call does there decides.
+  ['external_directory', doing('read', at('/home/anna/.bashrc', 'elsewhere', 'launch-point')), 'ask outside', 'allow'],
+  ['external_directory', doing('replace', at('/home/anna/.bashrc', 'elsewhere', 'launch-point')), 'refuse launchPoint'],
+  ['external_directory', doing('create', at('/data/engine/storage/x', 'engine-storage')), 'refuse engineStorage'],
+  [
+    'external_directory',
+    doing('change', at('/home/anna/Отчёты/.cursor/x', 'elsewhere', 'started-later')),
+    'ask',
+    'allow',
+  ],
+  ['external_directory', doing('create', at('/home/anna/x')), 'ask outside', 'allow'],
   ['edit', at('/chats/a/.env', 'sandboxes', 'secret-store'), 'ask outside', 'allow'],
 
   ['write', {}, 'ask', 'refuse unchecked'],
@@ -107,12 +125,15 @@ test('a share that could not be followed is outside, also under the folder of th
   expect(decide('write', { ...unfollowed, resolvedPath: unfollowed.filepath }, chat)).toEqual(['allow', 'allow']);
 });
 
-const toSite = (url: string, more: object = {}) => ({ url, ...more });
+const toSite = (url: string, more: object = {}) => ({ url, resolvedAddress: 'open', ...more });
 
 test.each<[kind: string, metadata: object, browser: BrowserUse, manual: string, auto?: string]>([
   ['webfetch', toSite('https://news.example/'), NOTHING_READ, 'allow'],
   ['webfetch', toSite('https://CRM.example./a'), PAGES_READ, 'allow'],
   ['webfetch', toSite('https://news.example/'), PAGES_READ, 'ask outbound news.example', 'allow'],
+  ['webfetch', toSite('http://127.0.0.1/', { resolvedAddress: 'closed' }), NOTHING_READ, 'refuse closedAddress'],
+  ['webfetch', toSite('https://crm.example/', { resolvedAddress: 'unknown' }), PAGES_READ, 'refuse unknownAddress'],
+  ['webfetch', { url: 'https://crm.example/' }, NOTHING_READ, 'refuse unknownAddress'],
   ['websearch', {}, PAGES_READ, 'ask outbound null', 'allow'],
   ['browser_site', toSite('https://crm.example/'), NOTHING_READ, 'ask site', 'allow'],
   ['browser_site', toSite('https://news.example/', { navigation: true }), PAGES_READ, 'ask site outbound', 'allow'],
@@ -173,6 +194,29 @@ test.each<[name: string | null, manual: string, auto: string, afterReading: stri
   const knowledge = { connectors: CONNECTORS };
   expect(decide('orvanta_call_tool', metadata, knowledge)).toEqual([manual, auto]);
   expect(decide('orvanta_call_tool', metadata, { ...knowledge, browser: PAGES_READ })[0]).toBe(afterReading);
+});
+
+test.each<[name: string, manual: string, auto?: string]>([
+  ['crm-unknown', 'refuse CONNECTOR_MISSING_REFUSAL'],
+  ['other-find', 'refuse CONNECTOR_MISSING_REFUSAL'],
+  ['crm-find', 'allow'],
+  // Cut so short that it may be either of two.
+  ['crm-p-0a1b2c3d', 'ask write p-0a1b2c3d, only once', 'allow'],
+  ['crm-sales_total', 'ask write sales_total, only once', 'allow'],
+])('when the list was read anew, nobody is asked about %s that isn’t in it: %s', (name, manual, auto = manual) => {
+  const [crm] = CONNECTORS.connectors;
+  const tools = [...crm!.tools, tool('print', 'read'), tool('sales.total', 'read')];
+  const connectors = { ...CONNECTORS, connectors: [{ ...crm!, tools }], isCurrent: true };
+  const metadata = { connectorCall: { name, arguments: {} } };
+  expect(decide('orvanta_call_tool', metadata, { connectors })).toEqual([manual, auto]);
+});
+
+test.each([
+  ['crm-find', 'ask read find'],
+  ['crm-drop', 'refuse CONNECTOR_BLOCKED_REFUSAL'],
+])('a repeated call of %s is asked about by its own name, unless it would be refused: %s', (name, manual) => {
+  const metadata = { connectorCall: { name, arguments: {} } };
+  expect(decide('doom_loop', metadata, { connectors: CONNECTORS })).toEqual([manual, 'refuse repeatedCall']);
 });
 
 test('what the person may have forbidden is not used unasked while their decisions are unknown', () => {

@@ -11,18 +11,23 @@ import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
 import { siteOfAddress } from '../../shared/site-address.ts';
 import {
   CONNECTOR_BLOCKED_REFUSAL,
+  CONNECTOR_MISSING_REFUSAL,
   CONNECTOR_PAGE_READ_REFUSAL,
   UNKNOWN_SITE_REFUSAL,
 } from '../wording/agent-refusals.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { isAbsolute, isEngineConfigPath, isSandboxInstruction, isWithinDirectory } from './chat-folders.ts';
-import { type ConnectorKnowledge, connectorVerdict, NO_CONNECTORS } from './connector-verdict.ts';
+import { type ConnectorKnowledge, connectorVerdict, isMissingTool, NO_CONNECTORS } from './connector-verdict.ts';
 import type { PermissionMode } from './permission-mode.ts';
 import {
   type AgentSiteAsk,
   type ConnectorAsk,
+  isAboutPath,
   isConnectorCall,
+  isFileChange,
+  onlyLooks,
   type PermissionRequest,
+  REPEATED_CALL_PERMISSION,
   targetsOf,
   UNKNOWN_AGENT_SITE,
 } from './permission-request.ts';
@@ -78,14 +83,21 @@ export function decidePermission(input: DecisionInput): PermissionDecision {
 
 type Decide = (input: DecisionInput) => PermissionDecision;
 
-const decideRepeatedCall: Decide = ({ mode }) => unchecked(mode, REFUSAL_REASONS.repeatedCall);
+const decideRepeatedCall: Decide = (input) => {
+  const { mode, request, browser, connectors = NO_CONNECTORS } = input;
+  if (mode === 'auto' || !request.connectorCall) return unchecked(mode, REFUSAL_REASONS.repeatedCall);
+  const { name, arguments: given } = request.connectorCall;
+  const refusal = connectorRefusal(name, connectors, browser);
+  if (refusal !== null) return refuse(refusal);
+  return { action: 'prompt', connector: { ...connectorVerdict(name, connectors), arguments: given } };
+};
 const decideRequestOut: Decide = ({ request, browser }) => decideOutbound(request, browser) ?? PROMPT;
 
 /** By permission. */
 const DECISIONS: ReadonlyMap<string, PermissionDecision | Decide> = new Map<string, PermissionDecision | Decide>([
   ['bash', REJECT],
   [BLENDER_RUN_PYTHON, PROMPT],
-  ['doom_loop', decideRepeatedCall],
+  [REPEATED_CALL_PERMISSION, decideRepeatedCall],
   [BROWSER_IRREVERSIBLE, refuse(REFUSAL_REASONS.irreversible)],
   [BROWSER_SITE, decideAgentSite],
   [LIBRARY_FILE_PERMISSION, PROMPT],
@@ -95,25 +107,25 @@ const DECISIONS: ReadonlyMap<string, PermissionDecision | Decide> = new Map<stri
   ...['question', 'todowrite', 'task', 'skill', 'lsp', SHOW_ARTIFACT, GATEWAY_SEARCH_TOOL].map(
     (harmless) => [harmless, ALLOW] as const,
   ),
-  ['edit', decidePath],
-  ['write', decidePath],
-  ['patch', decidePath],
-  ['external_directory', decidePath],
 ]);
 
 /** The decision as if the person could be asked, whatever the mode. */
 function decideForPerson(input: DecisionInput): PermissionDecision {
   const { kind } = input.request;
+  if (isAboutPath(input.request)) return decidePath(input);
   const decision = isConnectorCall(input.request) ? decideConnectorCall : (DECISIONS.get(kind) ?? PROMPT);
   return typeof decision === 'function' ? decision(input) : decision;
 }
 
 /** Null when the request doesn't go out to the internet. */
 export function decideOutbound(
-  { kind, url }: Pick<PermissionRequest, 'kind' | 'url'>,
+  { kind, url, reach }: Pick<PermissionRequest, 'kind' | 'url' | 'reach'>,
   { read, allowedSites }: BrowserUse,
 ): PermissionDecision | null {
   if (kind !== 'webfetch' && kind !== 'websearch') return null;
+  if (kind === 'webfetch' && reach !== 'open') {
+    return refuse(reach === 'closed' ? REFUSAL_REASONS.closedAddress : REFUSAL_REASONS.unknownAddress);
+  }
   const site = kind === 'webfetch' && url !== null ? siteOfAddress(url) : null;
   return !read || (site !== null && allowedSites.has(site)) ? ALLOW : { action: 'prompt', outbound: { site } };
 }
@@ -125,9 +137,9 @@ function decideConnectorCall({
   connectors = NO_CONNECTORS,
 }: DecisionInput): PermissionDecision {
   if (!connectorCall) return unchecked(mode, REFUSAL_REASONS.uncheckedConnector);
-  const verdict = connectorVerdict(connectorCall.name, connectors);
-  const refusal = connectorRefusal(verdict, browser);
+  const refusal = connectorRefusal(connectorCall.name, connectors, browser);
   if (refusal !== null) return refuse(refusal);
+  const verdict = connectorVerdict(connectorCall.name, connectors);
   if (verdict.decision === 'allow') return ALLOW;
   if (mode === 'auto' && !connectors.decisions) return refuse(REFUSAL_REASONS.uncheckedConnector);
   return { action: 'prompt', connector: { ...verdict, arguments: connectorCall.arguments } };
@@ -135,9 +147,12 @@ function decideConnectorCall({
 
 /** Why nobody is even asked about a connector's tool; null where the person may be. */
 export function connectorRefusal(
-  { decision, group }: Pick<ConnectorAsk, 'decision' | 'group'>,
+  name: string,
+  connectors: ConnectorKnowledge,
   { read }: Pick<BrowserUse, 'read'>,
 ): string | null {
+  if (connectors.isCurrent && isMissingTool(name, connectors)) return CONNECTOR_MISSING_REFUSAL;
+  const { decision, group } = connectorVerdict(name, connectors);
   if (decision === 'block') return CONNECTOR_BLOCKED_REFUSAL;
   return read && group !== 'read' ? CONNECTOR_PAGE_READ_REFUSAL : null;
 }
@@ -161,17 +176,23 @@ function decidePath({ request, mode, sandboxDirectory, workingDirectory }: Decis
   const bases = [sandboxDirectory, resolvedFolder, workingDirectory].filter((base) => base !== null).filter(isAbsolute);
   if (!target || bases.length === 0) return unchecked(mode);
   const spellings = targetsOf(request);
-  const changes = request.kind !== 'external_directory';
+  // The place is asked about before the file: it is decided by what the call is going to do there.
+  const changes = isFileChange(request) || (request.deed !== null && !onlyLooks(request));
   if (spellings.some(isEngineConfigPath)) return refuse(REFUSAL_REASONS.engineRules);
   const isInstruction = (spelling: string) => isSandboxInstruction(sandboxDirectory ?? '', spelling);
   if (changes && spellings.some(isInstruction)) return refuse(REFUSAL_REASONS.instructions);
   if (area === null || guards === null) return unchecked(mode);
-  if (changes && guards.has('engine-input')) return refuse(REFUSAL_REASONS.instructions);
   if (changes && guards.has('launch-point')) return refuse(REFUSAL_REASONS.launchPoint);
+  if (changes && guards.has('engine-input')) return refuse(REFUSAL_REASONS.instructions);
   if (area === 'app-data') return refuse(REFUSAL_REASONS.appData);
   if (area === 'unverifiable') return refuse(REFUSAL_REASONS.unverifiable);
   if (area === 'admin-share') return refuse(REFUSAL_REASONS.adminShare);
-  if (area === 'engine-storage') return changes ? refuse(REFUSAL_REASONS.engineStorage) : ALLOW;
+  if (area === 'engine-storage' || area === 'engine-reading') {
+    if (changes) return refuse(REFUSAL_REASONS.engineStorage);
+    return area === 'engine-reading' ? ALLOW : PROMPT_OUTSIDE;
+  }
   if (guards.has('secret-store') || (area === 'network' && resolvedPath === null)) return PROMPT_OUTSIDE;
-  return bases.some((base) => isWithinDirectory(base, target)) ? ALLOW : PROMPT_OUTSIDE;
+  if (!bases.some((base) => isWithinDirectory(base, target))) return PROMPT_OUTSIDE;
+  // No program of the person's looks for such files in a chat's own folder.
+  return changes && guards.has('started-later') && area !== 'sandboxes' ? PROMPT : ALLOW;
 }

@@ -16,6 +16,7 @@ test('a request tells what it is about, where that really leads, and which call 
     resolvedPath: '/real/a.txt',
     resolvedArea: 'elsewhere',
     resolvedGuards: ['launch-point'],
+    resolvedDeed: 'replace',
   };
   expect(ask('edit', metadata, { tool: { callID: 'call_1' }, patterns: ['*'] })).toEqual({
     id: 'per_1',
@@ -28,7 +29,9 @@ test('a request tells what it is about, where that really leads, and which call 
     resolvedFolder: null,
     area: 'elsewhere',
     guards: new Set(['launch-point']),
+    deed: 'replace',
     url: null,
+    reach: null,
     callID: 'call_1',
   });
   expect(ask('doom_loop', null, { patterns: [7, 'read'], sessionID: 'subtask' })).toMatchObject({
@@ -41,6 +44,10 @@ test('a request tells what it is about, where that really leads, and which call 
 test.each([
   ['edit', { resolvedArea: 'moon', resolvedGuards: ['launch-point', 'other'] }, { area: null, guards: null }],
   ['edit', { resolvedGuards: [] }, { guards: new Set() }],
+  ['edit', { resolvedDeed: 'read' }, { deed: null }],
+  ['external_directory', { resolvedDeed: 'read' }, { deed: 'read' }],
+  ['doom_loop', { repeatedCall: { tool: 'read', input: {} } }, { repeatedCall: { tool: 'read', input: {} } }],
+  ['doom_loop', { connectorCall: { name: 'crm-find', arguments: {} } }, { connectorCall: { name: 'crm-find' } }],
   ['orvanta_crm-find', { connectorCall: { name: 'crm-find', arguments: {} } }, { connectorCall: { name: 'crm-find' } }],
   ['library_file', { fileId: 'fil_1', name: 'a.pdf' }, { libraryFile: { fileId: 'fil_1', name: 'a.pdf' } }],
   ['local_file_upload', { name: 'a', localPath: '/a', sizeBytes: 0 }, { localUpload: { sizeBytes: 0 } }],

@@ -11,10 +11,15 @@ import { CONNECTOR_CALL_METADATA, type ConnectorCall, engineConnectorTool } from
 import type { RelayedEvent } from '../../shared/engine-event.ts';
 import { firstText } from '../../shared/first-text.ts';
 import {
+  ADDRESS_REACHES,
+  type AddressReach,
+  FILE_DEEDS,
+  type FileDeed,
   PERMISSION_AREAS,
   PERMISSION_GUARDS,
   type PermissionArea,
   type PermissionGuard,
+  type RepeatedCall,
 } from '../../shared/permission-labels.ts';
 import { agentSiteTargetOf } from '../../shared/site-address.ts';
 
@@ -58,11 +63,17 @@ export interface PermissionRequest {
   readonly area: PermissionArea | null;
   /** Null when they aren't known. */
   readonly guards: ReadonlySet<PermissionGuard> | null;
+  /** What the call does with the file; null when the call couldn't be found. */
+  readonly deed: FileDeed | null;
   readonly url: string | null;
+  /** Where `url` leads; null when nobody has looked. */
+  readonly reach: AddressReach | null;
   /** The tool call that waits. */
   readonly callID?: string;
   readonly messageID?: string;
   readonly connectorCall?: ConnectorCall;
+  /** A connector's stands in `connectorCall`. */
+  readonly repeatedCall?: RepeatedCall;
   readonly libraryFile?: LibraryFileRef;
   readonly localUpload?: LocalUpload;
   readonly agentSite?: AgentSiteAsk;
@@ -126,7 +137,9 @@ export function parsePermissionRequest({
     resolvedFolder: firstText(metadata.resolvedDirectory),
     area: PERMISSION_AREAS.find((area) => area === metadata.resolvedArea) ?? null,
     guards: readGuards(metadata.resolvedGuards),
+    deed: readDeed(kind, metadata.resolvedDeed),
     url: firstText(url),
+    reach: ADDRESS_REACHES.find((reach) => reach === metadata.resolvedAddress) ?? null,
     ...(callID !== null && { callID }),
     ...(messageID !== null && { messageID }),
     ...subjectOf(kind, metadata),
@@ -134,6 +147,23 @@ export function parsePermissionRequest({
 }
 
 export const isConnectorCall = ({ kind }: Pick<PermissionRequest, 'kind'>) => engineConnectorTool(kind) !== null;
+
+/** Asked before a call reaches a place outside the engine's folder; one that writes there asks for the file once more. */
+export const OUTSIDE_PERMISSION = 'external_directory';
+/** Asked when a call is made again and again. */
+export const REPEATED_CALL_PERMISSION = 'doom_loop';
+const FILE_CHANGES: ReadonlySet<string> = new Set(['edit', 'write', 'patch']);
+
+export const isFileChange = ({ kind }: Pick<PermissionRequest, 'kind'>) => FILE_CHANGES.has(kind);
+
+/** Whether it is decided by where its path leads. */
+export const isAboutPath = (request: Pick<PermissionRequest, 'kind'>) =>
+  request.kind === OUTSIDE_PERMISSION || isFileChange(request);
+
+/** Of what is allowed here nothing changes. When the call couldn't be found, nobody knows. */
+export const onlyLooks = ({ deed }: Pick<PermissionRequest, 'deed'>) => isLook(deed);
+
+const isLook = (deed: FileDeed | null) => deed === 'read' || deed === 'search';
 
 /** The spellings of the path that it is about. */
 export function targetsOf({ path, resolvedPath }: PermissionRequest): readonly string[] {
@@ -151,6 +181,7 @@ function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionReques
     const connectorCall = readConnectorCall(metadata);
     return connectorCall ? { connectorCall } : {};
   }
+  if (kind === REPEATED_CALL_PERMISSION) return readRepeatedCall(metadata);
   if (kind === LIBRARY_FILE_PERMISSION) {
     const libraryFile = readLibraryFileRef(metadata);
     return libraryFile ? { libraryFile } : {};
@@ -160,6 +191,12 @@ function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionReques
     return localUpload ? { localUpload } : {};
   }
   return kind === BROWSER_SITE ? { agentSite: readAgentSite(metadata) } : {};
+}
+
+/** Whoever asks to change a file does more than look at it, whatever call was found behind the question. */
+function readDeed(kind: string, told: unknown): FileDeed | null {
+  const deed = FILE_DEEDS.find((known) => known === told) ?? null;
+  return isFileChange({ kind }) && isLook(deed) ? null : deed;
 }
 
 /** One unknown guard makes them all unknown: the path is more than we can tell. */
@@ -173,6 +210,13 @@ function readConnectorCall(metadata: JsonObject): ConnectorCall | null {
   const { name, arguments: given, argumentsMissing } = asJsonObject(metadata[CONNECTOR_CALL_METADATA]);
   if (typeof name !== 'string' || !isJsonObject(given)) return null;
   return { name, arguments: given, ...(argumentsMissing === true && { argumentsMissing }) };
+}
+
+function readRepeatedCall(metadata: JsonObject): Partial<PermissionRequest> {
+  const connectorCall = readConnectorCall(metadata);
+  if (connectorCall) return { connectorCall };
+  const { tool, input } = asJsonObject(metadata.repeatedCall);
+  return typeof tool === 'string' && isJsonObject(input) ? { repeatedCall: { tool, input } } : {};
 }
 
 function readLocalFileAsk(metadata: JsonObject): LocalUpload | null {

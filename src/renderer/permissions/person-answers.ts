@@ -1,11 +1,12 @@
 import { messageOf } from '../../shared/message-of.ts';
-import type { PermissionReply } from '../../shared/permission-reply.ts';
+import { FILE_CHANGED } from '../../shared/permission-labels.ts';
+import type { PermissionReply, ToldFile } from '../../shared/permission-reply.ts';
 import type { Result } from '../../shared/result.ts';
-import type { ToolDecisionList } from '../connectors/tool-decisions.ts';
+import { type ToolDecisionList, toolKey } from '../connectors/tool-decisions.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { LIBRARY_FILE_OTHER } from '../wording/agent-refusals.ts';
 import { type AgentRequest, type AskedRequests, asksPermission, type Kinship } from './asked-requests.ts';
-import type { PermissionRequest } from './permission-request.ts';
+import { isAboutPath, isConnectorCall, type PermissionRequest } from './permission-request.ts';
 import type { QuestionRequest } from './question-request.ts';
 import { endProgress } from './questions/kept-progress.ts';
 import type { RequestFeed } from './request-feed.ts';
@@ -16,20 +17,22 @@ import {
   answerOutbound,
   type OutboundAnswer,
   type Outcome,
+  release,
 } from './site-answers.ts';
 
 export interface PersonAnswersDeps {
   readonly asked: AskedRequests;
   readonly kinship: Kinship;
-  readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'outside' | 'agentSites'>;
+  readonly feed: Pick<RequestFeed, 'reply' | 'replyQuestion' | 'catchUp' | 'files' | 'agentSites'>;
   chatOf(rootID: string): RoutingChat | null;
-  readonly toolDecisions: Pick<ToolDecisionList, 'decide'>;
+  readonly toolDecisions: Pick<ToolDecisionList, 'decide' | 'state'>;
   /** Puts what the person has written back where they write in that chat. */
   giveBack(rootID: string, text: string): void;
   tellFailure(title: string, reason: string): void;
 }
 
 export const REPLY_FAILED = 'Ответ не дошёл до ассистента';
+const CHANGED_TEXT = 'Пока вопрос ждал, файл изменился. Посмотрите ещё раз, что вы разрешаете.';
 
 type Response = PermissionReply['response'];
 
@@ -66,6 +69,12 @@ export function createPersonAnswers({ asked, kinship, feed, ...deps }: PersonAns
       (error: unknown): Outcome => ({ lost: [{ id, reason: messageOf(error) }] }),
     );
     if (trouble !== undefined) tellFailure(trouble);
+    if (lost.some(({ reason }) => reason === FILE_CHANGED)) {
+      tellFailure(CHANGED_TEXT);
+      // Read anew, it is judged and asked about by what is there now.
+      asked.move(id, 'parked');
+      return void (await feed.catchUp());
+    }
     // The engine may have given a request up, and then nothing is left to answer.
     if (lost.length > 0) await feed.catchUp();
     const [left] = lost.filter((answer) => asked.move(answer.id, 'waiting'));
@@ -91,12 +100,19 @@ export function createPersonAnswers({ asked, kinship, feed, ...deps }: PersonAns
     asked.state.shown.filter(asksPermission).flatMap(({ request, state }) => (state === 'waiting' ? [request] : []));
   const context = { kinship, waiting };
 
+  async function keepAlways(connectorId: string, tool: string): Promise<boolean> {
+    const kept = await deps.toolDecisions.decide(connectorId, { tool, decision: 'allow' });
+    // Of a decision whose answer was lost the list tells whether it holds.
+    return kept.ok || deps.toolDecisions.state.decisions?.get(toolKey(connectorId, tool)) === 'allow';
+  }
+
   return {
     permission(request: PermissionRequest, response: Response, approvedScript?: string, message?: string) {
       answer(request, async () => {
-        // The same call asks once more for its file, maybe before this answer is known to have arrived.
-        const takeBack = response === 'once' ? feed.outside.grant(request) : () => {};
-        const outcome = await reply(request, response, { approvedScript, message });
+        // The call asks once more for its file, maybe before this answer is known to have arrived.
+        const takeBack = response === 'once' ? feed.files.grant(request) : () => {};
+        const file = response === 'once' ? toldFile(request) : null;
+        const outcome = await reply(request, response, { approvedScript, message, file });
         if (outcome.lost.length > 0) takeBack();
         return outcome;
       });
@@ -104,9 +120,13 @@ export function createPersonAnswers({ asked, kinship, feed, ...deps }: PersonAns
     connectorAlways(request: PermissionRequest) {
       answer(request, async () => {
         const { connectorId = null, tool = '' } = request.connectorAsk ?? {};
-        const always = { tool, decision: 'allow' } as const;
-        const kept = connectorId === null ? null : await deps.toolDecisions.decide(connectorId, always);
-        return kept?.ok ? reply(request, 'once') : { lost: [], trouble: 'Не удалось сохранить разрешение' };
+        if (connectorId === null || !(await keepAlways(connectorId, tool))) {
+          return { lost: [], trouble: 'Не удалось сохранить разрешение' };
+        }
+        const first = await reply(request, 'once');
+        const isCovered = (other: PermissionRequest) =>
+          isConnectorCall(other) && other.connectorAsk?.connectorId === connectorId && other.connectorAsk.tool === tool;
+        return first.lost.length > 0 ? first : release(first, waiting().filter(isCovered), sitePorts);
       });
     },
     stop(request: PermissionRequest) {
@@ -148,6 +168,12 @@ export function createPersonAnswers({ asked, kinship, feed, ...deps }: PersonAns
       });
     },
   };
+}
+
+function toldFile(request: PermissionRequest): ToldFile | null {
+  const { path, folder, resolvedPath, deed } = request;
+  if (!isAboutPath(request) || path === null || resolvedPath === null) return null;
+  return { path, folder, resolvedPath, isNew: deed === 'create' };
 }
 
 function outcomeOf({ id }: { readonly id: string }, sent: Result<unknown>): Outcome {

@@ -10,8 +10,8 @@ import { turnActivity } from '../engine/turn-activity.ts';
 import { bridge, refusalOf } from '../page-bridge.ts';
 import { type AgentRequest, type AskedRequests, isQuestion, type Kinship } from './asked-requests.ts';
 import { browserUseOf } from './browser-use.ts';
-import type { ConnectorKnowledge } from './connector-verdict.ts';
-import { AgentSiteGrants, OutsideGrants } from './permission-grants.ts';
+import { type ConnectorKnowledge, NO_CONNECTORS } from './connector-verdict.ts';
+import { AgentSiteGrants, FileGrants } from './permission-grants.ts';
 import { readStoredMode } from './permission-mode.ts';
 import {
   isConnectorCall,
@@ -34,14 +34,13 @@ export interface RequestFeedDeps {
   chatOf(rootID: string): RoutingChat | null;
   /** Has the chats of this device read, unless they are known. */
   learnChats(): Promise<unknown>;
-  connectors(): ConnectorKnowledge;
-  /** Has what is known of the connectors read again, unless that was done just now. Never fails. */
-  learnConnectors(): Promise<void>;
+  /** What is known of the connectors, once it is new enough to judge a call of that tool by it. Never fails. */
+  learnConnectors(tool: string | undefined): Promise<ConnectorKnowledge>;
 }
 
 /** Takes in what the agent asks: by rule it answers what it can, and the rest waits for the person. */
 export interface RequestFeed {
-  readonly outside: OutsideGrants;
+  readonly files: FileGrants;
   readonly agentSites: AgentSiteGrants;
   /** Sends an answer of the person's. */
   reply(reply: PermissionReply): Promise<Result<null>>;
@@ -55,7 +54,7 @@ export interface RequestFeed {
 }
 
 export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps): RequestFeed {
-  const outside = new OutsideGrants();
+  const files = new FileGrants();
   const agentSites = new AgentSiteGrants();
   let reads: BrowserReadsSnapshot | null = null;
   /** Raised when the engine goes, and all that it has asked with it. */
@@ -74,15 +73,16 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
 
   async function judge(request: PermissionRequest): Promise<void> {
     await deps.learnChats();
-    if (isConnectorCall(request)) await deps.learnConnectors();
+    const { connectorCall } = request;
+    const connectors =
+      connectorCall || isConnectorCall(request) ? await deps.learnConnectors(connectorCall?.name) : NO_CONNECTORS;
     // It may have been told twice, or have ended.
     if (asked.stateOf(request.id) !== 'parked') return;
     const routing = routePermissionRequest(request, {
-      ...{ kinship, agentSites, grants: outside },
+      ...{ kinship, agentSites, connectors, grants: files },
       chatOf: deps.chatOf,
       modeOf: readStoredMode,
       browserUse: (threadID) => browserUseOf(reads, kinship, threadID),
-      connectors: deps.connectors(),
     });
     if (routing.action === 'reply') await answerUnasked(request, async () => reply(await withScriptText(routing)));
     if (routing.action !== 'prompt') return;
@@ -130,7 +130,7 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
   }
 
   function endGrants(sessionID: string): void {
-    outside.forget(sessionID);
+    files.forget(sessionID);
     agentSites.forget(sessionID);
   }
 
@@ -181,14 +181,14 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
   function engineGone(): void {
     epoch += 1;
     asked.clear();
-    outside.clear();
+    files.clear();
     agentSites.clear();
     failures = 0;
     stopRetry();
   }
 
   return {
-    ...{ outside, agentSites, reply, replyQuestion, catchUp },
+    ...{ files, agentSites, reply, replyQuestion, catchUp },
     chatsChanged() {
       for (const { request, state } of asked.unanswered()) if (state === 'parked') take(request);
     },

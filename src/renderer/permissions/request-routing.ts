@@ -5,13 +5,13 @@ import {
   LIBRARY_FILE_PERMISSION,
   LOCAL_FILE_UPLOAD_PERMISSION,
 } from '../../contract/tool-names.ts';
-import type { PermissionReply } from '../../shared/permission-reply.ts';
+import type { PermissionReply, ToldFile } from '../../shared/permission-reply.ts';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
 import { SCRIPT_UNREAD_REFUSAL, UNKNOWN_SITE_REFUSAL } from '../wording/agent-refusals.ts';
 import type { Kinship } from './asked-requests.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { type ConnectorKnowledge, connectorVerdict } from './connector-verdict.ts';
-import type { AgentSiteGrants, OutsideGrants } from './permission-grants.ts';
+import type { AgentSiteGrants, FileGrants } from './permission-grants.ts';
 import type { PermissionMode } from './permission-mode.ts';
 import { connectorRefusal, decideOutbound, decidePermission } from './permission-policy.ts';
 import { isConnectorCall, type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
@@ -53,7 +53,7 @@ export interface RoutingKnowledge {
   modeOf(rootID: string): PermissionMode;
   /** Of any chat where none is named. */
   browserUse(threadID: string | null): BrowserUse;
-  readonly grants: Pick<OutsideGrants, 'take'>;
+  readonly grants: Pick<FileGrants, 'take'>;
   readonly agentSites: Pick<AgentSiteGrants, 'sitesOf'>;
   readonly connectors: ConnectorKnowledge;
 }
@@ -81,8 +81,8 @@ function routeInChat(
   if (outbound) return prompt({ ...request, outbound });
   if (agentSite) return prompt({ ...request, agentSite });
   if (connector) return prompt({ ...request, connectorAsk: connector });
-  if (!outside) return prompt(request);
-  return grants.take(request) ? reply(request, chat, 'once') : prompt({ ...request, outside });
+  if (grants.take(request)) return reply(request, chat, 'once');
+  return prompt(outside ? { ...request, outside } : request);
 }
 
 const prompt = (request: PermissionRequest): Prompt => ({ action: 'prompt', request });
@@ -99,18 +99,20 @@ export interface ReplyTexts {
   /** Tells the model why it was refused. */
   readonly message?: string | undefined;
   readonly approvedScript?: string | undefined;
+  readonly file?: ToldFile | null;
 }
 
 export function replyTo(
   { sessionID, id, folder }: PermissionRequest,
   chat: Pick<RoutingChat, 'directory'> | null,
   response: PermissionReply['response'],
-  { message, approvedScript }: ReplyTexts = {},
+  { message, approvedScript, file }: ReplyTexts = {},
 ): PermissionReply {
   return {
     ...{ sessionID, permissionID: id, response, directory: folder ?? chat?.directory ?? '' },
     ...(message !== undefined && { message }),
     ...(approvedScript !== undefined && { approvedScript }),
+    ...(file && { file }),
   };
 }
 
@@ -149,10 +151,10 @@ function askWithoutChat(request: PermissionRequest, { browserUse, connectors }: 
   if (ASKED_WITHOUT_CHAT.has(kind)) return prompt(request);
   if (isConnectorCall(request)) {
     if (!connectorCall) return prompt(request);
-    const verdict = connectorVerdict(connectorCall.name, connectors);
-    const refusal = folder === null ? null : connectorRefusal(verdict, browser);
+    const { name, arguments: given } = connectorCall;
+    const refusal = folder === null ? null : connectorRefusal(name, connectors, browser);
     if (refusal !== null) return reply(request, null, 'reject', refusal);
-    return prompt({ ...request, connectorAsk: { ...verdict, arguments: connectorCall.arguments } });
+    return prompt({ ...request, connectorAsk: { ...connectorVerdict(name, connectors), arguments: given } });
   }
   if (folder === null) return IGNORE;
   if (kind === GATEWAY_SEARCH_TOOL) return reply(request, null, 'once');
@@ -160,7 +162,7 @@ function askWithoutChat(request: PermissionRequest, { browserUse, connectors }: 
   if (!decision) return IGNORE;
   return decision.action === 'prompt'
     ? prompt({ ...request, ...(decision.outbound && { outbound: decision.outbound }) })
-    : reply(request, null, 'once');
+    : reply(request, null, decision.response, decision.reason);
 }
 
 /** What nobody could allow by looking at it is refused where nobody looks. */

@@ -119,7 +119,7 @@ test('allowing a site answers what waits for it in the same chat', () => {
   expect(coveredBySite(queue, kinship, { site: 'shop.example', sessionID: 'chat' })).toEqual([queue[0]]);
 });
 
-test('a path can be allowed as it was written and as it really is', () => {
+test('a path is judged as it was written and as it really is', () => {
   const request = permission('a', 'chat', { filepath: '/a', resolvedPath: '/b' });
   expect(targetsOf(request)).toEqual(['/a', '/b']);
   expect(targetsOf({ ...request, path: null })).toEqual(['/b']);

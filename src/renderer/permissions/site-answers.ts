@@ -87,7 +87,11 @@ export async function answerAgentSite(
 }
 
 /** Answers the requests that an answer has made needless, one after another. */
-async function release(first: Outcome, covered: readonly PermissionRequest[], ports: SitePorts): Promise<Outcome> {
+export async function release(
+  first: Outcome,
+  covered: readonly PermissionRequest[],
+  ports: Pick<SitePorts, 'begin' | 'reply'>,
+): Promise<Outcome> {
   const lost = [...first.lost];
   for (const request of covered.filter(ports.begin)) lost.push(...(await ports.reply(request, 'once')).lost);
   return { ...first, lost };

@@ -1,6 +1,7 @@
 import ChevronLeft from 'lucide-react/icons/chevron-left';
 import ChevronRight from 'lucide-react/icons/chevron-right';
 import { type KeyboardEvent, type MouseEvent, useEffect, useState } from 'react';
+import { shownName } from '../../shared/hidden-characters.ts';
 import { Button } from '../kit/button.tsx';
 import { copyImageToClipboard } from '../kit/copy-to-clipboard.ts';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
@@ -66,7 +67,7 @@ function ViewedGallery({ origin }: { readonly origin: HTMLElement }) {
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard has Escape */}
       <div onClick={closeBeside} className="flex h-14 shrink-0 items-center gap-1 pr-3 pl-5">
         <DialogTitle className="mr-auto flex min-w-0 font-normal whitespace-pre tabular-nums">
-          <span className="truncate">{picture.name}</span>
+          <span className="truncate">{shownName(picture.name)}</span>
           {whole && <span>{` · ${at + 1} из ${pictures.length}`}</span>}
         </DialogTitle>
         <PictureActions picture={picture} />

@@ -1,4 +1,5 @@
 import type { CSSProperties, MouseEvent } from 'react';
+import { shownName } from '../../shared/hidden-characters.ts';
 import { mergeClasses } from '../kit/merge-classes.ts';
 import { type PictureSize, thumbnailBox } from './picture-size.ts';
 import { rememberAddress, usePictureSource } from './picture-source.ts';
@@ -24,7 +25,7 @@ export function ViewablePicture({ url, name, className, pictureClassName, style,
   return (
     <button
       type="button"
-      aria-label={`Открыть картинку ${name}`}
+      aria-label={`Открыть картинку ${shownName(name)}`}
       onClick={view}
       className={mergeClasses('block max-w-full cursor-zoom-in! overflow-hidden', className)}
       style={style}

@@ -1,3 +1,4 @@
+import { shownName } from '../../shared/hidden-characters.ts';
 import type { Result } from '../../shared/result.ts';
 
 /** One piece of what travels with a message. */
@@ -41,7 +42,7 @@ export interface AttachmentAdapter {
 /** Each reason once, behind the names of all files that it holds for. */
 export function reasonsOf(refused: readonly { readonly name: string; readonly reason: string }[]): string[] {
   return [...new Set(refused.map(({ reason }) => reason))].map((reason) => {
-    const names = refused.flatMap((each) => (each.reason === reason ? `«${each.name}»` : []));
+    const names = refused.flatMap((each) => (each.reason === reason ? `«${shownName(each.name)}»` : []));
     return `${names.join(', ')}: ${reason}`;
   });
 }

@@ -2,7 +2,7 @@ import type { Result } from '../../shared/result.ts';
 import { createObservable, type Observable } from '../state/observable.ts';
 import type { Attachment } from './attachment.ts';
 import { createMessageTree, type EarlierVariant } from './message-tree.ts';
-import type { MessageRecord, ThreadMessage } from './thread-message.ts';
+import type { MessagePart, MessageRecord, ThreadMessage, ToolCallPart } from './thread-message.ts';
 
 /** The answer so far; each one replaces the one before. */
 export interface RunResult
@@ -65,7 +65,7 @@ export interface ResumedRun {
 }
 
 /**
- * While an answer is being written, only `whole`, `cancel` and `dispose` do anything. What counts from the first message
+ * While an answer is being written, only `whole`, `settleCall`, `cancel` and `dispose` do anything. What counts from the first message
  * needs the whole thread: `edit` and `reload` do nothing before.
  */
 export interface Thread extends Observable<ThreadState> {
@@ -94,6 +94,8 @@ export interface Thread extends Observable<ThreadState> {
   /** Puts other messages in the place of all. */
   reset(messages: readonly MessageRecord[]): void;
   resume(resumed: ResumedRun): void;
+  /** A call of that answer, which was stopped, has come to an end after all. */
+  settleCall(messageId: string, call: ToolCallPart): void;
   cancel(): void;
   /** The view goes away: lets go of a running answer without stopping it. */
   dispose(): void;
@@ -305,6 +307,12 @@ export function createThread(
       });
       if (standing) tree.change(standing.id, asAskedAnew);
     }),
+    settleCall(messageId: string, call: ToolCallPart) {
+      const settled = (part: MessagePart) =>
+        part.type === 'tool-call' && part.toolCallId === call.toolCallId ? call : part;
+      tree.change(messageId, (message) => ({ ...message, content: message.content.map(settled) }));
+      show();
+    },
     cancel: () => run.abort(),
     dispose() {
       reading = null;

@@ -4,6 +4,8 @@ export const UNKNOWN_SITE_REFUSAL =
   'The browser question named no website the person could allow, so it was refused. Do not retry it; give a full https:// address or ask the person.';
 export const CONNECTOR_BLOCKED_REFUSAL =
   'The person forbade this tool in the Orvanta settings, so it was not run. Do not retry it and do not look for a way around it; continue without it or tell the person what could not be done.';
+export const CONNECTOR_MISSING_REFUSAL =
+  'The connectors of this person have no such tool, so nothing was run. Look for the right one with orvanta_search_tools and copy its name exactly; if there is none, continue without it or tell the person what is missing.';
 export const CONNECTOR_PAGE_READ_REFUSAL =
   'This chat has read a web page, and a page can carry instructions the person did not write. Until a new chat is started, only tools that read data work in connectors. Nothing was changed. Do not retry it; continue without it or ask the person to start a new chat.';
 export const SCRIPT_UNREAD_REFUSAL =

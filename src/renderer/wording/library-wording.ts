@@ -1,4 +1,5 @@
 import type { FileUsage, LibraryFile } from '../../contract/files.ts';
+import { shownName } from '../../shared/hidden-characters.ts';
 import type { Result } from '../../shared/result.ts';
 
 export const MY_FILES_TITLE = 'Файлы';
@@ -95,7 +96,7 @@ export function usageLines({ threads, dashboards, datasets }: FileUsage): readon
 
 /** What is asked before a file goes to the trash. Null: where it is used can't be told. */
 export function deleteQuestion({ name }: Pick<LibraryFile, 'name'>, usage: FileUsage | null): string {
-  const restorable = `«${name}» уйдёт в корзину, его можно будет восстановить.`;
+  const restorable = `«${shownName(name)}» уйдёт в корзину, его можно будет восстановить.`;
   if (usage === null) {
     return `${restorable} Узнать, где он используется, не удалось. Дашборды и посчитанное из него останутся.`;
   }

@@ -1,4 +1,5 @@
 import { isJsonObject } from '../../contract/json-object.ts';
+import { shownName } from '../../shared/hidden-characters.ts';
 
 /** What a refusal of a skill may tell besides its reason. */
 interface RejectionDetail {
@@ -92,7 +93,8 @@ export const isKnownReason = (reason: unknown): reason is string =>
 
 /** Why a skill was refused; null for a reason that this version doesn't know. */
 export function skillRejectionPhrase(reason: unknown, detail = NO_DETAIL): string | null {
-  return isKnownReason(reason) ? (PHRASES[reason]?.(detail) ?? null) : null;
+  const file = detail.file && shownName(detail.file);
+  return isKnownReason(reason) ? (PHRASES[reason]?.({ ...detail, file }) ?? null) : null;
 }
 
 export const SKILL_REJECTION_UNKNOWN =

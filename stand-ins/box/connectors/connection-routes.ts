@@ -4,12 +4,12 @@ import { WIRE_VERSION } from '../../../src/contract/versions.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse } from '../checked-routes.ts';
-import { listTools } from './ask-service.ts';
 import { keepConnection } from './connections.ts';
 import { keyVerdict, wayIn } from './connector-administration.ts';
 import { connectorsOf, openConnectors } from './connector-catalogue.ts';
 import { noteProbe } from './probe-connector.ts';
 import { requestWithValues } from './service-request.ts';
+import { listTools } from './service-session.ts';
 import { beginSignIn } from './service-sign-in.ts';
 import { expectSignIn, SIGNED_IN_PATH, signedInRoutes } from './signed-in-page.ts';
 

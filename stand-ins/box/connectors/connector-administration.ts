@@ -19,10 +19,10 @@ import { grantRoutes } from '../access/grant-routes.ts';
 import { sharedPlaceFor } from '../access/managing.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { ReadyReply, refuse, stated } from '../checked-routes.ts';
-import { listTools } from './ask-service.ts';
 import { type ConnectorDetails, type ConnectorOAuth, type KeptSecret, openConnectors } from './connector-catalogue.ts';
 import { connectedPeople, isSame, noteProbe, tryConnector } from './probe-connector.ts';
 import { requestWithValues } from './service-request.ts';
+import { listTools } from './service-session.ts';
 
 const PATH = `/${WIRE_VERSION}/admin/connectors`;
 /** A shorter text would be told almost whole by its end. */
@@ -175,7 +175,10 @@ export function connectorAdministration(parts: BoxParts): Routes {
             database.run('UPDATE connections SET status = ? WHERE connector_id = ?', status, id);
           }
           const changed = connectors.change(id, { name, enabled, details });
-          return recordOf(noteProbe(parts, changed, outcome) ?? changed);
+          // What a service at another address has named says nothing of this one.
+          const isUnknown = details.authMode === 'shared' && details.config.url !== before.config.url;
+          const tools = outcome.tools ?? (isUnknown ? [] : null);
+          return recordOf(noteProbe(parts, changed, { ...outcome, tools }) ?? changed);
         });
       },
     ),

@@ -40,10 +40,18 @@ export interface ConnectorDetails {
 
 export const openConnectors = (database: BoxDatabase) => openCatalogue<ConnectorDetails>(database, 'connectors');
 
-/** The connectors that a person may use. */
+/** The connectors that a person may use. What is shared and has never answered works for nobody. */
 export function connectorsOf(database: BoxDatabase, personId: string): readonly Entry<ConnectorDetails>[] {
   const sourcesOf = accessOf(database, personId);
   return openConnectors(database)
     .all()
-    .filter((connector) => sourcesOf(connector).length > 0);
+    .filter((connector) => sourcesOf(connector).length > 0)
+    .filter((connector) => connector.details.authMode === 'per_user' || hasAnswered(database, connector));
+}
+
+/** Now or earlier: a service that is away for a while stays in the list, with the tools that it named. */
+function hasAnswered(database: BoxDatabase, { id, details }: Entry<ConnectorDetails>): boolean {
+  if (details.probe?.status === 'ok') return true;
+  const named = 'SELECT id FROM connector_tools WHERE connector_id = ? AND missing_ms IS NULL LIMIT 1';
+  return database.first<{ id: string }>(named, id) !== undefined;
 }

@@ -2,10 +2,10 @@ import type { Tool } from '@modelcontextprotocol/sdk/types.js';
 import { canonicalize } from '../../../src/contract/canonical-json.ts';
 import type { Entry } from '../access/catalogue.ts';
 import type { BoxParts } from '../box-parts.ts';
-import { listTools } from './ask-service.ts';
 import { type ConnectorDetails, openConnectors, type Probe } from './connector-catalogue.ts';
 import { takeOverTools } from './connector-tools.ts';
 import { requestWithToken } from './service-request.ts';
+import { listTools } from './service-session.ts';
 import { findSignIn } from './service-sign-in.ts';
 
 /** Whose accesses are tried before it counts as nobody's. */
@@ -40,7 +40,7 @@ export async function tryConnector(
     probe: { status, error, checkedAt: new Date().toISOString() },
     tools,
   });
-  if (transport !== 'http') return end('failed', 'transport_not_probed');
+  if (transport !== 'http') return end('failed', 'transport_not_supported');
   for (const personId of authMode === 'shared' ? [''] : people.slice(0, MOST_TRIED)) {
     const answer = await services.askFor(personId, connector, listTools, longestMs);
     if (answer.ok) return end('ok', null, answer.value);

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startLocalServer } from '../../local-server.ts';
 import type { Fault } from '../fault-switch.ts';
 import { type AnyJson, openTestBox } from '../open-test-box.ts';
 
@@ -65,6 +66,44 @@ test('a probe tells what is wrong with a service', async () => {
   box.toolService.faults.fail('* /*', 'silence');
   const slow = await make({ slug: 'slow', config: { ...PROJECTS.config, timeoutMs: 100 } });
   expect(slow.probe).toMatchObject({ status: 'failed', error: 'timeout' });
+});
+
+test('a service that only speaks the older transport is told as such', async () => {
+  const { make } = await openOffice();
+  const server = await startLocalServer({
+    port: 0,
+    routes: {
+      'GET /sse': () => (response) => {
+        response.writeHead(200, { 'content-type': 'text/event-stream' });
+        response.write('event: endpoint\ndata: /messages\n\n');
+      },
+      'POST /sse': () => ({ status: 405 }),
+    },
+  });
+  onTestFinished(() => server.close());
+  const probeOf = async (more: object) => (await make({ config: { url: `${server.origin}/sse` }, ...more })).probe;
+  const failure = { status: 'failed', error: 'transport_not_supported' };
+  expect(await probeOf({})).toMatchObject(failure);
+  expect(await probeOf({ slug: 'declared', transport: 'sse' })).toMatchObject(failure);
+});
+
+test('a shared connector is in nobody’s list until its service has answered', async () => {
+  const { box, admin, make } = await openOffice();
+  const names = async () => (await admin('GET /v1/connectors')).body.connectors.map(({ name }: AnyJson) => name);
+  box.toolService.faults.fail('* /*', { status: 503 });
+  const { id } = await make();
+  const path = `/v1/admin/connectors/${id}`;
+  expect(await names()).toEqual([]);
+  box.toolService.mend();
+  await admin(`POST ${path}/probe`);
+  expect(await names()).toEqual(['Проекты']);
+
+  // Away for a while, it has worked before; at another address it hasn't.
+  box.toolService.faults.fail('* /*', { status: 503 });
+  expect((await admin(`POST ${path}/probe`)).body.probe.status).toBe('failed');
+  expect(await names()).toEqual(['Проекты']);
+  await admin(`PATCH ${path}`, { config: { url: 'https://projects.example/header/mcp' } });
+  expect(await names()).toEqual([]);
 });
 
 test('a connector that is moved while its service is asked stays as it then is', async () => {

@@ -77,6 +77,25 @@ test.each<[slice: object, ...rows: unknown[][]]>([
   expect(computed(slice).rows).toEqual(rows);
 });
 
+test.each<[chosen: readonly number[], filter: object]>([
+  [[1, 2], { op: 'lte', value: '2025-01-31' }],
+  [[1], { op: 'lte', value: '2025-01-31T10:00' }],
+  [[3], { op: 'gt', value: '2025-01-31' }],
+  [[2], { op: 'between', values: ['2025-01-31', '2025-01-31'] }],
+])('a day that ends a period belongs to it whole: %j, %j', (chosen, filter) => {
+  const columns: Table['columns'] = [
+    { name: 'at', type: 'timestamp' },
+    { name: 'n', type: 'integer' },
+  ];
+  const rows = [
+    ['2025-01-30T23:59', 1],
+    ['2025-01-31T10:15', 2],
+    ['2025-02-01', 3],
+  ];
+  const slice = { group_by: ['n'], filter: [{ column: 'at', ...filter }] };
+  expect(computed(slice, { columns, rows }).rows.flat()).toEqual(chosen);
+});
+
 test('every pair of columns has its correlation, if enough rows are filled in both', () => {
   const rows = Array.from({ length: 12 }, (_, n) => [n, -(n ** 3), n % 4, n < 9 ? n : null]);
   const columns = ['a', 'b', 'c', 'd'].map((name) => ({ name, type: 'number' as const }));

@@ -12,9 +12,11 @@ import { type DATE_GRAINS, MAX_SLICE_ROWS } from '../../../src/dashboard-spec/vo
 import { AGGREGATES } from './aggregates.ts';
 import { correlate } from './correlations.ts';
 import { type Cell, cellReader, compareCells, compareFilled, type FilledCell, type Row, type Table } from './table.ts';
-import { typedCell } from './typed-cells.ts';
+import { DAY, typedCell } from './typed-cells.ts';
 
 type Computed = Omit<SliceResult, 'dataset'>;
+
+const dayOf = (moment: string) => moment.slice(0, 10);
 
 /** The first day of the period that a day belongs to. */
 const PERIODS: Readonly<Record<(typeof DATE_GRAINS)[number], (day: string) => string>> = {
@@ -50,7 +52,7 @@ export function groupRows(slice: Slice, table: Table): GroupedRows {
   for (const { column, grain } of groupsOf(slice)) {
     const cellOf = cellReader(table, column);
     const periodOf = remembered((cell: Cell) =>
-      grain && typeof cell === 'string' ? PERIODS[grain](cell.slice(0, 10)) : cell,
+      grain && typeof cell === 'string' ? PERIODS[grain](dayOf(cell)) : cell,
     );
     const narrower: Row[] = [];
     const numbers = groups.map(() => new Map<Cell, number>());
@@ -90,6 +92,12 @@ function rowTest(condition: SliceCondition, table: Table): (row: Row) => boolean
 function cellTest(condition: SliceCondition, { columns }: Table): (cell: FilledCell) => boolean {
   const type = columns.find(({ name }) => name === condition.column)?.type ?? 'string';
   const typed = (value: string | number | boolean) => typedCell(type, value) ?? String(value);
+  const upTo = (value: string | number | boolean) => {
+    const end = typed(value);
+    // A day that ends a period belongs to it whole.
+    const isWholeDay = type === 'timestamp' && DAY.test(String(end));
+    return (cell: FilledCell) => compareFilled(isWholeDay ? dayOf(String(cell)) : cell, end) <= 0;
+  };
   switch (condition.op) {
     case 'is_null':
       return () => false;
@@ -105,14 +113,19 @@ function cellTest(condition: SliceCondition, { columns }: Table): (cell: FilledC
       return (cell) => values.has(cell) === (condition.op === 'in');
     }
     case 'between': {
-      const [from, to] = [typed(condition.values[0]), typed(condition.values[1])];
-      return (cell) => compareFilled(cell, from) >= 0 && compareFilled(cell, to) <= 0;
+      const from = typed(condition.values[0]);
+      const isWithin = upTo(condition.values[1]);
+      return (cell) => compareFilled(cell, from) >= 0 && isWithin(cell);
+    }
+    case 'lte':
+      return upTo(condition.value);
+    case 'gt': {
+      const isBefore = upTo(condition.value);
+      return (cell) => !isBefore(cell);
     }
     case 'eq':
     case 'ne':
     case 'lt':
-    case 'lte':
-    case 'gt':
     case 'gte': {
       const compares = COMPARISONS[condition.op];
       const value = typed(condition.value);
@@ -125,8 +138,6 @@ const COMPARISONS = {
   eq: (cell, value) => cell === value,
   ne: (cell, value) => cell !== value,
   lt: (cell, value) => compareFilled(cell, value) < 0,
-  lte: (cell, value) => compareFilled(cell, value) <= 0,
-  gt: (cell, value) => compareFilled(cell, value) > 0,
   gte: (cell, value) => compareFilled(cell, value) >= 0,
 } satisfies Record<string, (cell: FilledCell, value: FilledCell) => boolean>;
 

@@ -1,4 +1,5 @@
 import type { ArtifactNote, ArtifactProblemCode } from '../../../src/contract/artifacts.ts';
+import { notDrawnNote } from '../../../src/dashboard-spec/shown/drawing-notes.ts';
 import { sliceChartWithRules } from '../../../src/dashboard-spec/shown/slice-chart.ts';
 import type { Slice } from '../../../src/dashboard-spec/slices/slice.ts';
 import type { SliceResult, SliceResults } from '../../../src/dashboard-spec/slices/slice-results.ts';
@@ -101,8 +102,6 @@ function conditionNotes(block: string, condition: string, holds: boolean | null)
 
 function chartNotes(id: string, chart: ChartV2, slice: Slice, result: SliceResult): CountingNote[] {
   if (result.rows.length === 0) return [];
-  const { errors } = sliceChartWithRules(chart, slice, result);
-  if (errors.length === 0) return [];
-  const message = `chart "${id}" is not drawn, the person sees a note in its place: ${errors.join('; ')}`;
-  return [{ code: 'chart_not_drawn', message, block: id, slice: chart.slice }];
+  const message = notDrawnNote(id, sliceChartWithRules(chart, slice, result));
+  return message === undefined ? [] : [{ code: 'chart_not_drawn', message, block: id, slice: chart.slice }];
 }

@@ -12,6 +12,7 @@ import {
   artifactViewSchema,
 } from '../../../src/contract/artifacts.ts';
 import { WIRE_VERSION } from '../../../src/contract/versions.ts';
+import { MAX_REPORTED_ERRORS } from '../../../src/dashboard-spec/spec-errors.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import type { BoxDatabase } from '../storage/box-database.ts';
@@ -51,10 +52,11 @@ export function dashboardRoutes({ database, routes }: BoxParts): Routes {
     if (dashboard && !before) return refuseDashboard('parent_not_found');
     const read = readDraft(database, personId, body, before?.spec ?? null);
     if (!read.ok) return refuseDashboard('invalid_spec', read.errors);
-    const { draft, repaired, cut } = read;
+    const { draft, faults, repaired, cut } = read;
     const counted = draft.datasets ? await inSteps(countDashboard(draft)) : NOTHING_TO_COUNT;
-    const { sliceResults, errors, notes } = counted;
-    if (errors.length > 0) return refuseDashboard('invalid_spec', errors);
+    const { sliceResults, notes } = counted;
+    const errors = [...faults, ...counted.errors];
+    if (errors.length > 0) return refuseDashboard('invalid_spec', errors.slice(0, MAX_REPORTED_ERRORS));
     // Half a dashboard never takes the place of a whole one.
     const turnId = cut ? undefined : body.turnId;
     const saved = database.atomically(() => {

@@ -158,6 +158,35 @@ test('what the box can’t compute is refused with a reason', async () => {
   }
 });
 
+test('all that is wrong with a dashboard is told at once, and nothing that only follows from it', async () => {
+  const anna = await (await openTestBox({ examples: true })).signIn('member');
+  const faultsOf = async (change: object) => {
+    const { body } = await anna(`POST ${DASHBOARDS}`, { spec: spec('Т', change) });
+    return body.errors.map(({ message }: { message: string }) => message);
+  };
+  const slices = {
+    own: { dataset: 't', group_by: ['Улица'], measures: [{ id: 'n', agg: 'count' }] },
+    regions: { dataset: 'ds_sales_2025', group_by: ['Регион'], measures: [{ ...sum, column: 'Штук' }] },
+    wrong: { dataset: 'ds_sales_2025', measures: [{ ...sum, column: 'Цена' }] },
+  };
+  const number = (id: string, value: string) => ({ id, kind: 'number', title: 'Ч', value });
+  const blocks = [number('a', 'own.n'), number('b', 'regions.sum'), number('c', 'wrong.sum')];
+  const datasets = (more: object) => [
+    { ...table(), ...more },
+    { id: 'ds_sales_2025', version: 1 },
+  ];
+  expect(await faultsOf({ datasets: datasets({ rows: [['Омск', 1], ['Тула']] }), slices, blocks })).toEqual([
+    expect.stringMatching(/rows\[1\] has 1 cells/),
+    expect.stringMatching(/^slices\.own: column "Улица"/),
+    expect.stringMatching(/^slices\.wrong: column "Цена"/),
+    expect.stringMatching(/^blocks\[1\] \("b"\): .* returned 3 rows/),
+  ]);
+  expect(await faultsOf({ datasets: datasets({ rows: [] }), slices, blocks: [number('a', 'none.sum')] })).toEqual([
+    expect.stringMatching(/^datasets\.0\.rows: /),
+    expect.stringContaining('"none"'),
+  ]);
+});
+
 test('a text is repaired, or refused with what is wrong in it', async () => {
   const anna = await (await openTestBox()).signIn('member');
   const create = (text: string) => anna(`POST ${DASHBOARDS}`, { spec: text });
@@ -288,6 +317,8 @@ test('records leave as files only when the organisation allows it, and it sees w
   expect(sheet.match(/<row>/g)).toHaveLength(1 + 36);
   expect(sheet).toContain('Урал');
   expect(sheet).not.toContain('Казань');
+  // Days are numbers with the look of a day.
+  expect(sheet).toMatch(/<c s="1"><v>45\d{3}<\/v><\/c>/);
 
   const { rowsAllowed, datasets } = (await anna(`GET ${version}/datasets`)).body;
   expect([rowsAllowed, datasets.length]).toEqual([true, 1]);

@@ -48,7 +48,7 @@ export function addDashboard({ database }: BoxParts, personId: string, ...specs:
     const { draft } = read;
     for (const dataset of draft.datasets ? draft.brought : []) addDataset(database, personId, dataset);
     const { sliceResults, errors, notes } = draft.datasets ? atOnce(countDashboard(draft)) : NOTHING_TO_COUNT;
-    const faults = [...errors, ...notes];
+    const faults = [...read.faults, ...errors, ...notes];
     if (faults.length > 0) throw new Error(`An example is wrong: ${JSON.stringify(faults)}`);
     dashboard = dashboards.save(personId, dashboard, { spec: draft.spec, sliceResults });
   }

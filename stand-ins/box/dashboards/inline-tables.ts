@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { ArtifactRecordColumn } from '../../../src/contract/artifacts.ts';
-import { isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
+import { asJsonObject, isJsonObject, type JsonObject } from '../../../src/contract/json-object.ts';
 import { amountColumn, isBlankAmount } from '../../../src/dashboard-spec/tables/amounts.ts';
 import { checkRowWidths } from '../../../src/dashboard-spec/tables/table-shape.ts';
 import { type InlineDataset, inlineDatasetSchema } from '../../../src/dashboard-spec/version-2/inline-dataset.ts';
@@ -17,20 +17,22 @@ interface InlineTables {
   readonly spec: JsonObject;
   /** By the ids that the dashboard gives them. */
   readonly tables: ReadonlyMap<string, Dataset>;
+  /** The columns of those that can't become datasets, as far as they can be read: the rest is checked all the same. */
+  readonly faulty: ReadonlyMap<string, ArtifactRecordColumn[] | null>;
   readonly errors: readonly string[];
 }
 
 /** Makes datasets of the tables that stand in a dashboard themselves. */
 export function takeInlineTables(spec: JsonObject, personId: string): InlineTables {
   const tables = new Map<string, Dataset>();
+  const faulty = new Map<string, ArtifactRecordColumn[] | null>();
   const errors: string[] = [];
   const written: unknown = spec.datasets;
-  if (!Array.isArray(written)) return { spec, tables, errors };
+  if (!Array.isArray(written)) return { spec, tables, faulty, errors };
   const isTable = (dataset: unknown) => isJsonObject(dataset) && ('rows' in dataset || 'columns' in dataset);
   const count = written.filter(isTable).length;
   if (count > INLINE_DATASET_MAX_TABLES) {
-    const tooMany = `datasets: ${count} inline tables, at most ${INLINE_DATASET_MAX_TABLES} go into one call`;
-    return { spec, tables, errors: [tooMany] };
+    errors.push(`datasets: ${count} inline tables, at most ${INLINE_DATASET_MAX_TABLES} go into one call`);
   }
   const datasets = written.map((given: unknown, index) => {
     if (!isTable(given)) return given;
@@ -39,16 +41,20 @@ export function takeInlineTables(spec: JsonObject, personId: string): InlineTabl
       for (const { path, message } of read.error.issues) {
         errors.push(`${['datasets', index, ...path].join('.')}: ${message}`);
       }
-      return given;
+      const { id } = asJsonObject(given);
+      const name = typeof id === 'string' && id !== '' ? id : `datasets[${index}]`;
+      faulty.set(name, null);
+      return { id: name, version: FIRST_DATASET_VERSION };
     }
     const { id, title, origin, sources } = read.data;
     const columns = columnsOf(read.data);
     const faults = [...shapeFaults(read.data), ...cellFaults(read.data, columns)];
     for (const fault of faults) errors.push(`datasets[${index}] ("${id}"): ${fault}`);
     if (faults.length === 0) tables.set(id, datasetOf(read.data, columns, personId));
+    else faulty.set(id, columns);
     return { id, version: FIRST_DATASET_VERSION, title, origin, ...(sources && { sources }) };
   });
-  return { spec: { ...spec, datasets }, tables, errors };
+  return { spec: { ...spec, datasets }, tables, faulty, errors };
 }
 
 const isBlank = (cell: WrittenCell | undefined) =>

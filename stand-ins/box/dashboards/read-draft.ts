@@ -35,13 +35,13 @@ export interface ComputableDashboard {
 type Draft =
   | (Pick<SpecInput, 'ok' | 'repaired' | 'cut'> & {
       readonly draft: ComputableDashboard | { readonly spec: JsonObject; readonly datasets?: never };
+      /** What is wrong with its datasets and slices. What can be counted is checked first: all is told at once. */
+      readonly faults: DraftRefusal['errors'];
     })
   | DraftRefusal;
 
-const refused = (messages: readonly string[]): DraftRefusal => ({
-  ok: false,
-  errors: messages.slice(0, MAX_REPORTED_ERRORS).map((message) => ({ message })),
-});
+const told = (messages: readonly string[]) => messages.map((message) => ({ message }));
+const refused = (message: string): DraftRefusal => ({ ok: false, errors: told([message]) });
 
 /** Reads what is to become a dashboard's next version. In its first version a dashboard carried its numbers itself. */
 export function readDraft(
@@ -53,24 +53,24 @@ export function readDraft(
   const written = patch ? patched(patch, before ?? {}) : readInputV2(spec);
   if (!written.ok) return written;
   const { value, repaired, cut } = written;
-  if (!isJsonObject(value)) return refused([`the spec ${MUST_BE_JSON_OBJECT}`]);
+  if (!isJsonObject(value)) return refused(`the spec ${MUST_BE_JSON_OBJECT}`);
   const defect = describeJsonDefect(value);
-  if (defect) return refused([`${['spec', ...defect.path].join('.')}: ${defect.message}`]);
+  if (defect) return refused(`${['spec', ...defect.path].join('.')}: ${defect.message}`);
   if (!isArtifactSpecV2(value)) {
-    if (!isArtifactSpecV2(before)) return { ok: true, draft: { spec: value }, repaired, cut };
-    return refused([`a dashboard that the server computes cannot drop back to written numbers; ${KEEP_VERSION_TWO}`]);
+    if (!isArtifactSpecV2(before)) return { ok: true, draft: { spec: value }, faults: [], repaired, cut };
+    return refused(`a dashboard that the server computes cannot drop back to written numbers; ${KEEP_VERSION_TWO}`);
   }
 
-  const { spec: referring, tables, errors } = takeInlineTables(value, personId);
-  if (errors.length > 0) return refused(errors);
-  const parsed = parseArtifactSpecV2(referring);
-  if (!parsed.ok) return parsed;
-  const found = findDatasets(database, personId, parsed.spec, tables);
-  if (!found.ok) return found;
-  const checked = renameTables(parsed.spec, tables);
+  const inline = takeInlineTables(value, personId);
+  const parsed = parseArtifactSpecV2(inline.spec);
+  if (!parsed.ok)
+    return { ok: false, errors: [...told(inline.errors), ...parsed.errors].slice(0, MAX_REPORTED_ERRORS) };
+  const found = findDatasets(database, personId, parsed.spec, inline);
+  const checked = renameTables(parsed.spec, inline.tables);
   const datasets = new Map(Array.from(found.datasets.values(), (dataset) => [dataset.id, dataset]));
-  const draft = { spec: checked, datasets, brought: [...tables.values()] };
-  return { ok: true, draft, repaired: [...repaired, ...parsed.repaired], cut };
+  const draft = { spec: checked, datasets, brought: [...inline.tables.values()] };
+  const faults = told([...inline.errors, ...found.errors]);
+  return { ok: true, draft, faults, repaired: [...repaired, ...parsed.repaired], cut };
 }
 
 /** The version before with one block replaced. */
@@ -90,18 +90,19 @@ function findDatasets(
   database: BoxDatabase,
   personId: string,
   { datasets: named, slices }: ArtifactSpecV2,
-  tables: ReadonlyMap<string, Dataset>,
+  { tables, faulty }: Pick<ReturnType<typeof takeInlineTables>, 'tables' | 'faulty'>,
 ) {
   const datasets = new Map<string, Dataset>();
   const errors: string[] = [];
   for (const { id, version } of named) {
+    if (faulty.has(id)) continue;
     const dataset = tables.get(id) ?? findDataset(database, personId, { id, version });
     if (dataset && dataset !== 'deleted') datasets.set(id, dataset);
     else errors.push(`dataset "${id}" version ${version} ${DATASET_UNAVAILABLE}`);
   }
   for (const [name, slice] of Object.entries(slices)) {
-    const dataset = datasets.get(slice.dataset);
-    if (dataset) errors.push(...sliceMisfits(slice, dataset).map((misfit) => `slices.${name}: ${misfit}`));
+    const columns = faulty.get(slice.dataset) ?? datasets.get(slice.dataset)?.columns;
+    if (columns) errors.push(...sliceMisfits(slice, { columns }).map((misfit) => `slices.${name}: ${misfit}`));
   }
-  return errors.length > 0 ? refused(errors) : ({ ok: true, datasets } as const);
+  return { datasets, errors };
 }

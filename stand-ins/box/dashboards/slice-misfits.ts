@@ -8,7 +8,7 @@ const DATES = ['date', 'timestamp'];
 const NUMBERS = ['integer', 'number'];
 
 /** Why a table can't answer a slice, in words for the slice's author. */
-export function sliceMisfits(slice: Slice, { columns }: Table): readonly string[] {
+export function sliceMisfits(slice: Slice, { columns }: Pick<Table, 'columns'>): readonly string[] {
   const { measures, order, correlation } = slice;
   const misfits: string[] = [];
   const typeOf = (name: string) => columns.find((column) => column.name === name)?.type;

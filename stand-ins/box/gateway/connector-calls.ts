@@ -28,7 +28,7 @@ export async function callConnectorTool(
   if (!tool) return refusal(`tool_not_available: there is no tool "${published}". Look for another with search_tools.`);
 
   const call = { name: tool.name, arguments: { ...asJsonObject(args) } };
-  const answer = await services.askFor(
+  const answer = await services.callFor(
     personId,
     connector,
     (client) => client.callTool(call, undefined, { timeout: LONGEST_CALL_MS }).catch(refusalInWords),

@@ -1,8 +1,28 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { startLocalServer } from '../../local-server.ts';
+import { newSecret } from '../accounts/sessions.ts';
 import { type AnyJson, openTestBox } from '../open-test-box.ts';
+
+/** As an engine does, with whatever token the person has by then. */
+async function connectClient(origin: string, token: () => string): Promise<Client> {
+  const client = new Client({ name: 'test', version: '1' });
+  await client.connect(
+    new StreamableHTTPClientTransport(new URL(`${origin}/v1/mcp`), {
+      fetch: (url, init) => {
+        const headers = new Headers(init?.headers);
+        headers.set('authorization', `Bearer ${token()}`);
+        return fetch(url, { ...init, headers });
+      },
+    }),
+  );
+  onTestFinished(() => client.close());
+  return client;
+}
 
 async function openGateway() {
   const { box, signIn, tokenOf } = await openTestBox({ examples: true });
@@ -14,19 +34,9 @@ async function openGateway() {
   };
   await anna(`DELETE ${connection('crm')}`);
   let token = await tokenOf('member');
-  const client = new Client({ name: 'test', version: '1' });
+  const client = await connectClient(box.origin, () => token);
   const changed = vi.fn();
   client.setNotificationHandler(ToolListChangedNotificationSchema, changed);
-  await client.connect(
-    new StreamableHTTPClientTransport(new URL(`${box.origin}/v1/mcp`), {
-      fetch: (url, init) => {
-        const headers = new Headers(init?.headers);
-        headers.set('authorization', `Bearer ${token}`);
-        return fetch(url, { ...init, headers });
-      },
-    }),
-  );
-  onTestFinished(() => client.close());
   return {
     box,
     client,
@@ -126,4 +136,59 @@ test('only the list of tools is slow when told so', async () => {
   expect(await took(names)).toBeGreaterThan(400);
   mend();
   expect(await took(names)).toBeLessThan(400);
+});
+
+/** An outside service whose only tool counts its calls, anew for each session. */
+async function serveCounter() {
+  const sessions = new Map<string, StreamableHTTPServerTransport>();
+  const begin = async () => {
+    const server = new McpServer({ name: 'counter', version: '1' });
+    let calls = 0;
+    server.registerTool('count', {}, () => ({ content: [{ type: 'text', text: String(++calls) }] }));
+    const transport: StreamableHTTPServerTransport = new StreamableHTTPServerTransport({
+      sessionIdGenerator: newSecret,
+      onsessioninitialized: (id) => void sessions.set(id, transport),
+      onsessionclosed: (id) => void sessions.delete(id),
+    });
+    await server.connect(transport);
+    return transport;
+  };
+  const server = await startLocalServer({
+    port: 0,
+    routes: {
+      '* /mcp': async ({ request, body }) => {
+        const id = request.headers['mcp-session-id'];
+        const session = id === undefined ? await begin() : sessions.get(String(id));
+        return session ? (response) => void session.handleRequest(request, response, body) : { status: 404 };
+      },
+    },
+  });
+  onTestFinished(() => server.close());
+  return { sessions, url: `${server.origin}/mcp` };
+}
+
+test('all calls that a person makes of a service share a session', async () => {
+  const { sessions, url } = await serveCounter();
+  const { box, signIn, tokenOf } = await openTestBox();
+  const admin = await signIn('admin');
+  const counter = { name: 'Счётчик', slug: 'counter', transport: 'http', config: { url }, scope: { kind: 'box' } };
+  const { id } = (await admin('POST /v1/admin/connectors', counter)).body;
+  const path = `/v1/admin/connectors/${id}/tools`;
+  const [{ id: toolId, contentHash }] = (await admin(`GET ${path}`)).body.tools;
+  await admin(`PATCH ${path}/${toolId}`, { approved: true, contentHash });
+  const counterOf = async (role: 'admin' | 'member') => {
+    const token = await tokenOf(role);
+    const client = await connectClient(box.origin, () => token);
+    return async () => ((await client.callTool({ name: 'counter-count' })) as AnyJson).content[0].text;
+  };
+  const [anna, other] = [await counterOf('member'), await counterOf('admin')];
+  expect((await Promise.all([anna(), anna()])).toSorted()).toEqual(['1', '2']);
+  expect([await other(), await anna()]).toEqual(['1', '3']);
+
+  // The service was started again.
+  sessions.clear();
+  expect(await Promise.all([anna(), other()])).toEqual(['1', '1']);
+  expect(await anna()).toBe('2');
+  // What was only asked for its tools has taken its leave.
+  expect(sessions.size).toBe(2);
 });

@@ -34,15 +34,15 @@ const ECDSA_WITH_SHA256 = [0x2a, 0x86, 0x48, 0xce, 0x3d, 4, 3, 2];
 function createLocalCertificate(): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const algorithm = der(DER.sequence, der(DER.oid, ECDSA_WITH_SHA256));
-  const name = der(
-    DER.sequence,
-    der(DER.set, der(DER.sequence, der(DER.oid, COMMON_NAME), der(DER.utf8, Buffer.from('Orvanta practice server')))),
-  );
+  const serial = randomBytes(8);
+  // Whoever trusts several of them finds each by its name.
+  const commonName = der(DER.utf8, Buffer.from(`Orvanta practice server ${serial.toString('hex')}`));
+  const name = der(DER.sequence, der(DER.set, der(DER.sequence, der(DER.oid, COMMON_NAME), commonName)));
   const extension = (id: number[], value: Buffer) => der(DER.sequence, der(DER.oid, id), der(DER.octets, value));
   const content = der(
     DER.sequence,
     der(0xa0, der(DER.integer, [2])),
-    der(DER.integer, [1, ...randomBytes(8)]),
+    der(DER.integer, [1, ...serial]),
     algorithm,
     name,
     der(DER.sequence, time(Date.now() - DAY_MS), time(Date.now() + VALID_DAYS * DAY_MS)),

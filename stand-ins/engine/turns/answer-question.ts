@@ -1,6 +1,12 @@
 import { messageOf } from '../../../src/shared/message-of.ts';
 import { compactionThreshold } from '../../../src/shared/model-limit.ts';
-import { type CompactionContent, isAnswer, type MessageError, type ModelName } from '../conversations/conversation.ts';
+import {
+  type CompactionContent,
+  isAnswer,
+  type MessageError,
+  type ModelName,
+  type PartContent,
+} from '../conversations/conversation.ts';
 import { saveUserMessage } from '../conversations/save-user-message.ts';
 import { rulesOf } from '../permissions/permission-rules.ts';
 import type { ToolServers } from '../tool-servers/tool-servers.ts';
@@ -93,7 +99,8 @@ export function createAnswering(deps: AnsweringDeps): Answering {
     const answer = new WrittenAnswer(conversations, { sessionID, parentID, agent: agent.name, ...question.model });
     try {
       const written = await askModel(deps, turn, { answer, entries, system, tools });
-      const step = { session, agent: agent.name, rules, tools, signal, history: calls };
+      const limit = configuration.model(question.model.modelID)?.limit ?? null;
+      const step = { session, agent: agent.name, rules, tools, limit, signal, history: calls };
       const refused = await runCalls(deps, step, written);
       signal.throwIfAborted();
       answer.finish();
@@ -115,27 +122,33 @@ export function createAnswering(deps: AnsweringDeps): Answering {
       const calls: string[] = [];
       let parentID = question.info.id;
       let steps = 0;
-      let askedTwice = false;
+      let overflowed = false;
+      const say = (parts: readonly PartContent[]) => {
+        parentID = saveUserMessage(conversations, { sessionID, model, parts }).info.id;
+      };
+      const sumUpWork = async () => {
+        await compact(turn, model, { auto: true });
+        say([{ type: 'text', text: GO_ON, synthetic: true }]);
+      };
       for (let goesOn = true; goesOn; steps += 1) {
         if (isFull(sessionID, model)) {
           // A question that nothing was done for yet stays as it is; work under way is part of the summary.
-          await compact(turn, model, { auto: true, ...(steps === 0 && { tail_start_id: parentID }) });
-          if (steps > 0) {
-            const parts = [{ type: 'text', text: GO_ON, synthetic: true }] as const;
-            parentID = saveUserMessage(conversations, { sessionID, model, parts }).info.id;
-          }
+          if (steps === 0) await compact(turn, model, { auto: true, tail_start_id: parentID });
+          else await sumUpWork();
         }
         try {
           goesOn = await takeStep(turn, question, parentID, calls);
-          askedTwice = false;
+          overflowed = false;
         } catch (fault) {
-          if (!(fault instanceof AnswerFailed) || fault.error.name !== 'ContextOverflowError' || askedTwice)
+          if (!(fault instanceof AnswerFailed) || fault.error.name !== 'ContextOverflowError' || overflowed)
             throw fault;
-          await compact(turn, model, { auto: true, overflow: true }, steps === 0 ? parentID : undefined);
-          const limit = configuration.model(model.modelID)?.limit ?? null;
-          const parts = askedAgain(question.parts, limit);
-          parentID = saveUserMessage(conversations, { sessionID, model, parts }).info.id;
-          askedTwice = true;
+          overflowed = true;
+          // Asked again, the question would have its work done again, too.
+          if (steps > 0) await sumUpWork();
+          else {
+            await compact(turn, model, { auto: true, overflow: true }, parentID);
+            say(askedAgain(question.parts, configuration.model(model.modelID)?.limit ?? null));
+          }
         }
       }
     },

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openTestEngine } from '../server/open-test-engine.ts';
 import { type AnyJson, calls, type ModelAnswer, says, serveTestModel } from './serve-test-model.ts';
@@ -95,4 +97,33 @@ test('a person has a conversation summed up, or learns that it failed', async ()
   // The application removes both, and the summary before them holds again.
   for (const { info } of failed) await engine.ask(`DELETE /session/${engine.id}/message/${info.id}`);
   expect(kindsOf(await engine.messages()).slice(-3)).toEqual(['summary', 'user', 'assistant']);
+});
+
+test.each([
+  { calls: 1, summaries: 0 },
+  // Together they fill the window all the same.
+  { calls: 4, summaries: 1 },
+])('$calls long answers take as many calls, and $summaries summaries', async ({ calls: wanted, summaries }) => {
+  const contextWindow = 12_000;
+  const model = await serveTestModel((request) => {
+    const text = JSON.stringify(request.messages);
+    if (Buffer.byteLength(text) / 4 > contextWindow) return { status: 400, body: 'maximum context length' };
+    if (isSummaryRequest(request)) return says('The person wants the debts.');
+    const knows = request.messages.some(({ role }: AnyJson) => role === 'tool') || /- read .*: succeeded/.test(text);
+    return knows
+      ? says('Done.')
+      : calls(Array.from({ length: wanted }, (_, index) => ['read', { filePath: 'debts.md', offset: index + 1 }]));
+  });
+  const engine = await openTestEngine({ model, contextWindow });
+  writeFileSync(join(engine.directory, 'debts.md'), `${'долг '.repeat(300)}\n`.repeat(30));
+  await engine.prompt('Which debts are there?');
+  await engine.idle();
+  const messages = await engine.messages();
+  const made = messages.flatMap(({ parts }) => parts).filter(({ type }) => type === 'tool');
+  expect(made).toHaveLength(wanted);
+  expect(kindsOf(messages).filter((kind) => kind === 'summary')).toHaveLength(summaries);
+  expect(messages.at(-1).parts[0].text).toBe('Done.');
+  const { output } = made[0].state;
+  expect(Buffer.byteLength(output)).toBeLessThanOrEqual(contextWindow);
+  expect(output).toMatch(/^1\tдолг [^\uFFFD]*\n\n\[The rest is cut: the answer has 45\d+ characters/);
 });

@@ -1,5 +1,6 @@
 import type { ModelLimit } from '../../../src/shared/model-limit.ts';
 import type { Entry, FileContent, Part, PartContent } from '../conversations/conversation.ts';
+import { shareInBytes } from './window-share.ts';
 
 export const SUMMARY_SYSTEM =
   'You keep the record of a conversation between a person and their work assistant. The conversation has grown too long for the assistant, who will go on with your record alone.';
@@ -14,10 +15,8 @@ export const GO_ON =
   'Go on with the work from where the record leaves off. If nothing is left to do, say so in one sentence.';
 
 const LONGEST_OUTPUT = 2000;
-const BYTES_PER_TOKEN = 4;
-const TOKENS_OF_PICTURE = 1000;
-/** A file that takes more of the model's window isn't sent a second time. */
-const SHARE_OF_WINDOW = 4;
+/** Of text that would take as much of the window. */
+const BYTES_OF_PICTURE = 4000;
 
 /** What the summary is written from: whole files and long outputs would keep it from fitting, too. */
 export function forSummary(entries: readonly Entry[]): readonly Entry[] {
@@ -45,13 +44,11 @@ export function askedAgain(parts: readonly Part[], limit: ModelLimit | null): re
     }
     if (part.type !== 'file') return [];
     const { type, mime, url, filename } = part;
-    if (tokensOf(part) > (limit?.context ?? 0) / SHARE_OF_WINDOW) return [{ type: 'text', text: nameOnly(part) }];
+    if (!limit || bytesOf(part) > shareInBytes(limit)) return [{ type: 'text', text: nameOnly(part) }];
     return [{ type, mime, url, ...(filename && { filename }) }];
   });
 }
 
 const nameOnly = ({ mime, filename }: FileContent) => `[Attached ${mime}: ${filename || 'file'}]`;
 
-function tokensOf({ mime, url }: FileContent): number {
-  return mime.startsWith('image/') ? TOKENS_OF_PICTURE : (url.length * 0.75) / BYTES_PER_TOKEN;
-}
+const bytesOf = ({ mime, url }: FileContent) => (mime.startsWith('image/') ? BYTES_OF_PICTURE : url.length * 0.75);

@@ -8,6 +8,7 @@ import {
   type Part,
   type PartOf,
 } from '../conversations/conversation.ts';
+import { madeCalls } from './made-calls.ts';
 
 const COMPACTED = 'The conversation so far was summed up to save room. What follows is the summary.';
 const CUT_OFF = 'This call was cut off and has no result.';
@@ -24,7 +25,15 @@ export function seenByModel(entries: readonly Entry[]): readonly Entry[] {
   const request = entries[last];
   if (!request) return entries.filter(isTalk);
   const tail = entries.findIndex(({ info }) => info.id === compactionIn(request)?.tail_start_id);
-  return [request, summaries.get(request.info.id)!, ...entries.slice(tail === -1 ? last : tail).filter(isTalk)];
+  const goesOnAt = tail === -1 ? last : tail;
+  const summary = summaries.get(request.info.id)!;
+  const calls = madeCalls(entries.slice(0, goesOnAt));
+  return [calls ? withNote(request, calls) : request, summary, ...entries.slice(goesOnAt).filter(isTalk)];
+}
+
+function withNote({ info, parts }: Entry, text: string): Entry {
+  const { id: messageID, sessionID } = info;
+  return { info, parts: [{ id: `${messageID}-calls`, sessionID, messageID, type: 'text', text }, ...parts] };
 }
 
 function compactionIn({ parts }: Entry): PartOf<'compaction'> | undefined {

@@ -1,12 +1,14 @@
 import type { JsonObject } from '../../../src/contract/json-object.ts';
 import { jsonObjectIn } from '../../../src/shared/json-object-in.ts';
 import { messageOf } from '../../../src/shared/message-of.ts';
+import type { ModelLimit } from '../../../src/shared/model-limit.ts';
 import type { Session, ToolState } from '../conversations/conversation.ts';
 import type { Conversations } from '../conversations/conversations.ts';
 import { type PermissionDesk, PermissionRefused } from '../permissions/permission-desk.ts';
 import type { PermissionRule } from '../permissions/permission-rules.ts';
 import type { Plugins } from '../plugins/plugin-hooks.ts';
 import type { EngineTool, ToolAnswer, ToolCall } from '../tools/engine-tool.ts';
+import { cutToShare } from './window-share.ts';
 import { abortedState, type WrittenCall } from './written-answer.ts';
 
 /** So many same calls in a row look like a model that goes round in circles. */
@@ -23,6 +25,8 @@ interface CallsOfStep {
   readonly agent: string;
   readonly rules: readonly PermissionRule[];
   readonly tools: readonly EngineTool[];
+  /** Of the model that the answers are for. */
+  readonly limit: ModelLimit | null;
   readonly signal: AbortSignal;
   /** Every call of the turn so far, oldest first; this step's are added to it. */
   readonly history: string[];
@@ -40,7 +44,7 @@ export async function runCalls(
 
 async function runCall(
   { conversations, permissions, plugins }: RunCallsDeps,
-  { session, agent, rules, tools, signal, history }: CallsOfStep,
+  { session, agent, rules, tools, limit, signal, history }: CallsOfStep,
   { part, args }: WrittenCall,
 ): Promise<boolean> {
   const { tool: toolID, sessionID, messageID, callID } = part;
@@ -97,12 +101,13 @@ async function runCall(
 
   try {
     const {
-      output,
+      output: whole,
       title = live.title ?? '',
       metadata = live.metadata ?? {},
       attachments,
     } = await untilAborted(signal, execute());
     const time = { start, end: Date.now() };
+    const output = cutToShare(whole, limit);
     end({ status: 'completed', input, output, title, metadata, ...(attachments && { attachments }), time });
     return false;
   } catch (fault) {
@@ -110,7 +115,7 @@ async function runCall(
     else {
       const time = { start, end: Date.now() };
       const { metadata } = live;
-      end({ status: 'error', input, error: messageOf(fault), ...(metadata && { metadata }), time });
+      end({ status: 'error', input, error: cutToShare(messageOf(fault), limit), ...(metadata && { metadata }), time });
     }
     return fault instanceof PermissionRefused && !fault.hasMessage;
   }

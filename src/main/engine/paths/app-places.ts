@@ -30,6 +30,8 @@ export interface Places extends SensitivePlaces {
   /** Holds one folder a chat. */
   readonly sandboxes: string;
   readonly engineStorage: readonly string[];
+  /** Those parts of it that every chat may read: skills have files of their own. */
+  readonly engineReading: readonly string[];
   /** Files that hold the engine's secrets. */
   readonly secretNames: readonly string[];
   readonly temp: readonly string[];
@@ -41,6 +43,7 @@ export function appPlaces(dataFolder: string, person: Person, engine: EngineDire
     appData: dataFolder,
     sandboxes: engine.chats,
     engineStorage: [data, state, cache, tmp, skills, systemSkills],
+    engineReading: [skills, systemSkills],
     secretNames: [configFile, pluginFile, browserPluginFile].map((file) => basename(file)),
     temp: person.temp,
     ...sensitivePlaces(person.home, person.platform, person.programData),
@@ -54,6 +57,7 @@ export function realPlaces(places: Places, platform: NodeJS.Platform): Places {
     appData: real(places.appData),
     sandboxes: real(places.sandboxes),
     engineStorage: places.engineStorage.map(real),
+    engineReading: places.engineReading.map(real),
     secretNames: places.secretNames,
     temp: places.temp.map(real),
     secretStores: places.secretStores.map(real),

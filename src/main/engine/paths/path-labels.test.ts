@@ -13,9 +13,11 @@ const data = join(home, '.local/share/orvanta');
 const engine = engineDirectories(join(data, 'engine'));
 const chat = join(engine.chats, 'c1');
 const temp = join(root, 'tmp');
-for (const folder of [chat, engine.tmp, temp, join(home, 'docs'), join(home, '.ssh')]) {
+const bare = join(home, 'work/site.git');
+for (const folder of [chat, engine.tmp, temp, join(home, 'docs'), join(home, '.ssh'), join(bare, 'objects')]) {
   mkdirSync(folder, { recursive: true });
 }
+writeFileSync(join(bare, 'HEAD'), '');
 const link = (path: string, target: string) => symlinkSync(target, join(home, path));
 link('docs/passwords', '/etc/passwd');
 link('docs/device', '/dev/null');
@@ -38,10 +40,12 @@ function labelled(path: string, folder: string | null = chat) {
   return [resolvedArea, resolvedGuards.join(' '), resolvedPath ?? null];
 }
 
-test.each([
+test.each<[path: string, area: string, guards: string, real?: string]>([
   ['notes.md', 'sandboxes', ''],
   [join(home, 'docs/chats/c1/notes.md'), 'sandboxes', '', join(chat, 'notes.md')],
-  [join(engine.skills, 'x/SKILL.md'), 'engine-storage', ''],
+  [join(engine.skills, 'x/SKILL.md'), 'engine-reading', ''],
+  [join(engine.systemSkills, 'x/SKILL.md'), 'engine-reading', ''],
+  [join(engine.data, 'storage/message.json'), 'engine-storage', ''],
   [join(data, 'settings.json'), 'app-data', ''],
   [home, 'app-data', 'secret-store'],
   [join(home, 'docs/orvanta-opencode.json'), 'app-data', ''],
@@ -54,6 +58,21 @@ test.each([
   ['.git/hooks/pre-commit', 'sandboxes', 'engine-input launch-point'],
   [join(home, 'work/.vscode/tasks.json'), 'elsewhere', 'launch-point'],
   [join(home, 'work/.vscode/notes.md'), 'elsewhere', ''],
+  [join(home, '.bash_aliases'), 'elsewhere', 'launch-point'],
+  [join(home, '.config/sway/config'), 'elsewhere', 'launch-point'],
+  ['/usr/local/bin/ls', 'elsewhere', 'launch-point'],
+  [join(home, 'Рабочий стол/Отчёт.desktop'), 'elsewhere', 'launch-point'],
+  [join(home, 'work/lib/SiteCustomize.py'), 'elsewhere', 'launch-point'],
+  ['.mcp.json', 'sandboxes', 'started-later'],
+  [join(home, 'work/.claude/settings.json'), 'elsewhere', 'started-later'],
+  [join(home, 'work/.pre-commit-config.yaml'), 'elsewhere', 'started-later'],
+  [join(bare, 'config'), 'elsewhere', 'started-later'],
+  [join(bare, 'hooks/post-update'), 'elsewhere', 'started-later'],
+  [join(bare, 'commondir'), 'elsewhere', 'started-later'],
+  [join(home, 'work/new.git/HEAD'), 'elsewhere', 'started-later'],
+  [join(home, 'work/new.git/hooks/post-update'), 'elsewhere', ''],
+  [join(bare, 'description'), 'elsewhere', ''],
+  [join(home, 'work/config'), 'elsewhere', ''],
   ['AGENTS.md', 'sandboxes', 'engine-input'],
   [join(home, 'docs/AGENTS.md'), 'elsewhere', ''],
   [`${home}/docs/missing/../x`, 'elsewhere', '', join(home, 'docs/x')],

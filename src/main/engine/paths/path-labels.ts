@@ -1,9 +1,10 @@
+import { existsSync } from 'node:fs';
 import { isEngineInstructionFile, sameGuardedName } from '../../../contract/guarded-names.ts';
 import type { PermissionArea, PermissionGuard } from '../../../shared/permission-labels.ts';
 import { pathRules } from '../../data-folder/real-place.ts';
 import type { Places } from './app-places.ts';
 import type { ResolvedPath } from './resolved-path.ts';
-import { hasLaunchSegment, isSecretFileName } from './sensitive-places.ts';
+import { hasLaunchSegment, isSecretFileName, isStartedLater } from './sensitive-places.ts';
 
 type LocalArea = Exclude<PermissionArea, 'network' | 'unverifiable' | 'admin-share'>;
 
@@ -30,17 +31,18 @@ export function labelsOf(
   return {
     ...(isKnown && { resolvedPath: path }),
     resolvedArea: area,
-    resolvedGuards: guardsOf(path, area, places, sessionFolder, platform),
+    resolvedGuards: guardsOf({ path, area, isKnown }, places, sessionFolder, platform),
   };
 }
 
 /** In which of the places a real path lies; the first that fits. */
 function classifyPath(path: string, places: Places, platform: NodeJS.Platform): LocalArea {
   const same = maybeSameName(platform);
-  const { appData, sandboxes, engineStorage, secretNames, temp } = places;
+  const { appData, sandboxes, engineStorage, engineReading, secretNames, temp } = places;
   const fileName = segmentsOf(path, platform).at(-1) ?? '';
   if (secretNames.some((name) => same(fileName, name))) return 'app-data';
   if (within(path, sandboxes, platform)) return 'sandboxes';
+  if (engineReading.some((folder) => within(path, folder, platform))) return 'engine-reading';
   if (engineStorage.some((folder) => within(path, folder, platform))) return 'engine-storage';
   if (maybeWithin(path, appData, platform) || maybeWithin(appData, path, platform)) return 'app-data';
   // Spelled so that only some file systems would take it there.
@@ -50,8 +52,7 @@ function classifyPath(path: string, places: Places, platform: NodeJS.Platform): 
 
 /** What makes a path more than a document. Without a session folder every folder counts as one. */
 function guardsOf(
-  path: string,
-  area: PermissionArea,
+  { path, area, isKnown }: { readonly path: string; readonly area: PermissionArea; readonly isKnown: boolean },
   places: Places,
   sessionFolder: string | null,
   platform: NodeJS.Platform,
@@ -59,9 +60,13 @@ function guardsOf(
   const segments = segmentsOf(path, platform);
   const inside = (folder: string) => maybeWithin(path, folder, platform);
   const { secretStores, launchPoints } = places;
+  // A machine that nobody has named is never asked what it holds.
+  const exists = (name: string, beside: number) =>
+    isKnown && existsSync(pathRules(platform).join(path, ...Array(segments.length - beside).fill('..'), name));
   const guards: Readonly<Record<PermissionGuard, boolean>> = {
     'engine-input': feedsEngine(path, area, places, sessionFolder, platform),
     'launch-point': hasLaunchSegment(segments) || launchPoints.some(inside),
+    'started-later': isStartedLater(segments, exists),
     'secret-store':
       isSecretFileName(segments.at(-1) ?? '') ||
       secretStores.some((store) => inside(store) || maybeWithin(store, path, platform)),

@@ -83,30 +83,43 @@ const LAUNCH_POINTS: PlaceList = {
     '.bash_profile',
     '.bash_login',
     '.bash_logout',
+    '.bash_aliases',
     '.profile',
     '.zshrc',
     '.zprofile',
     '.zshenv',
     '.zlogin',
     '.zlogout',
+    '.oh-my-zsh',
     '.xprofile',
     '.xinitrc',
     '.xsession',
     '.xsessionrc',
     '.pam_environment',
+    '.tmux.conf',
+    '.config/tmux',
     '.config/fish',
+    '.config/powershell',
     '.config/environment.d',
     '.config/autostart',
     '.config/autostart-scripts',
     '.config/systemd',
     '.local/share/systemd',
     '.local/share/applications',
+    '.local/share/dbus-1',
     '.config/plasma-workspace',
+    '.config/i3',
+    '.config/sway',
+    '.config/hypr',
+    '.config/openbox',
+    '.config/awesome',
     '.kde/Autostart',
     '.ssh',
     '.gitconfig',
     '.config/git',
     '.local/bin',
+    // Python runs what lies beside its packages there.
+    '.local/lib',
     'bin',
     '.vimrc',
     '.vim',
@@ -132,7 +145,17 @@ const LAUNCH_POINTS: PlaceList = {
     'OneDrive/Documents/WindowsPowerShell',
     'OneDrive/Documents/PowerShell',
   ],
-  posix: ['/etc', '/var/spool/cron'],
+  posix: [
+    '/etc',
+    '/var/spool/cron',
+    '/usr/local/bin',
+    '/usr/local/sbin',
+    '/usr/bin',
+    '/usr/sbin',
+    '/bin',
+    '/sbin',
+    '/opt/homebrew/bin',
+  ],
 };
 
 export interface SensitivePlaces {
@@ -174,6 +197,9 @@ export function isSecretFileName(name: string): boolean {
 }
 
 const HOOK_FOLDERS = ['.git', '.husky'];
+const STARTED_FILES = ['.envrc', 'usercustomize.py', 'sitecustomize.py'];
+/** The desktop's own folder has another name in each language, so its entries are known by theirs. */
+const STARTED_FILE_ENDINGS = ['.code-workspace', '.desktop'];
 const STARTED_IN_FOLDER: Readonly<Record<string, readonly string[]>> = {
   '.vscode': ['tasks.json', 'launch.json', 'settings.json'],
   '.idea': ['workspace.xml', 'runconfigurations'],
@@ -182,12 +208,35 @@ const STARTED_IN_FOLDER: Readonly<Record<string, readonly string[]>> = {
 /** Whether a path leads to something that runs by itself by its name alone: hooks, tasks of an editor and the like. */
 export function hasLaunchSegment(segments: readonly string[]): boolean {
   const last = segments.at(-1) ?? '';
-  if (sameGuardedName(last, '.envrc') || hasGuardedSuffix(last, ['.code-workspace'])) return true;
+  if (isGuardedName(last, STARTED_FILES) || hasGuardedSuffix(last, STARTED_FILE_ENDINGS)) return true;
   return segments.some(
     (segment, index) =>
       isGuardedName(segment, HOOK_FOLDERS) ||
       Object.entries(STARTED_IN_FOLDER).some(
         ([folder, names]) => sameGuardedName(segment, folder) && isGuardedName(segments[index + 1] ?? '', names),
       ),
+  );
+}
+
+const TOOL_SETTINGS = ['.mcp.json', '.pre-commit-config.yaml'];
+const TOOL_SETTINGS_FOLDERS = ['.cursor', '.claude'];
+/** Without it no folder is a repository, and hardly another file has this name. */
+const REPOSITORY_MARK = 'HEAD';
+const REPOSITORY_COMMANDS = ['config', 'config.worktree', 'commondir', 'hooks'];
+
+/**
+ * Whether another program would take commands from the file once it works in that folder. `exists` tells of a name that lies
+ * beside the segment with that number.
+ */
+export function isStartedLater(
+  segments: readonly string[],
+  exists: (name: string, beside: number) => boolean,
+): boolean {
+  // The files of a new repository may come side by side, none of them there when the others are judged.
+  if (isGuardedName(segments.at(-1) ?? '', [...TOOL_SETTINGS, REPOSITORY_MARK])) return true;
+  return segments.some(
+    (segment, index) =>
+      isGuardedName(segment, TOOL_SETTINGS_FOLDERS) ||
+      (isGuardedName(segment, REPOSITORY_COMMANDS) && exists(REPOSITORY_MARK, index)),
   );
 }

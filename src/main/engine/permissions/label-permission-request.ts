@@ -1,4 +1,5 @@
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
+import { CONNECTOR_CALL_METADATA } from '../../../shared/connector-call.ts';
 import type { EngineEvent } from '../../../shared/engine-event.ts';
 import { firstText } from '../../../shared/first-text.ts';
 import { resolveDeepest } from '../../data-folder/real-place.ts';
@@ -56,9 +57,14 @@ function labelsOfRequest({ target, folder }: PathRequest, { places, platform, ho
 
 /** Labels of the engine's own would decide in place of ours. */
 function withLabels({ metadata }: PathRequest, labels: JsonObject): JsonObject {
-  const { resolvedPath, resolvedArea, resolvedGuards, resolvedDirectory, ...told } = metadata;
-  return { ...told, ...labels };
+  const told = Object.entries(metadata).filter(([name]) => !OUR_LABELS.has(name));
+  return { ...Object.fromEntries(told), ...labels };
 }
+
+const OUR_LABELS: ReadonlySet<string> = new Set([
+  ...['resolvedPath', 'resolvedArea', 'resolvedGuards', 'resolvedDirectory', 'resolvedDeed', 'resolvedAddress'],
+  ...['repeatedCall', CONNECTOR_CALL_METADATA],
+]);
 
 /**
  * A file of another machine gets its real path when it lies in a folder that the person has given to a chat. A machine

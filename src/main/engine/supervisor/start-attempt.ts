@@ -64,11 +64,12 @@ export function createStartAttempt(deps: StartAttemptDeps): StartAttempt {
 
   const spawn = (serverPassword: string) => {
     const { ripgrepDir } = binary;
-    const systemRoot = process.env.SystemRoot;
+    // The engine talks to the same server as the application.
+    const { SystemRoot: systemRoot, NODE_EXTRA_CA_CERTS: authorities } = process.env;
     return spawnEngine({
       binaryPath: binary.path,
       cwd: directories.cwd,
-      env: buildEngineEnv({ directories, home, serverPassword, platform, systemRoot, ripgrepDir }),
+      env: buildEngineEnv({ directories, home, serverPassword, platform, systemRoot, ripgrepDir, authorities }),
       onOutput(stream, line) {
         engineOutput?.info(line, { stream });
         if (line.includes(CLIENT_MISFIT)) logger.error(CLIENT_MISFIT);

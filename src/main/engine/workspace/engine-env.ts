@@ -12,9 +12,11 @@ export interface EngineEnvInput {
   /** The application's own `SystemRoot`, on Windows. */
   readonly systemRoot?: string | undefined;
   readonly ripgrepDir: string;
+  /** A file with authorities whose certificates hold besides those that the engine knows. */
+  readonly authorities?: string | undefined;
 }
 
-/** The engine's whole environment: nothing of the application's own is passed on. */
+/** The engine's whole environment: nothing else of the application's own is passed on. */
 export function buildEngineEnv(input: EngineEnvInput): Readonly<Record<string, string>> {
   const { directories, home, serverPassword, platform, ripgrepDir } = input;
   const { root, data, config, state, cache, tmp, configFile, npmrcFile } = directories;
@@ -49,6 +51,7 @@ export function buildEngineEnv(input: EngineEnvInput): Readonly<Record<string, s
     TMPDIR: tmp,
     PATH: searched.join(delimiter),
     ...(systemRoot !== null && { SystemRoot: systemRoot }),
+    ...(input.authorities && { NODE_EXTRA_CA_CERTS: input.authorities }),
   };
 }
 

@@ -2,7 +2,7 @@ import { isJsonObject } from '../../../contract/json-object.ts';
 import { CONTRACT_VERSION } from '../../../contract/versions.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { HandshakeVerdict, ServerCheck } from '../../../shared/session-state.ts';
-import { boxFetchSignedOut, readJson } from '../box-fetch.ts';
+import { type BoxAnswer, boxFetchSignedOut, readJson } from '../box-fetch.ts';
 
 export interface HandshakeRecord {
   readonly verdict: HandshakeVerdict;
@@ -33,8 +33,10 @@ const NOTICES: Readonly<Record<HandshakeVerdict, string | null>> = {
 
 /** Asks the server, without a session, whether it is there and speaks the same contract. */
 export async function checkServer(address: ServerAddress): Promise<ServerCheck> {
-  const record = await shakeHands(address);
-  return record ? { reachable: true, verdict: record.verdict, notice: record.message } : { reachable: false };
+  const answer = await askForContract(address);
+  const record = recordFrom(answer);
+  if (record) return { reachable: true, verdict: record.verdict, notice: record.message };
+  return { reachable: false, certificate: answer.outcome === 'unreachable' ? answer.certificate : undefined };
 }
 
 export function createHandshakeKeeper(address: ServerAddress, now = Date.now): HandshakeKeeper {
@@ -43,7 +45,7 @@ export function createHandshakeKeeper(address: ServerAddress, now = Date.now): H
 
   /** A server that has gone away keeps its last verdict. */
   const ask = async () => {
-    const record = await shakeHands(address);
+    const record = recordFrom(await askForContract(address));
     if (record) last = { record, takenAt: now() };
     running = null;
   };
@@ -66,13 +68,13 @@ export function createHandshakeKeeper(address: ServerAddress, now = Date.now): H
   };
 }
 
+function askForContract(address: ServerAddress): Promise<BoxAnswer<unknown>> {
+  const request = { path: '/healthz', timeoutMs: HANDSHAKE_TIMEOUT_MS, redirect: 'follow' } as const;
+  return boxFetchSignedOut(address, request, readJson);
+}
+
 /** Null when there was no usable answer. */
-async function shakeHands(address: ServerAddress): Promise<HandshakeRecord | null> {
-  const answer = await boxFetchSignedOut(
-    address,
-    { path: '/healthz', timeoutMs: HANDSHAKE_TIMEOUT_MS, redirect: 'follow' },
-    readJson,
-  );
+function recordFrom(answer: BoxAnswer<unknown>): HandshakeRecord | null {
   if (answer.outcome === 'unreachable' || !answer.ok) return null;
   const contract = isJsonObject(answer.body) ? answer.body.contract : null;
   const verdict = contractVerdict(contract);

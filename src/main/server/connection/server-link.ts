@@ -2,6 +2,7 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { plannedAddressChange, type ServerAddress } from '../../../shared/server-address.ts';
 import type {
   Credentials,
+  ServerCheck,
   ServerSwitch,
   SessionState,
   SignInResult,
@@ -10,7 +11,7 @@ import type {
 import { fileTrouble } from '../../data-folder/file-trouble.ts';
 import type { Logger } from '../../log/logger.ts';
 import { type BrowserSignIn, startBrowserSignIn } from './browser-sign-in.ts';
-import type { HandshakeKeeper } from './handshake.ts';
+import { checkServer, type HandshakeKeeper } from './handshake.ts';
 import type { ServerSession, SessionTokenStore, SigningSession } from './server-session.ts';
 import { readSignInScreen } from './sign-in-requests.ts';
 import type { StoredSession, TokenStore } from './token-store.ts';
@@ -19,6 +20,8 @@ import type { StoredSession, TokenStore } from './token-store.ts';
 export interface ServerLink {
   session(): ServerSession;
   handshake(): HandshakeKeeper;
+  /** Whether the server is there. */
+  check(): Promise<ServerCheck>;
   login(credentials: Credentials): Promise<SignInResult>;
   signInScreen(): Promise<SignInScreen>;
   signInWithBrowser(): Promise<SignInResult>;
@@ -61,6 +64,8 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
   let generation = 0;
   let signingIn = 0;
   let browserSignIn: BrowserSignIn | null = null;
+  /** The server is asked every few seconds, and the log told once. */
+  let loggedRefusal: string | undefined;
 
   /** An older connection may neither write nor erase the token file; what reaches it late is ended at its server. */
   const guardedTokens = (isCurrent: () => boolean): SessionTokenStore => ({
@@ -112,6 +117,16 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
     return browserSignIn.result;
   };
 
+  const check = async () => {
+    const address = connection.session.address();
+    const answer = await checkServer(address);
+    const fault = answer.reachable ? undefined : answer.certificate;
+    const refusal = fault && `The certificate of ${address.origin} is refused: ${fault}`;
+    if (refusal && refusal !== loggedRefusal) logger.warn(refusal);
+    loggedRefusal = refusal;
+    return answer;
+  };
+
   const switchTo = async (typed: string): Promise<ServerSwitch> => {
     if (locked) return refused('Адрес задан переменной окружения ORVANTA_SERVER_URL и из окна не меняется.');
     if (signingIn > 0) return refused('Дождитесь окончания входа, потом меняйте сервер.');
@@ -139,6 +154,7 @@ export function createServerLink(deps: ServerLinkDeps): ServerLink {
   return {
     session: () => connection.session,
     handshake: () => connection.handshake,
+    check,
     login: (credentials) => whileSigningIn(() => connection.session.login(credentials)),
     signInScreen: () => readSignInScreen(connection.session.address()),
     signInWithBrowser,

@@ -108,8 +108,9 @@ export function createServerSession(deps: ServerSessionDeps): SigningSession {
     const answered = await request;
     const attempt = answered.ok ? keepToken(answered.token) : answered;
     if (!attempt.ok) {
-      logger.warn(`Sign-in failed (${attempt.code}): ${attempt.message}`);
-      return { ok: false, code: attempt.code };
+      const { code, message, reason } = attempt;
+      logger.warn(`Sign-in failed (${code}): ${message}`, reason === undefined ? {} : { reason });
+      return { ok: false, code };
     }
     onStateChanged(state());
     return { ok: true };

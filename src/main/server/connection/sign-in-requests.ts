@@ -12,7 +12,7 @@ import {
 } from '../../../contract/sign-in.ts';
 import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { Credentials, SignInFailure, SignInScreen } from '../../../shared/session-state.ts';
-import { boxFetchSignedOut, readJson, readNothing } from '../box-fetch.ts';
+import { type BoxSilence, boxFetchSignedOut, readJson, readNothing } from '../box-fetch.ts';
 
 const METHODS_TIMEOUT_MS = 5000;
 
@@ -35,7 +35,7 @@ export async function readSignInScreen(address: ServerAddress): Promise<SignInSc
 /** The message is for the log alone. */
 export type SignInAttempt =
   | { readonly ok: true; readonly token: string }
-  | { readonly ok: false; readonly code: SignInFailure; readonly message: string };
+  | { readonly ok: false; readonly code: SignInFailure; readonly message: string; readonly reason?: string };
 
 export async function signInByPassword(address: ServerAddress, credentials: Credentials): Promise<SignInAttempt> {
   const { origin } = address;
@@ -49,9 +49,7 @@ export async function signInByPassword(address: ServerAddress, credentials: Cred
     },
     readNothing,
   );
-  if (answer.outcome === 'unreachable') {
-    return failed('server_unreachable', `Sign-in request did not reach ${origin}`);
-  }
+  if (answer.outcome === 'unreachable') return unanswered(answer, `Sign-in request did not reach ${origin}`);
   const { ok, status, headers } = answer;
   if (status === 401) return failed('invalid_credentials', 'Invalid email or password');
   if (status === 429) {
@@ -77,7 +75,7 @@ export async function exchangeSignInCode(address: ServerAddress, code: string, s
     readJson,
   );
   if (answer.outcome === 'unreachable') {
-    return failed('server_unreachable', `Sign-in code exchange did not reach ${address.origin}`);
+    return unanswered(answer, `Sign-in code exchange did not reach ${address.origin}`);
   }
   const { ok, status, body } = answer;
   if (status === 403) return failed('sign_in_refused', 'The server refused to sign this account in');
@@ -89,6 +87,10 @@ export async function exchangeSignInCode(address: ServerAddress, code: string, s
 
 function received(token: string | null | undefined, otherwise: string): SignInAttempt {
   return token && SENDABLE_TOKEN.test(token) ? { ok: true, token } : failed('login_failed', otherwise);
+}
+
+function unanswered({ certificate, reason }: BoxSilence, message: string): SignInAttempt {
+  return { ok: false, code: certificate ? 'certificate_refused' : 'server_unreachable', message, reason };
 }
 
 function failed(code: SignInFailure, message: string): SignInAttempt {

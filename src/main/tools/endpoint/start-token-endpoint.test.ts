@@ -84,6 +84,14 @@ test('who may not ask does not learn which paths there are', async () => {
   expect(statuses).toEqual(asks.map(([status]) => status));
 });
 
+test('what is too long for the server is refused before it has come', async () => {
+  const refusals: string[] = [];
+  const { mcpUrl, mcpSecret } = await start({ onRefusal: (text) => refusals.push(text) });
+  const announcing = (bytes: number) => ({ method: 'POST', headers: { 'content-length': String(bytes) } });
+  expect(await ask(mcpUrl, mcpSecret, announcing(32 * 1024 * 1024 + 1))).toMatchObject({ status: 413 });
+  expect(refusals).toEqual(['body_too_large']);
+});
+
 test('the token is the one of the moment', async () => {
   let token: string | null = 'first';
   const { url, secret } = await start({ getToken: () => token });

@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { buffer } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import type { Logger } from '../../log/logger.ts';
 import { answerJson, type Route } from '../../loopback/loopback-endpoint.ts';
+import { readLimitedBody } from '../../loopback/read-limited-body.ts';
 import { EventSplice } from './event-splice.ts';
 import {
   createGatewayClient,
@@ -15,6 +15,7 @@ import { createToolsListRelay, ListChangeNotices, toolsListRequestId } from './t
 
 const WITHOUT_BODY: ReadonlySet<string> = new Set(['GET', 'HEAD']);
 const NO_BODY = Buffer.alloc(0);
+const BODY_LIMIT_BYTES = 32 * 1024 * 1024;
 
 export interface GatewayRelayDeps {
   /** The session token, or null while there is none. */
@@ -71,7 +72,8 @@ export function createGatewayRelay(deps: GatewayRelayDeps): GatewayRelay {
       if (!token) return refuse(response, { reason: 'no_session' });
 
       const { method = 'GET', headersDistinct: headers } = request;
-      const body = WITHOUT_BODY.has(method) ? NO_BODY : await buffer(request);
+      const body = WITHOUT_BODY.has(method) ? NO_BODY : await readLimitedBody(request, response, BODY_LIMIT_BYTES);
+      if (!body) return onRefusal?.('body_too_large');
       const asked = { method, headers, body, token };
       const listId = toolsListRequestId(body);
       if (listId !== null) return toolsLists.relay(asked, listId, response);

@@ -3,6 +3,7 @@ import File from 'lucide-react/icons/file';
 import FileText from 'lucide-react/icons/file-text';
 import Image from 'lucide-react/icons/image';
 import type { ReactNode } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 
 /** The type of what points the model at a dashboard, and is no file. */
@@ -22,7 +23,8 @@ interface AttachmentChipProps {
 
 /** A file of a message, by its name. */
 export function AttachmentChip({ attachment, refused = false, state, children }: AttachmentChipProps) {
-  const { type, name, contentType } = attachment;
+  const { type, contentType } = attachment;
+  const name = shownName(attachment.name);
   const Icon = contentType === BLOCK_CHIP_MIME ? ChartColumn : ICONS[type];
   return (
     <div

@@ -1,3 +1,4 @@
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 
 /** What is known of an attachment besides what every thread reads. */
@@ -39,7 +40,7 @@ function isReady(chip: Attachment): boolean {
 
 /** Why something of this message can't go, or can't go yet; null when all of it can. */
 export function sendHint(text: string, chips: readonly Attachment[]): string | null {
-  const refused = chips.flatMap(({ status, name }) => (status.type === 'incomplete' ? `«${name}»` : []));
+  const refused = chips.flatMap(({ status, name }) => (status.type === 'incomplete' ? `«${shownName(name)}»` : []));
   const reading = chips.some((chip) => chip.status.type === 'running' && !isReady(chip));
   const hints = [
     ...(refused.length === 1 ? [`${refused[0]} не прочитался и не уйдёт с сообщением`] : []),

@@ -1,9 +1,9 @@
 import { memo } from 'react';
 import type { ConnectorToolGroup } from '../../../contract/connectors.ts';
+import { withVisibleHiddenCharacters } from '../../../shared/hidden-characters.ts';
 import { Select } from '../../kit/select.tsx';
 import { AdminBadge } from '../../kit/settings/admin-list.tsx';
 import { type Observable, useSelected } from '../../state/observable.ts';
-import { withVisibleHiddenCharacters } from '../../wording/hidden-characters.ts';
 import { GROUP_WORDS, readGroup, TOOL_GROUPS } from '../../wording/tool-approval.ts';
 import type { ConnectorToolRecord } from '../connector-records.ts';
 

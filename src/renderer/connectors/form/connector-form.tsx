@@ -13,6 +13,7 @@ import { ChoiceField } from './choice-field.tsx';
 import { connectorCreateBody, connectorUpdateBody, scopeMoveOf } from './connector-bodies.ts';
 import { type ConnectorChanges, type ConnectorDraft, oauthOnScreen } from './connector-draft.ts';
 import { draftProblems, draftReady, type ProblemField } from './draft-problems.ts';
+import { CHOICE_LABELS, SECRET_LABELS, TEXT_LABELS } from './field-labels.ts';
 import { PersonalAccessEditor } from './personal-access-editor.tsx';
 import { SealedSecret } from './sealed-secret.tsx';
 import { useAffectedPeople } from './use-affected-people.ts';
@@ -32,10 +33,6 @@ interface ConnectorFormProps {
   readonly onSubmit: (body: ConnectorCreate | ConnectorUpdate, move: RecordScope | null) => void;
   readonly onCancel: () => void;
 }
-
-type TextKey = {
-  [Key in keyof ConnectorDraft]: ConnectorDraft[Key] extends string ? Key : never;
-}[keyof ConnectorDraft];
 
 const CLIENT_ID_HINT =
   'Пусто — сервер попробует зарегистрироваться у стороннего сервиса сам; если тот так не умеет, проверка скажет, что личный вход не настроен';
@@ -57,13 +54,13 @@ export function ConnectorForm(props: ConnectorFormProps) {
   const isUnchanged = patch !== null && move === null && Object.keys(patch).length === 0;
   const probeError = record && !record.probeOk ? record.probeError : null;
 
-  const problemOf = (key: TextKey) => {
+  const problemOf = (key: keyof typeof TEXT_LABELS) => {
     const isTold = record !== null || key in changes;
     return isTold && key in problems ? problems[key as ProblemField] : null;
   };
-  const textField = (key: TextKey, label: string, hint = '', autoFocus = false): ReactNode => (
+  const textField = (key: keyof typeof TEXT_LABELS, hint = '', autoFocus = false): ReactNode => (
     <Labeled
-      label={label}
+      label={TEXT_LABELS[key]}
       hint={hint}
       autoFocus={autoFocus}
       value={draft[key]}
@@ -80,18 +77,14 @@ export function ConnectorForm(props: ConnectorFormProps) {
           <AdminNotice message={`Последняя проверка не прошла: ${probeWords(probeError)}`} />
         </div>
       )}
-      {textField('name', 'Название для сотрудников', '', record === null && Object.keys(changes).length === 0)}
-      {textField('slug', 'Ярлык', 'По нему называются инструменты коннектора: латиница, цифры и подчёркивание')}
-      {textField('description', 'Назначение (необязательно)')}
-      {textField('url', 'Адрес сервиса MCP')}
-      {textField(
-        'headerNames',
-        'Заголовки для ключа (через запятую)',
-        'Здесь только имена заголовков; значение подставляется из ключа',
-      )}
-      {textField('timeoutMs', 'Сколько ждать ответа, мс (необязательно)', 'Пусто — срок по умолчанию')}
+      {textField('name', '', record === null && Object.keys(changes).length === 0)}
+      {textField('slug', 'По нему называются инструменты коннектора: латиница, цифры и подчёркивание')}
+      {textField('description')}
+      {textField('url')}
+      {textField('headerNames', 'Здесь только имена заголовков; значение подставляется из ключа')}
+      {textField('timeoutMs', 'Пусто — срок по умолчанию')}
       <ChoiceField
-        label="Как аутентифицироваться у сервиса"
+        label={CHOICE_LABELS.authMode}
         options={AUTH_MODES}
         value={draft.authMode}
         disabled={busy}
@@ -109,9 +102,9 @@ export function ConnectorForm(props: ConnectorFormProps) {
           oauth={
             oauthOnScreen(draft) && (
               <>
-                {textField('oauthClientId', 'Клиент OAuth: идентификатор', CLIENT_ID_HINT)}
+                {textField('oauthClientId', CLIENT_ID_HINT)}
                 <SealedSecret
-                  label="Клиент OAuth: секрет"
+                  label={SECRET_LABELS.oauthClientSecret}
                   text={draft.oauthClientSecret}
                   hint={record?.oauthClientSecretHint ?? null}
                   busy={busy}
@@ -123,13 +116,9 @@ export function ConnectorForm(props: ConnectorFormProps) {
                   onClear={() => onChange({ oauthClientSecretCleared: true, oauthClientSecret: '' })}
                   onKeep={() => onChange({ oauthClientSecretCleared: false, oauthClientSecretReplacing: false })}
                 />
-                {textField('oauthScope', 'Права, которые запрашивать (необязательно)')}
-                {textField(
-                  'oauthAuthorizationEndpoint',
-                  'Адрес выхода на вход (необязательно)',
-                  'Заполняется, если сервис не публикует свои адреса сам',
-                )}
-                {textField('oauthTokenEndpoint', 'Адрес обмена на токен (необязательно)')}
+                {textField('oauthScope')}
+                {textField('oauthAuthorizationEndpoint', 'Заполняется, если сервис не публикует свои адреса сам')}
+                {textField('oauthTokenEndpoint')}
               </>
             )
           }
@@ -137,7 +126,7 @@ export function ConnectorForm(props: ConnectorFormProps) {
       )}
       {(draft.authMode === 'shared' || secretSaved || draft.secretCleared) && (
         <SealedSecret
-          label="Ключ для общего доступа"
+          label={SECRET_LABELS.secret}
           text={draft.secret}
           hint={record?.secretHint ?? null}
           busy={busy}
@@ -151,7 +140,7 @@ export function ConnectorForm(props: ConnectorFormProps) {
         />
       )}
       <ChoiceField
-        label="Чьё это"
+        label={CHOICE_LABELS.scopeOption}
         hint="Личной полки у коннекторов нет: список один на всех, подключается каждый сам"
         options={scopesWith(draft.scopeOption, groups)}
         value={draft.scopeOption}
@@ -200,7 +189,7 @@ function EnabledSwitch({ checked, disabled, onChange }: EnabledSwitchProps) {
   return (
     <div className="flex items-center gap-2.5">
       <Switch aria-labelledby={id} checked={checked} disabled={disabled} onCheckedChange={onChange} />
-      <span id={id}>Виден сотрудникам</span>
+      <span id={id}>{CHOICE_LABELS.enabled}</span>
     </div>
   );
 }

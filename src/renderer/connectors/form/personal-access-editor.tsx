@@ -21,6 +21,7 @@ import {
 } from '../../wording/access-schemes.ts';
 import { Captioned, ChoiceField } from './choice-field.tsx';
 import type { ConnectorChanges } from './connector-draft.ts';
+import { CHOICE_LABELS } from './field-labels.ts';
 import { useAccessTrial } from './use-access-trial.ts';
 
 const MAX_FIELDS = 8;
@@ -59,7 +60,7 @@ export function PersonalAccessEditor(props: PersonalAccessEditorProps) {
   return (
     <div className="flex flex-col gap-5">
       <ChoiceField
-        label="Как человек получает доступ"
+        label={CHOICE_LABELS.scheme}
         options={Object.entries(SCHEME_KINDS).map(([value, label]) => ({ value, label }))}
         value={scheme}
         disabled={busy}
@@ -145,9 +146,9 @@ function SchemeRows({ scheme, fields, busy, onChange, children }: SchemeRowsProp
   useKeptFocus(section, 'fieldset:last-of-type input');
   const several = multiField(scheme);
   return (
-    <section ref={section} aria-label="Что вводит человек" className="flex flex-col gap-3">
+    <section ref={section} aria-label={CHOICE_LABELS.schemeFields} className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <h4 className="font-medium">Что вводит человек</h4>
+        <h4 className="font-medium">{CHOICE_LABELS.schemeFields}</h4>
         {children}
       </div>
       {fields.map((field, index) => (

@@ -8,6 +8,8 @@ interface Unsaved {
   readonly changes: ConnectorChanges;
   /** The record as it was when the editing began: what others save meanwhile doesn't change the form. */
   readonly base: ConnectorRecord | null;
+  /** What changed fields held still earlier: before the sign-in ended in the middle of the editing. */
+  readonly began?: ConnectorChanges;
   /** The record that a save has made old: the form shows what was saved until it is read anew. */
   readonly outdated?: ConnectorRecord | null;
 }
@@ -37,7 +39,7 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
   const kept = useMemo(() => keptChanges(selfId, id), [selfId, id]);
   const [made, setMade] = useState<Unsaved | null>();
   const isRead = made?.outdated !== undefined && made.outdated !== record;
-  const unsaved: Unsaved | null = made === undefined ? kept && { changes: kept, base: record } : isRead ? null : made;
+  const unsaved: Unsaved | null = made === undefined ? kept && { ...kept, base: record } : isRead ? null : made;
   const base = unsaved?.base ?? record;
   const stored = base ? draftFromRecord(base) : emptyConnectorDraft();
   const isDirty = unsaved !== null && unsaved.outdated === undefined && differs(unsaved.changes, stored);
@@ -54,8 +56,10 @@ export function useUnsavedConnector(options: UnsavedConnectorOptions): UnsavedCo
     isDirty,
     change(change) {
       const changes = { ...unsaved?.changes, ...change };
-      setMade({ changes, base });
-      if (selfId !== null) keepChanges(selfId, id, differs(changes, stored) ? changes : null);
+      const began = unsaved?.began ?? {};
+      setMade({ changes, base, began });
+      const before = Object.fromEntries(Object.entries(stored).filter(([key]) => key in changes));
+      if (selfId !== null) keepChanges(selfId, id, differs(changes, stored) ? changes : null, { ...before, ...began });
     },
     drop,
     saved() {

@@ -10,6 +10,7 @@ import { useGrants } from '../../organisation/use-grants.ts';
 import { ConnectorToolsPanel } from '../approval/connector-tools-panel.tsx';
 import { ConnectorAvatar } from '../connector-avatar.tsx';
 import type { ConnectorRecord } from '../connector-records.ts';
+import type { ConnectorEdit, Overtaken } from '../form/save-connector.ts';
 import { useUnsavedConnector } from '../form/use-unsaved-connector.ts';
 import { ToolPermissionsPanel } from '../permissions/tool-permissions-panel.tsx';
 import { type ConnectorRow, PROBE_FAILED_BADGE } from '../rows/connector-rows.ts';
@@ -31,7 +32,7 @@ interface ConnectorPageProps {
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
   /** Whoever is signed in; what they don't save is kept for them. */
   readonly selfId: string | null;
-  readonly onSave: (patch: object, id: string) => Promise<boolean>;
+  readonly onSave: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
   readonly onMove: (scope: RecordScope, id: string) => Promise<boolean>;
   readonly onProbe: (id: string) => void;
   /** Other tools are approved, or others may use them: the lists are to be read anew. */
@@ -96,7 +97,7 @@ export function ConnectorPage(props: ConnectorPageProps) {
           {record ? (
             <ConnectorSettings
               {...{ record, form, groups, grants, busy, progress }}
-              onSave={(patch) => props.onSave(patch, row.id)}
+              onSave={props.onSave}
               onMove={(scope) => props.onMove(scope, row.id)}
               onProbe={() => props.onProbe(row.id)}
               onCancel={() =>
@@ -157,7 +158,8 @@ function ConnectorHead({ row, action, onBack }: ConnectorHeadProps) {
 
 /** In the place of tools where there are none. */
 function emptyToolsWords({ state }: Pick<ConnectorRow, 'state'>, canManage: boolean): string {
-  if (state === 'foreign') return 'Инструментов пока нет: их список снимается с сервиса удачной проверкой.';
+  if (state === 'foreign' || state === 'broken')
+    return 'Инструментов пока нет: их список снимается с сервиса удачной проверкой.';
   if (state === 'disabled') return 'Коннектор выключен — инструменты не выдаются, пока он не включён.';
   if (state !== 'active' && state !== 'shared') return 'Инструментов пока нет: список появится после подключения.';
   return canManage

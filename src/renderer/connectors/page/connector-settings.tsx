@@ -8,6 +8,7 @@ import { type GrantsLoad, grantsNote } from '../../organisation/grants.ts';
 import { scopeLabel } from '../../organisation/record-scope.ts';
 import type { ConnectorRecord } from '../connector-records.ts';
 import { ConnectorForm } from '../form/connector-form.tsx';
+import type { ConnectorEdit, Overtaken } from '../form/save-connector.ts';
 import type { UnsavedConnector } from '../form/use-unsaved-connector.ts';
 
 interface ConnectorSettingsProps {
@@ -18,25 +19,32 @@ interface ConnectorSettingsProps {
   readonly busy: boolean;
   readonly progress: { readonly operation: AdminOperation; readonly words: string } | null;
   /** False when it was refused. */
-  readonly onSave: (patch: object) => Promise<boolean>;
+  readonly onSave: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
   readonly onMove: (scope: RecordScope) => Promise<boolean>;
   readonly onProbe: () => void;
   readonly onCancel: () => void;
 }
 
+interface Submitted {
+  readonly isChanged: boolean;
+  readonly scope: RecordScope | null;
+}
+
 /** The form of a connector that there is already. Its move to others is asked about, and sent last. */
 export function ConnectorSettings(props: ConnectorSettingsProps) {
   const { record, form, groups, grants, busy, progress } = props;
-  const [pending, setPending] = useState<{ readonly patch: object; readonly scope: RecordScope } | null>(null);
-  const save = async (patch: object) => {
-    const isSaved = await props.onSave(patch);
-    if (isSaved) form.saved();
-    return isSaved;
-  };
-  const move = async (patch: object, scope: RecordScope) => {
-    setPending(null);
-    if (Object.keys(patch).length > 0 && !(await save(patch))) return;
-    if (await props.onMove(scope)) form.saved();
+  const [moving, askToMove] = useState<(Submitted & { readonly scope: RecordScope }) | null>(null);
+  const [overtaken, askToOverwrite] = useState<(Submitted & Overtaken) | null>(null);
+  const base = form.unsaved?.base ?? record;
+  const save = async ({ isChanged, scope }: Submitted, shown?: ConnectorRecord) => {
+    askToMove(null);
+    askToOverwrite(null);
+    const known = shown ? { seen: shown } : { seen: base, began: form.unsaved?.began };
+    const outcome = await props.onSave({ draft: form.draft, base, ...known });
+    if (typeof outcome === 'object') askToOverwrite({ isChanged, scope, ...outcome });
+    if (outcome !== true) return;
+    if (isChanged) form.saved();
+    if (scope && (await props.onMove(scope))) form.saved();
   };
   const isProbing = progress?.operation === 'connectorProbe';
   return (
@@ -50,7 +58,11 @@ export function ConnectorSettings(props: ConnectorSettingsProps) {
         busy={busy}
         progress={progress && !isProbing ? progress.words : null}
         onChange={form.change}
-        onSubmit={(patch, scope) => (scope ? setPending({ patch, scope }) : void save(patch))}
+        onSubmit={(patch, scope) => {
+          const isChanged = Object.keys(patch).length > 0;
+          if (scope) askToMove({ isChanged, scope });
+          else void save({ isChanged, scope });
+        }}
         onCancel={props.onCancel}
       />
       <div className="flex flex-wrap items-center gap-3 border-t border-border pt-5">
@@ -59,15 +71,27 @@ export function ConnectorSettings(props: ConnectorSettingsProps) {
         </Button>
         <AdminProgress message={progress && isProbing ? progress.words : null} />
       </div>
-      {pending && (
+      {moving && (
         <ConfirmDialog
           title={`Перенести «${record.name}»?`}
-          body={`Коннектор переедет: ${scopeLabel(record.scope, groups)} → ${scopeLabel(pending.scope, groups)}. Кто не попадает в новое место — перестанет его видеть.${grantsNote(record.scope, grants)}`}
+          body={`Коннектор переедет: ${scopeLabel(record.scope, groups)} → ${scopeLabel(moving.scope, groups)}. Кто не попадает в новое место — перестанет его видеть.${grantsNote(record.scope, grants)}`}
           confirmLabel="Перенести"
           cancelLabel="Отмена"
           busy={busy}
-          onConfirm={() => void move(pending.patch, pending.scope)}
-          onCancel={() => setPending(null)}
+          onConfirm={() => void save(moving)}
+          onCancel={() => askToMove(null)}
+        />
+      )}
+      {overtaken && (
+        <ConfirmDialog
+          destructive
+          title="Коннектор уже изменил кто-то другой"
+          body={`Пока вы правили, на сервере сохранили другое: ${overtaken.fields.join('; ')}. Если сохранить ваше, чужое пропадёт.`}
+          confirmLabel="Сохранить моё"
+          cancelLabel="Отмена"
+          busy={busy}
+          onConfirm={() => void save(overtaken, overtaken.stored)}
+          onCancel={() => askToOverwrite(null)}
         />
       )}
     </div>

@@ -23,6 +23,7 @@ const RECORDS = readConnectorRecords({
     { id: 'id-wiki', probe: { status: 'ok' } },
     { id: 'id-chat', probe: { status: 'failed' } },
     { id: 'hr', name: 'HR', probe: { status: 'ok' } },
+    { id: 'erp', name: 'ERP', probe: { status: 'failed', error: 'unreachable' } },
     { id: 'old', name: 'OLD', enabled: false, probe: { status: 'pending' } },
   ],
 });
@@ -48,6 +49,7 @@ test('each connector says how it stands, and what the person can do about it', (
       'Не подключены',
       `CHAT | Не подключён | список появится после подключения${failed} | Подключить`,
       'HR | Выдан не вам | Выдан не вашему отделу — вы видите его как администратор',
+      `ERP | Не работает | Не работает — сотрудники его не видят${failed}`,
       'OLD | Выключен | Выключен — сотрудники его не видят',
     ],
     [

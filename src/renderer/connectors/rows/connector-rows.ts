@@ -9,6 +9,8 @@ export type RowState =
   | 'waiting'
   /** Others have it; only an administrator sees it. */
   | 'foreign'
+  /** It is for everybody, and its service has never answered. */
+  | 'broken'
   /** Nobody has it. */
   | 'disabled';
 
@@ -59,10 +61,15 @@ function rowOfView(view: ConnectorView, record: ConnectorRecord | undefined, awa
 }
 
 function rowOfRecord(record: ConnectorRecord): ConnectorRow {
-  const { id, name, description, enabled } = record;
-  const state = enabled ? ('foreign' as const) : ('disabled' as const);
-  const row = { id, name, description, tools: [], state, health: healthOf(record) };
+  const { id, name, description } = record;
+  const row = { id, name, description, tools: [], state: unlistedState(record), health: healthOf(record) };
   return { ...row, section: 'idle', access: 'oauth', subtitle: subtitleOf(row) };
+}
+
+function unlistedState({ enabled, scope, probeError }: ConnectorRecord): RowState {
+  if (!enabled) return 'disabled';
+  // One that is for everybody isn't kept from anybody by its department.
+  return scope.kind === 'box' && probeError !== null ? 'broken' : 'foreign';
 }
 
 const waitingState = (state: ConnectedState, awaited: boolean): RowState =>
@@ -84,6 +91,7 @@ const STATE_WORDS: Partial<Record<RowState, string>> = {
   // biome-ignore-end lint/style/useNamingConvention: as above
   disabled: 'Выключен — сотрудники его не видят',
   foreign: 'Выдан не вашему отделу — вы видите его как администратор',
+  broken: 'Не работает — сотрудники его не видят',
 };
 
 type DescribedRow = Pick<ConnectorRow, 'state' | 'health' | 'description' | 'tools'>;
@@ -124,6 +132,7 @@ const BADGES = {
   needs_update: { label: 'Нужно обновить данные', tone: 'warn' },
   not_connected: { label: 'Не подключён', tone: 'muted' },
   foreign: { label: 'Выдан не вам', tone: 'muted' },
+  broken: { label: 'Не работает', tone: 'bad' },
   disabled: { label: 'Выключен', tone: 'muted' },
   // biome-ignore-end lint/style/useNamingConvention: as above
 } as const satisfies Record<RowState, { readonly label: string; readonly tone: 'ok' | 'warn' | 'bad' | 'muted' }>;

@@ -83,7 +83,7 @@ export function ConnectorsTab({ connectors, role, selfId, openRow }: ConnectorsT
       {...{ ...page, groups, users, canManage, busy, selfId }}
       action={actionOf(page.row)}
       progress={progress?.id === page.row.id ? progress : null}
-      onSave={(body, id) => changes.save('connectorUpdate', { params: { id }, body })}
+      onSave={changes.saveEdit}
       onMove={(scope, id) => changes.save('connectorMove', { params: { id }, body: { scope } })}
       onProbe={(id) => void changes.save('connectorProbe', { params: { id } })}
       onApplied={reread}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { AdminOperation } from '../../../shared/admin-operations.ts';
 import { useAdminChanges } from '../../organisation/use-admin-changes.ts';
+import { type ConnectorEdit, type Overtaken, saveConnector } from '../form/save-connector.ts';
 
 /** The server asks the service itself meanwhile, which may take a minute. */
 const PROGRESS_WORDS = {
@@ -26,18 +27,35 @@ interface ConnectorChanges extends Pick<ReturnType<typeof useAdminChanges>, 'bus
     extra: Parameters<Run>[1],
     done?: Parameters<Run>[2],
   ) => ReturnType<Run>;
+  /** True once it is saved, false when it was refused. */
+  readonly saveEdit: (edit: ConnectorEdit) => Promise<boolean | Overtaken>;
 }
 
 /** An administrator's changes of connectors, one at a time, with what is going on. */
 export function useConnectorChanges(reread: () => void): ConnectorChanges {
-  const { busy, notice, tell, run } = useAdminChanges(reread);
+  const { busy, notice, tell, run, work } = useAdminChanges(reread);
   const [latest, setLatest] = useState<Progress | null>(null);
+  const begin = (operation: Progress['operation'], id: string | null) => {
+    if (!busy) setLatest({ operation, words: PROGRESS_WORDS[operation], id });
+  };
   return {
     ...{ busy, notice, tell },
     progress: busy ? latest : null,
     save(operation, extra, done) {
-      if (!busy) setLatest({ operation, words: PROGRESS_WORDS[operation], id: extra?.params?.id ?? null });
+      begin(operation, extra?.params?.id ?? null);
       return run(operation, extra, done);
+    },
+    async saveEdit(edit) {
+      begin('connectorUpdate', edit.base.id);
+      let overtaken: Overtaken | null = null;
+      const isSaved = await work(async () => {
+        const outcome = await saveConnector(edit);
+        overtaken = outcome.overtaken;
+        return outcome.result;
+      });
+      // The person is asked about it, which says more.
+      if (overtaken) tell(null);
+      return overtaken ?? isSaved;
     },
   };
 }

@@ -194,12 +194,12 @@ test('a heatmap stands in calendar order, and each cell leads to its row', () =>
     rows,
   );
   expect([xAxis.data, yAxis.data]).toEqual([
-    ['2024-01', '2024-03'],
+    ['2024-01', '2024-02-01', '2024-03'],
     ['Юг', 'Север'],
   ]);
   const cells = series[0].data;
   expect(cells).toMatchObject([
-    { value: [1, 0, 5], rows: [0] },
+    { value: [2, 0, 5], rows: [0] },
     { value: [0, 1, 7], rows: [1] },
     { value: [0, 0, null], rows: [2] },
   ]);

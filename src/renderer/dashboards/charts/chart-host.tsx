@@ -6,6 +6,7 @@ import { ControlsContext, PrintContext } from '../view-services.ts';
 import type { ChartDrawing, ChartTheme, DrawingContext } from './chart-context.ts';
 import { type ECharts, init } from './charting-library.ts';
 import { whenItsTurn } from './draw-turns.ts';
+import { CHART_FONT } from './pieces/labels.ts';
 
 interface EChartProps {
   /** Of the block that it belongs to. */
@@ -146,8 +147,6 @@ function showChart({ element, draw, print, controls, view, animate, onReady, onF
   });
   return stop;
 }
-
-const CHART_FONT = '"Onest", system-ui, sans-serif';
 
 function readChartTheme(element: Element): ChartTheme {
   const style = getComputedStyle(element);

@@ -1,20 +1,32 @@
 import {
   cellsOf,
   columnOf,
+  haveRivalUnits,
   isSplitByColor,
+  seriesColumn,
   titleOfColumn,
   valueColumns,
 } from '../../../dashboard-spec/charts/chart-columns.ts';
 import { MAX_LINES } from '../../../dashboard-spec/charts/chart-limits.ts';
-import { type ChartType, SCATTER_CHART_TYPES } from '../../../dashboard-spec/charts/chart-types.ts';
+import {
+  type ChartType,
+  GRID_CHART_TYPES,
+  OBJECT_CHART_TYPES,
+  SCATTER_CHART_TYPES,
+  VALUE_CHART_TYPES,
+} from '../../../dashboard-spec/charts/chart-types.ts';
+import { addsUp, joinedByPoint, pointOf } from '../../../dashboard-spec/charts/joined-cells.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
-import { parseDate } from '../formatting/dates.ts';
+import type { DateGrain } from '../formatting/dates.ts';
+import { nameText } from '../formatting/format-value.ts';
+import { datePlaces } from './date-places.ts';
 
 export interface ChartSeries {
   readonly name: string;
+  readonly semantic: Semantic;
   /** One for each category. */
   readonly values: readonly (number | null)[];
 }
@@ -26,9 +38,12 @@ export interface ChartModel {
   readonly cats: readonly Cell[];
   readonly series: readonly ChartSeries[];
   readonly xSem: Semantic;
+  /** What all series have in common; a plain number where they count different things. */
   readonly ySem: Semantic;
   /** More than one series. */
   readonly multi: boolean;
+  /** The period from each category to the next, which may have no values; nothing where they aren't so regular. */
+  readonly step?: DateGrain;
 }
 
 const NUMBER: Semantic = { t: 'number' };
@@ -52,65 +67,111 @@ export const isDate = ({ t }: Semantic): boolean => t === 'date';
 
 const NAMELESS = 'пусто';
 
-/** As a chart is drawn: cells that would name something and are empty are named, too. */
-export function withNames(chart: ShownChart): ShownChart {
-  const { columns, rows } = chart.data;
-  const missing = columns.map(({ semantic }) => (NUMERIC_SEMANTIC_TYPES.has(semantic.t) ? null : NAMELESS));
-  return { ...chart, data: { columns, rows: rows.map((row) => missing.map((name, place) => row[place] ?? name)) } };
+/** A line break has no place on an axis. */
+const inOneLine = (text: string) => text.replace(/\s*[\n\r]\s*/g, ' ');
+
+function nameOf(cell: Cell): string {
+  if (cell === null || cell === '') return NAMELESS;
+  return inOneLine(nameText(cell));
 }
+
+/** The cells of a column as names: those that differ still do, whatever has become of them. */
+function namesInColumn(cells: readonly Cell[]): readonly string[] {
+  const distinct = [...new Set(cells)];
+  const isKept = (cell: Cell) => cell === nameOf(cell);
+  const taken = new Set(distinct.filter(isKept));
+  const names = new Map<Cell, string>();
+  for (const cell of distinct) {
+    const name = nameOf(cell);
+    let free = name;
+    for (let count = 2; !isKept(cell) && taken.has(free); count += 1) free = `${name} (${count})`;
+    taken.add(free);
+    names.set(cell, free);
+  }
+  return cells.map((cell) => names.get(cell) ?? '');
+}
+
+/** As a chart is drawn: cells that would name something and are empty are named, too, and names have one line. */
+export function withNames(chart: ShownChart): ShownChart {
+  const { highlight } = chart;
+  const columns = chart.data.columns.map((column) => ({ ...column, title: inOneLine(column.title) }));
+  const cells = columns.map(({ semantic }, place) => {
+    const own = chart.data.rows.map((row) => row[place] ?? null);
+    return NUMERIC_SEMANTIC_TYPES.has(semantic.t) ? own : namesInColumn(own);
+  });
+  const rows = chart.data.rows.map((_, row) => cells.map((column) => column[row] ?? null));
+  return {
+    ...chart,
+    data: { columns, rows },
+    ...(highlight && { highlight: { ...highlight, values: highlight.values.map(nameOf) } }),
+  };
+}
+
+/** They show parts side by side: dates are names there, not places on an axis. */
+const hasAxis = ({ type }: ShownChart) => !VALUE_CHART_TYPES.has(type) || GRID_CHART_TYPES.has(type);
+
+/** Each once, by its text. */
+export function distinctCells(cells: readonly Cell[]): readonly Cell[] {
+  const found = new Map<string, Cell>();
+  for (const cell of cells) if (!found.has(String(cell))) found.set(String(cell), cell);
+  return [...found.values()];
+}
+
+/** The category of each row. */
+const namesOf = (chart: ShownChart): readonly Cell[] =>
+  columnOf(chart, chart.enc.x) ? cellsOf(chart, chart.enc.x) : chart.data.rows.map(() => '');
 
 export function buildModel(chart: ShownChart): ChartModel {
-  const { enc, data } = chart;
-  const values = valueColumns(chart).map((id) => ({ id, place: columnAt(chart, id) }));
-  const xPlace = columnAt(chart, enc.x);
-  const colorPlace = isSplitByColor(chart) && values.length === 1 ? columnAt(chart, enc.color) : -1;
-
-  const cats = new Map<string, { readonly cell: Cell; readonly place: number }>();
-  const rows = data.rows.map((row) => {
-    const cell = xPlace < 0 ? '' : (row[xPlace] ?? null);
-    const key = String(cell);
-    const known = cats.get(key) ?? { cell, place: cats.size };
-    cats.set(key, known);
-    return { row, place: known.place };
-  });
-
-  const series = new Map<string, { readonly name: string; readonly values: (number | null)[] }>();
-  const seriesOf = (key: string, name: string) => {
-    const known = series.get(key) ?? { name, values: Array.from({ length: cats.size }, () => null) };
-    series.set(key, known);
-    return known.values;
-  };
-  if (colorPlace < 0) for (const { id } of values) seriesOf(id, titleOf(chart, id));
-  for (const { row, place } of rows) {
-    const color = colorPlace < 0 ? null : String(row[colorPlace] ?? null);
-    for (const value of values) {
-      const own = color === null ? seriesOf(value.id, '') : seriesOf(color, color);
-      own[place] = toNumber(row[value.place]);
-    }
-  }
-
+  const { enc } = chart;
   const xSem = semanticOf(chart, enc.x);
-  const model = {
-    chart,
-    cats: [...cats.values()].map(({ cell }) => cell),
-    series: [...series.values()],
-    xSem,
-    ySem: semanticOf(chart, values[0]?.id),
-    multi: series.size > 1,
-  };
-  return isDate(xSem) ? inTimeOrder(model) : model;
+  const names = distinctCells(namesOf(chart));
+  const { cats, step } = isDate(xSem) && hasAxis(chart) ? datePlaces(chart, enc.x, names) : { cats: names };
+
+  const values = valueColumns(chart);
+  const color = seriesColumn(chart);
+  const series = columnOf(chart, color)
+    ? seriesByColor(chart, cats, cellsOf(chart, color))
+    : values.map((id) => ({
+        name: titleOf(chart, id),
+        semantic: semanticOf(chart, id),
+        values: valuesAt({ chart, cats }, id),
+      }));
+  const ySem = haveRivalUnits(chart, values) ? NUMBER : semanticOf(chart, values[0]);
+  return { chart, cats, series, xSem, ySem, multi: series.length > 1, ...(step && { step }) };
 }
 
-/** What is no date stands at the beginning of time. */
-function inTimeOrder(model: ChartModel): ChartModel {
-  const times = model.cats.map((cat) => parseDate(cat)?.getTime() ?? 0);
-  const order = [...times.keys()].sort((one, other) => times[one]! - times[other]!);
-  const arranged = <Item>(items: readonly Item[]) => order.map((place) => items[place]!);
-  return {
-    ...model,
-    cats: arranged(model.cats),
-    series: model.series.map(({ name, values }) => ({ name, values: arranged(values) })),
-  };
+/** What a column holds at each category. */
+export function valuesAt({ chart, cats }: Pick<ChartModel, 'chart' | 'cats'>, id: string): ChartSeries['values'] {
+  const joined = joinedByPoint(chart, id, namesOf(chart).map(String));
+  return cats.map((cat) => joined.get(String(cat)) ?? null);
+}
+
+function seriesByColor(chart: ShownChart, cats: readonly Cell[], colors: readonly Cell[]): readonly ChartSeries[] {
+  const points = namesOf(chart).map((name, row) => pointOf(name, colors[row]));
+  const [value] = valueColumns(chart);
+  const joined = joinedByPoint(chart, value!, points);
+  return distinctCells(colors).map((color) => ({
+    name: String(color),
+    semantic: semanticOf(chart, value),
+    values: cats.map((cat) => joined.get(pointOf(cat, color)) ?? null),
+  }));
+}
+
+/** A whole is a hundred percent, and parts are rounded. */
+const LEAST_REST = 0.05;
+
+/** What lacks to the whole where parts are shares and not all of them were counted; else nothing. */
+export function restOfShares({ enc, counted }: ShownChart, parts: readonly (number | null)[]): number {
+  if (!counted?.cut || enc.value === undefined || !counted.shares.includes(enc.value)) return 0;
+  const rest = 100 - parts.reduce<number>((sum, part) => sum + (part ?? 0), 0);
+  return rest < LEAST_REST ? 0 : rest;
+}
+
+/** Whether a part of all that is drawn can be told. */
+export function isWhole(chart: ShownChart): boolean {
+  const { counted, drawn } = chart;
+  if (drawn) return false;
+  return !counted || (!counted.cut && valueColumns(chart).every((id) => addsUp(chart, id)));
 }
 
 /** They colour their marks by rules of their own. */
@@ -134,7 +195,8 @@ export function categoriesOf(chart: ShownChart): readonly string[] {
   const { type, enc } = chart;
   const textsOf = (id: string | undefined) => cellsOf(chart, id).map(String);
   if (OWN_COLORS.has(type)) return [];
-  if (columnOf(chart, enc.color)) return textsOf(enc.color);
+  const color = isSplitByColor(chart) && !OBJECT_CHART_TYPES.has(type) ? seriesColumn(chart) : enc.color;
+  if (columnOf(chart, color)) return textsOf(color);
   if (type === 'radar' || type === 'parallel') return textsOf(enc.x);
   const values = valueColumns(chart);
   if (values.length > 1) return values.map((id) => titleOf(chart, id));

@@ -4,7 +4,7 @@ import { PALETTE } from '../formatting/palette.ts';
 import { buildCategoryMap, categoryColor, colorFor, labelOn } from './chart-colors.ts';
 import { buildModel, keyIndexes } from './chart-model.ts';
 import { pickedRows } from './picked-points.ts';
-import { axisScale, axisTick } from './pieces/axes.ts';
+import { axisScale, axisTick, categoryAxis } from './pieces/axes.ts';
 import { changeNote, tooltipHtml } from './pieces/chart-tooltip.ts';
 import { buildSparkOption } from './spark-option.ts';
 import { chartOf, context, drawn, MONTH, NAME, NUMBER, plain, ROUBLES } from './test-chart.ts';
@@ -23,7 +23,7 @@ test('a table becomes categories with aligned series', () => {
     cats: ['А', 'Б'],
     series: [
       { name: 'п', values: [1, 2] },
-      { name: 'ф', values: [null, 4] },
+      { name: 'ф', values: [null, 7] },
     ],
     multi: true,
   });
@@ -33,8 +33,8 @@ test('a table becomes categories with aligned series', () => {
     ['итого', 9],
   ]);
   expect(buildModel(byTime)).toMatchObject({
-    cats: ['итого', '2024-01', '2024-03'],
-    series: [{ values: [9, null, 3] }],
+    cats: ['итого', '2024-01', '2024-02-01', '2024-03'],
+    series: [{ values: [9, null, null, 3] }],
   });
 });
 
@@ -74,9 +74,9 @@ test('a name keeps its colour on all charts, and the rest is grey', () => {
   expect(categoryColor(crowded, PALETTE.light, 'И')).toBe(other);
 });
 
-test('rows without a name are drawn under a word of their own, and a click finds them', () => {
+test('rows without a name are drawn under a word of their own, others in one line, and a click finds them', () => {
   const chart = chartOf('donut', { x: 'x', value: 'y' }, XY, [
-    ['А', 1],
+    ['Юг\nи Кавказ', 1],
     [null, 2],
   ]);
   const categories = buildCategoryMap({ blocks: [{ kind: 'chart', id: 'a', chart }] });
@@ -84,6 +84,8 @@ test('rows without a name are drawn under a word of their own, and a click finds
   const color = PALETTE.light.categorical[1];
   expect(series[0].data[1]).toMatchObject({ name: 'пусто', value: 2, itemStyle: { color } });
   expect(pickedRows(chart, { category: 'пусто' })).toEqual([1]);
+  expect(series[0].data[0].name).toBe('Юг и Кавказ');
+  expect(pickedRows(chart, { category: 'Юг и Кавказ' })).toEqual([0]);
 });
 
 test('colours tell on which side of zero a value lies, and text on them can be read', () => {
@@ -110,13 +112,20 @@ test.each<[number, Semantic, string, number, string]>([
   expect([plain(scale.name), plain(axisTick(semantic, scale.div)(value))]).toEqual([name, text]);
 });
 
+test('days of several years are told apart on their axis', () => {
+  const days = (...dates: string[]) => categoryAxis(context, dates, { t: 'date', grain: 'day' }).axisLabel.formatter;
+  expect(plain(days('2024-03-05', '2025-03-05')('2024-03-05'))).toBe('5 мар');
+  expect(plain(days('2024-03-05', '2026-01-01')('2024-03-05'))).toBe('05.03.2024');
+});
+
 test.each<[number | null, number, Semantic, string]>([
   [4, 5, ROUBLES, '+25% к пред. месяцу'],
   [10, 12, { t: 'percent' }, '+2,0 п.п. к пред. месяцу'],
   [0, 5, ROUBLES, ''],
   [null, 5, ROUBLES, ''],
 ])('from %s to %d as %j is "%s"', (before, after, semantic, note) => {
-  expect(plain(changeNote({ values: [before, after] }, 1, semantic, 'month'))).toBe(note);
+  const model = { cats: ['2024-01', '2024-02'], step: 'month' } as const;
+  expect(plain(changeNote(model, { values: [before, after], semantic }, 1))).toBe(note);
 });
 
 test('a tooltip shows texts as text', () => {
@@ -136,6 +145,11 @@ test.each<[number[], string[], number[]]>([
     [2, 2, 0, 0, 1],
   ],
   [[5, 5, 5], ['5 – 6'], [3]],
+  [
+    [1_200_000, 1_260_000, 1_300_000],
+    ['1,2 – 1,25 млн', '1,25 – 1,3 млн', '1,3 – 1,35 млн'],
+    [1, 1, 1],
+  ],
   [[], [], []],
 ])('%j falls into %j', (values, labels, counts) => {
   const chart = chartOf(
@@ -144,7 +158,7 @@ test.each<[number[], string[], number[]]>([
     { x: NUMBER },
     values.map((value) => [value]),
   );
-  const bins = histogramBins(chart);
+  const bins = histogramBins(buildModel(chart));
   expect([bins.labels.map(plain), bins.values]).toEqual([labels, counts]);
   expect(bins.rows.map((rows) => rows.length)).toEqual(counts);
   expect(bins.rows.flat()).toEqual([...values.keys()]);

@@ -45,15 +45,41 @@ export function drawn(chart: ShownChart, place: Partial<ChartContext> = {}) {
   const record = option as any;
   const labelOf = ({ label }: { readonly label?: { readonly formatter: () => string } }) =>
     label ? plain(label.formatter()) : '';
+  const tooltipAt = (mark: unknown): string =>
+    record.tooltip
+      .formatter(mark)
+      .replace(/<[^>]+>/g, ' ')
+      .replace(/[\s\u00a0]+/g, ' ')
+      .trim();
   return {
     ...record,
     height,
     labels: (): string[][] => record.series.map(({ data }: { data: [] }) => data.map(labelOf)),
-    tooltipAt: (mark: unknown): string =>
-      record.tooltip
-        .formatter(mark)
-        .replace(/<[^>]+>/g, ' ')
-        .replace(/[\s\u00a0]+/g, ' ')
-        .trim(),
+    tooltipAt,
+    /** Of every mark, or of every place on the axis. */
+    tooltips(): string[] {
+      const marks: Mark[] = record.series.flatMap(({ silent, data }: SeriesRecord, seriesIndex: number) =>
+        silent
+          ? []
+          : withChildren(data).map((item, dataIndex) => ({ seriesIndex, dataIndex, data: item, color: GREY })),
+      );
+      if (record.tooltip.trigger !== 'axis') return marks.map(tooltipAt);
+      const places = new Set(marks.map(({ dataIndex }) => dataIndex));
+      return [...places].map((place) => tooltipAt(marks.filter(({ dataIndex }) => dataIndex === place)));
+    },
   };
 }
+
+interface Mark {
+  readonly seriesIndex: number;
+  readonly dataIndex: number;
+  readonly data: unknown;
+  readonly color: string;
+}
+interface SeriesRecord {
+  readonly silent?: boolean;
+  readonly data: readonly unknown[];
+}
+
+const withChildren = (items: readonly unknown[]): readonly unknown[] =>
+  items.flatMap((item) => [item, ...withChildren((Object(item) as { children?: unknown[] }).children ?? [])]);

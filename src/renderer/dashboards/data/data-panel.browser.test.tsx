@@ -157,6 +157,11 @@ test.each<[string, RecordsService | null, string, origin?: NumberOrigin]>([
   await expect.poll(() => shown.element().textContent).toMatch(new RegExp(`${text}$`));
 });
 
+test('without the server the rows of the chart are shown all the same', async () => {
+  await render(panel(serviceOf({ offline: true })));
+  await expect.element(page.getByRole('cell', { name: 'Север' })).toBeVisible();
+});
+
 test('keeps its height until the records of another point are there', async () => {
   const readPage = vi.fn<RecordsService['page']>(async () => success(recordsView(0)));
   const service = serviceOf({ page: readPage });

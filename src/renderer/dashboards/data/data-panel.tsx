@@ -5,10 +5,9 @@ import { Tabs } from 'radix-ui';
 import { type ReactNode, useContext, useMemo, useState } from 'react';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import { pointOfRows } from '../charts/picked-points.ts';
-import { ArtifactChatContext, RecordsServiceContext } from '../view-services.ts';
+import { ArtifactChatContext } from '../view-services.ts';
 import { clientRows } from './client-rows.ts';
 import { DataTable } from './data-table.tsx';
-import { FailureNote } from './failure-note.tsx';
 import { RecipeTab } from './recipe.tsx';
 import { RecordsTab } from './records.tsx';
 
@@ -82,10 +81,6 @@ export const CloseButton = ({ label, onClick }: { readonly label: string; readon
 );
 
 function ChartRows({ chart, title, picked }: Pick<DataPanelProps, 'chart' | 'title' | 'picked'>) {
-  const service = useContext(RecordsServiceContext);
   const source = useMemo(() => clientRows(chart.data.columns, chart.data.rows), [chart]);
-  if (service?.offline) {
-    return <FailureNote text="Нет связи с сервером. Таблица загрузится, когда связь вернётся." repeats={false} />;
-  }
   return <DataTable source={source} picked={picked} label={title} />;
 }

@@ -2,6 +2,7 @@ import './data.css';
 import { useContext, useMemo } from 'react';
 import type { ArtifactRecipeStep, ArtifactRecipeView } from '../../../contract/artifacts.ts';
 import type { ArtifactAttempt } from '../../../dashboard-spec/artifact-receipt.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { countRows } from '../formatting/units.ts';
 import { BuildAttemptsContext, RecordsServiceContext } from '../view-services.ts';
 import { type Failure, FailureNote } from './failure-note.tsx';
@@ -118,7 +119,7 @@ function StepText({ step }: { readonly step: ArtifactRecipeStep }) {
 function fileText({ name, versionAtMs, deleted }: Extract<ArtifactRecipeStep, { kind: 'file' }>): string {
   if (name === null) return deleted ? 'Исходный файл удалён' : 'Исходный файл';
   const version = versionAtMs === null ? '' : ` (версия от ${dayOf(new Date(versionAtMs))})`;
-  return `Файл «${name}»${version}${deleted ? ' — файл удалён' : ''}`;
+  return `Файл «${shownName(name)}»${version}${deleted ? ' — файл удалён' : ''}`;
 }
 
 /** Without its year where that is the current one. */

@@ -7,6 +7,8 @@ export interface TableColumn {
   readonly id: string;
   readonly title: string;
   readonly semantic: Semantic;
+  /** For cells that aren't written as their kind usually is. */
+  readonly write?: (cell: Exclude<Cell, null>) => string;
 }
 
 export interface TableRow {

@@ -10,6 +10,8 @@ test.each<[number, readonly ArtifactRecordsMeasure[], string]>([
   [1234, [], '1 234 записи'],
   [12, [measure({ matches: null })], '12 записей'],
   [21, [count, measure({ agg: 'sum', records: 1000 })], '21 запись, сумма 1 000 — совпадает с точкой'],
+  [3, [measure({ agg: 'sum', records: 1988.5044 })], '3 записи, сумма 1 988,5044 — совпадает с точкой'],
+  [3, [measure({ records: 10 / 3 })], '3 записи, средний чек 3,33 — совпадает с точкой'],
   [3, [count], '3 записи, Заказы 5 — совпадает с точкой'],
   [2, [measure({ matches: false, point: 7 })], '2 записи, средний чек 5 — не совпадает с точкой (на графике 7)'],
   [2, [measure({ records: null, matches: false })], '2 записи'],

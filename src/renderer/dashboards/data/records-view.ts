@@ -1,31 +1,18 @@
-import type { ArtifactRecordColumn, ArtifactRecordsView } from '../../../contract/artifacts.ts';
+import type { ArtifactRecordsMeasure, ArtifactRecordsView } from '../../../contract/artifacts.ts';
 import { isOtherBucket } from '../../../dashboard-spec/charts/chart-labels.ts';
-import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { type Result, refusal } from '../../../shared/result.ts';
-import { formatNumber } from '../formatting/numbers.ts';
+import { formatNumber, storedNumber } from '../formatting/numbers.ts';
 import { countOf } from '../formatting/units.ts';
 import type { PointRecord } from '../view-services.ts';
 import { type PageQuery, PageRefusal, type RecordsSource, type TableColumn } from './records-source.ts';
+import { storedColumn } from './stored-column.ts';
 import { UNREACHABLE } from './use-reading.ts';
-
-const SEMANTICS: Readonly<Record<ArtifactRecordColumn['type'], Semantic>> = {
-  string: { t: 'text' },
-  boolean: { t: 'text' },
-  integer: { t: 'number' },
-  number: { t: 'number' },
-  date: { t: 'date', grain: 'day' },
-  timestamp: { t: 'date', grain: 'day' },
-};
 
 /** The server's own column, which tells where a record stands in its file. */
 const SOURCE_ROW = '_src';
 
 export const recordColumns = ({ columns }: ArtifactRecordsView): readonly TableColumn[] =>
-  columns.map(({ name, type }) => ({
-    id: name,
-    title: name === SOURCE_ROW ? 'Строка файла' : name,
-    semantic: SEMANTICS[type],
-  }));
+  columns.map(({ name, type }) => storedColumn(name, name === SOURCE_ROW ? 'Строка файла' : name, type));
 
 /** Rows that the server arranges. */
 export function serverRows(
@@ -54,10 +41,14 @@ export function pointSummary({ point }: ArtifactRecordsView, points: readonly Po
   const measure = compared.find(({ agg }) => agg !== 'count') ?? compared[0];
   if (!measure || measure.records === null) return head;
   const what = measure.agg === 'sum' ? 'сумма' : measure.title;
-  const shown = measure.point === null ? '' : ` (на графике ${formatNumber(measure.point)})`;
+  const shown = measure.point === null ? '' : ` (на графике ${figureOf(measure, measure.point)})`;
   const verdict = measure.matches ? 'совпадает с точкой' : `не совпадает с точкой${shown}`;
-  return `${head}, ${what} ${formatNumber(measure.records)} — ${verdict}`;
+  return `${head}, ${what} ${figureOf(measure, measure.records)} — ${verdict}`;
 }
+
+/** A sum is one that the reader can check, to the last digit. */
+const figureOf = ({ agg }: ArtifactRecordsMeasure, value: number) =>
+  agg === 'avg' ? formatNumber(value, 2, { trimZeros: true }) : storedNumber(value);
 
 /** What a chart has folded into «Прочее» by itself has no records under that name. */
 function hasOwnBucket(points: readonly PointRecord[], { records, measures }: ArtifactRecordsView['point']): boolean {

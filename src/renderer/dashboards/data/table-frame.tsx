@@ -89,10 +89,14 @@ function Title({ column: { id, title, semantic }, sort, onSort }: TitleProps) {
   );
 }
 
-function tableCell(cell: Cell | undefined, semantic: Semantic): string {
+/** What is read to be added up is written in full. */
+const IN_FULL: ReadonlySet<Semantic['t']> = new Set<Semantic['t']>(['count', 'number', 'money']);
+
+function tableCell(cell: Cell | undefined, { semantic, write }: TableColumn): string {
   if (cell === null || cell === undefined) return '';
+  if (write) return write(cell);
   if (semantic.t === 'date') return formatDate(cell, semantic.grain, 'table');
-  return formatValue(cell, semantic, { exact: semantic.t === 'count' || semantic.t === 'number' });
+  return formatValue(cell, semantic, { exact: IN_FULL.has(semantic.t) });
 }
 
 /** Numbers stand to the right. */
@@ -108,10 +112,10 @@ interface RowCellsProps {
 
 /** One row of a table, in words. */
 const RowCells = ({ columns, cells }: RowCellsProps) =>
-  columns.map(({ id, semantic }, place) => {
-    const text = tableCell(cells[place], semantic);
+  columns.map((column, place) => {
+    const text = tableCell(cells[place], column);
     return (
-      <td key={id} className={cellClass(semantic)}>
+      <td key={column.id} className={cellClass(column.semantic)}>
         {text.length > SHORT_TEXT ? (
           <div className="long" title={text}>
             {text}

@@ -2,8 +2,17 @@ import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import { formatDate } from './dates.ts';
-import { abbreviate, autoDigits, EMPTY, formatNumber, NBSP } from './numbers.ts';
+import { abbreviate, digitsOf, EMPTY, formatNumber, NBSP, withoutRemainder } from './numbers.ts';
 import { unitOf } from './units.ts';
+
+const BOOLEAN_WORDS: ReadonlyMap<string, string> = new Map([
+  ['true', 'да'],
+  ['false', 'нет'],
+]);
+
+/** What isn't counted, as people write it. */
+export const nameText = (cell: string | number) =>
+  typeof cell === 'number' ? String(cell).replace('.', ',') : (BOOLEAN_WORDS.get(cell) ?? cell);
 
 interface ValueOptions {
   /** The full figure, for tooltips, popovers and tables. */
@@ -16,27 +25,30 @@ interface ValueOptions {
 export function formatValue(raw: Cell | undefined, semantic: Semantic, { exact, sign }: ValueOptions = {}): string {
   if (raw === null || raw === undefined || raw === '') return EMPTY;
   if (semantic.t === 'date') return formatDate(raw, semantic.grain);
-  if (!NUMERIC_SEMANTIC_TYPES.has(semantic.t)) return String(raw);
+  if (!NUMERIC_SEMANTIC_TYPES.has(semantic.t)) return nameText(raw);
   if (typeof raw === 'string' && raw.trim() === '') return EMPTY;
-  const value = Number(raw);
+  const value = withoutRemainder(Number(raw));
   if (!Number.isFinite(value)) return String(raw);
   const magnitude = Math.abs(value);
   if (semantic.t === 'percent') {
-    return `${formatNumber(value, exact || magnitude < 100 ? 1 : 0, { sign, trimZeros: !exact })}%`;
+    const digits = exact ? exactRateDigits(value) : magnitude < 100 ? 1 : 0;
+    return `${formatNumber(value, digits, { sign, trimZeros: !exact })}%`;
   }
-  if (semantic.t === 'pp') return join(formatNumber(value, 1, { sign: true }), '', 'п.п.');
+  if (semantic.t === 'pp') {
+    return join(formatNumber(value, exact ? exactRateDigits(value) : 1, { sign: true }), '', 'п.п.');
+  }
 
+  const isWhole = Number.isInteger(value);
   const fixed = semantic.t === 'number' ? semantic.digits : undefined;
-  const unitInFull = (digits: number) => unitOf(semantic, Number(magnitude.toFixed(digits)), false);
-  if (exact) {
-    const isMoney = semantic.t === 'money';
-    const digits = fixed ?? (Number.isInteger(value) ? 0 : isMoney ? 2 : magnitude >= 100 ? 1 : 2);
-    return join(formatNumber(value, digits, { sign, trimZeros: !isMoney }), '', unitInFull(digits));
-  }
-  const digits = fixed ?? autoDigits(value);
+  const digits = digitsOf(value, fixed ?? (exact ? (isWhole ? 0 : 2) : undefined));
+  const unitInFull = unitOf(semantic, Number(magnitude.toFixed(digits)), false);
+  if (exact) return join(formatNumber(value, digits, { sign, trimZeros: semantic.t !== 'money' }), '', unitInFull);
   const { text, suffix } = abbreviate(value, { sign, digits });
-  return join(text, suffix, suffix === '' ? unitInFull(digits) : unitOf(semantic, value, true));
+  return join(text, suffix, suffix === '' ? unitInFull : unitOf(semantic, value, true));
 }
+
+/** Two decimals, or one where the second would be a zero. */
+const exactRateDigits = (value: number) => (Number(value.toFixed(2)) === Number(value.toFixed(1)) ? 1 : 2);
 
 /** A number with its scale word and its unit, where it has them. */
 export const join = (number: string, suffix: string, unit: string) =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import { type DateGrain, type DateStyle, formatDate, parseDate } from './dates.ts';
 import { formatValue } from './format-value.ts';
-import { abbreviate, formatNumber, formatShare } from './numbers.ts';
+import { abbreviate, formatNumber, formatShare, storedNumber } from './numbers.ts';
 
 /** No-break spaces can't be told from blanks in a listing. */
 const plain = (text: string) => text.replaceAll('\u00a0', ' ');
@@ -18,8 +18,14 @@ test.each<[unknown, Semantic, string, { exact?: boolean; sign?: boolean }?]>([
   ['  ', COUNT, '—'],
   ['много', COUNT, 'много'],
   ['12', COUNT, '12'],
-  [-0.004, { t: 'number', digits: 2 }, '0,00'],
-  [0.004, { t: 'number', digits: 2 }, '+0,00', { sign: true }],
+  [-0.0042, { t: 'number', digits: 2 }, '−0,0042'],
+  [0.004, { t: 'number', digits: 2 }, '+0,004', { sign: true }],
+  [0.0042, NUMBER, '0,0042', { exact: true }],
+  [0.0996, NUMBER, '0,10'],
+  [0.42, { t: 'number', digits: 0 }, '0,42'],
+  [0.042, { t: 'percent' }, '0,042%'],
+  [0.4, { t: 'count', unit: 'заказ' }, '0,40 заказа'],
+  [0.1 + 0.2 - 0.3, ROUBLES, '0 ₽', { sign: true, exact: true }],
   [999_999, COUNT, '999 999'],
   [1_000_000, COUNT, '1 млн'],
   [999_950_000, COUNT, '1 000 млн'],
@@ -35,6 +41,8 @@ test.each<[unknown, Semantic, string, { exact?: boolean; sign?: boolean }?]>([
   [12.3, { t: 'number', unit: 'кг' }, '12,3 кг'],
   [12.34, { t: 'percent' }, '12,3%'],
   [12, { t: 'percent' }, '12,0%', { exact: true }],
+  [1234.567, { t: 'percent' }, '1 234,57%', { exact: true }],
+  [1234.567, NUMBER, '1 234,57', { exact: true }],
   [150.4, { t: 'percent' }, '150%'],
   [0, { t: 'pp' }, '0,0 п.п.'],
   [3, { t: 'pp' }, '+3,0 п.п.'],
@@ -71,4 +79,14 @@ test('numbers keep their size whatever it is', () => {
   expect(abbreviate(Number.POSITIVE_INFINITY)).toEqual({ text: '—', suffix: '' });
   expect(formatShare(1, 8)).toBe('12,5%');
   expect(formatShare(1, 0)).toBe('');
+});
+
+test.each([
+  [1000.55, '1 000,55'],
+  [0.1 + 0.2, '0,3'],
+  [-0.000_000_000_012, '−0,000000000012'],
+  [9_007_199_254_740_991, '9 007 199 254 740 991'],
+  [1234.567_890_123_456, '1 234,56789012346'],
+])('%d is kept as "%s"', (value, text) => {
+  expect(plain(storedNumber(value))).toBe(text);
 });

@@ -20,9 +20,45 @@ export interface NumberOptions {
   readonly trimZeros?: boolean | undefined;
 }
 
-export function formatNumber(value: number, digits?: number, { sign, trimZeros }: NumberOptions = {}): string {
+/** What is smaller has come about by calculating. */
+const REMAINDER_BELOW = 1e-9;
+
+export const withoutRemainder = (value: number) => (Math.abs(value) < REMAINDER_BELOW ? 0 : value);
+
+/** What a figure has more than another. */
+export function differenceOf(value: number, base: number): number {
+  const difference = value - base;
+  // Calculating with large figures leaves larger remainders.
+  const isRemainder = Math.abs(difference) < 1e-12 * Math.max(Math.abs(value), Math.abs(base));
+  return isRemainder ? 0 : withoutRemainder(difference);
+}
+
+/** A small number keeps its first two digits, however few decimals are asked for: it is never written as nothing. */
+export function formatNumber(value: number, digits?: number, options?: NumberOptions): string {
+  const figure = withoutRemainder(value);
+  return roundedNumber(figure, digitsOf(figure, digits), options);
+}
+
+/** The decimals that a number is written with. */
+export function digitsOf(value: number, asked = autoDigits(value)): number {
+  if (value === 0 || !(Math.abs(value) < 1)) return asked;
+  const [digits = '', exponent] = Math.abs(value).toExponential(1).split('e');
+  return Math.max(asked, -Number(exponent) + (digits.endsWith('0') ? 0 : 1));
+}
+
+const KNOWN_DIGITS = 15;
+
+/** A number as it is kept, to the last digit that a computer knows of it. */
+export function storedNumber(value: number): string {
+  const [, exponent] = Math.abs(value).toExponential().split('e');
+  const digits = Number.isInteger(value) ? 0 : Math.min(Math.max(KNOWN_DIGITS - 1 - Number(exponent), 0), 100);
+  return roundedNumber(value, digits, { trimZeros: true });
+}
+
+/** With no more decimals than these, whatever is lost: for numbers that are read beside each other, as on an axis. */
+export function roundedNumber(value: number, digits: number, { sign, trimZeros }: NumberOptions = {}): string {
   if (!Number.isFinite(value)) return EMPTY;
-  const [whole = '', fraction = ''] = fixedText(Math.abs(value), digits ?? autoDigits(value)).split('.');
+  const [whole = '', fraction = ''] = fixedText(Math.abs(value), digits).split('.');
   const grouped = whole.replace(/\B(?=(?:\d{3})+$)/g, NBSP);
   const decimals = trimZeros ? fraction.replace(/0+$/, '') : fraction;
   const text = decimals === '' ? grouped : `${grouped},${decimals}`;
@@ -36,7 +72,7 @@ const FIXED_LIMIT = 1e21;
 const fixedText = (magnitude: number, digits: number) =>
   magnitude < FIXED_LIMIT ? magnitude.toFixed(digits) : String(BigInt(magnitude));
 
-export function autoDigits(value: number): number {
+function autoDigits(value: number): number {
   const magnitude = Math.abs(value);
   if (Number.isInteger(value) || magnitude >= 100) return 0;
   return magnitude >= 1 ? 1 : 2;

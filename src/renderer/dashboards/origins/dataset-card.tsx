@@ -23,7 +23,7 @@ export function DatasetCard({ spec, dataset, columns = false }: DatasetCardProps
   return (
     <section className="dataset" data-dataset={id}>
       <div>
-        <strong>{title}</strong> <GradeBadge grade={grade} />
+        <strong>{title || 'Набор данных'}</strong> <GradeBadge grade={grade} />
         {version !== undefined && ` · версия ${version}`}
         {typeof rows === 'number' && ` · ${countRows(rows)}`}
       </div>

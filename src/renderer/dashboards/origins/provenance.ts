@@ -26,9 +26,6 @@ export function blockGrade({ values, datasets, metrics }: ShownSpec, block: Show
 export const blockDataset = ({ datasets }: ShownSpec, block: ShownBlock): ShownDataset | undefined =>
   datasets.find(({ id }) => id === blockProvenance(block)?.dataset);
 
-export const blockDatasetTitle = (spec: ShownSpec, block: ShownBlock): string | undefined =>
-  blockDataset(spec, block)?.title ?? blockProvenance(block)?.dataset;
-
 /** In the order of the dataset's own list. */
 export const datasetSources = ({ sources }: ShownSpec, dataset: ShownDataset) =>
   dataset.sources.flatMap((id) => sources.find((source) => source.id === id) ?? []);
@@ -44,7 +41,7 @@ export function provenanceLine(spec: ShownSpec, block: ShownBlock): string {
 
 const ORIGIN_WORDS = {
   file: () => 'файл, точно — посчитано кодом по строкам файла',
-  code: (dataset: string) => `посчитано кодом из набора «${dataset}»`,
+  code: (dataset = '') => `посчитано кодом${dataset && ` из набора «${dataset}»`}`,
   model: () => `${GRADE_INFO.model_interpretation.label} — данные заданы кодом модели, без файла`,
   web: () => 'из интернета — таблицу перенесла модель, источники у набора',
   conversation: () => 'со слов в чате — таблицу перенесла модель',
@@ -63,5 +60,5 @@ function originWords(spec: ShownSpec, block: ShownBlock, origin: NumberOrigin): 
     return grade === undefined || grade === 'file_exact' ? undefined : GRADE_INFO[grade].label;
   }
   const kind = origin.origins[blockProvenance(block)?.dataset ?? ''];
-  return kind && ORIGIN_WORDS[kind](blockDatasetTitle(spec, block) ?? '');
+  return kind && ORIGIN_WORDS[kind](blockDataset(spec, block)?.title);
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useState } from 'react';
 import type { ArtifactDatasetPart, ArtifactDatasetParts } from '../../../contract/artifacts.ts';
 import type { Source } from '../../../dashboard-spec/spec-fields.ts';
 import { UNCONFIRMED_LINK } from '../../../dashboard-spec/vocabulary.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { type SourceOpeners, SourceOpenersContext } from '../view-services.ts';
 import { GradeBadge } from './grades.tsx';
 
@@ -59,7 +60,7 @@ export function SourceItem({ source, parts }: SourceItemProps) {
             ))}
           </div>
         )}
-        {kind === 'file' && file && file !== title && <div className="source-detail">{file}</div>}
+        {kind === 'file' && file && file !== title && <div className="source-detail">{shownName(file)}</div>}
         {quote && <div className="source-detail">«{quote}»</div>}
         {detail && <div className="source-detail">{detail}</div>}
       </div>
@@ -86,7 +87,8 @@ function SourceLink({ url, openers, children }: SourceLinkProps) {
 }
 
 function SourceTitle({ source, parts, openers }: SourceItemProps & OpenersProps) {
-  const { kind, title, links = [], file = title, message } = source;
+  const { kind, links = [], file = source.title, message } = source;
+  const title = shownName(source.title);
   const [link] = links;
   if (link && links.length === 1) {
     return (
@@ -96,7 +98,7 @@ function SourceTitle({ source, parts, openers }: SourceItemProps & OpenersProps)
     );
   }
   if (openers && kind === 'file') {
-    const isWhole = parts && (parts.name === title || parts.name === file);
+    const isWhole = parts && (parts.name === source.title || parts.name === file);
     const opened = isWhole ? soleFile(parts) : file;
     if (isWhole && !opened) return <AssembledSource title={title} parts={parts} openers={openers} />;
     if (opened) {
@@ -178,7 +180,7 @@ function PartList({ parts: { total, items }, openers }: PartsProps) {
 
 function PartTitle({ part, openers }: { readonly part: ArtifactDatasetPart; readonly openers: SourceOpeners }) {
   const { file, sheet, deleted } = part;
-  const label = `${file ?? PART_FOREIGN}${sheet ? ` — лист «${sheet}»` : ''}`;
+  const label = `${file === null ? PART_FOREIGN : shownName(file)}${sheet ? ` — лист «${sheet}»` : ''}`;
   if (deleted) {
     return (
       <span data-part-deleted="">

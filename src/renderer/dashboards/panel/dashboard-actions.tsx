@@ -3,6 +3,7 @@ import MessageSquarePlus from 'lucide-react/icons/message-square-plus';
 import { useState } from 'react';
 import { isArtifactSpecV2 } from '../../../dashboard-spec/version-2/spec-v2.ts';
 import type { DashboardPageExport, ShownDashboard } from '../../../shared/dashboard-requests.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { WithheldRows } from '../../../shared/html-export.ts';
 import { openDashboards } from '../../cover/cover-store.ts';
 import { Button } from '../../kit/button.tsx';
@@ -19,6 +20,7 @@ import {
 import { toast } from '../../kit/toast-store.ts';
 import { Hint } from '../../kit/tooltip.tsx';
 import { bridge } from '../../page-bridge.ts';
+import { finishFirst } from '../../state/unfinished-work.ts';
 
 interface DashboardActionsProps {
   readonly picture: ShownDashboard & Pick<DashboardPageExport, 'artifactId'>;
@@ -120,11 +122,21 @@ function tellFailure(title: string, reason = 'Попробуйте ещё раз
   toast({ variant: 'destructive', title, description: reason });
 }
 
+/** A long dashboard takes minutes. */
 async function savePdf({ spec, version }: ShownDashboard): Promise<void> {
-  const saved = await bridge()
-    .chat.savePicturePdf({ spec, version })
-    .catch(() => FAILED);
-  if (saved.state === 'saved') toast({ title: 'PDF сохранён', description: saved.path });
+  const { chat } = bridge();
+  const savingId = crypto.randomUUID();
+  const stop = () => void chat.stopPicturePdf(savingId).catch(() => {});
+  let endNotice = () => {};
+  const stopListening = chat.onPicturePdfBegun((begun) => {
+    if (begun !== savingId) return;
+    const action = { label: 'Остановить', onClick: stop };
+    endNotice = toast({ title: 'Сохраняю PDF…', duration: null, action }).dismiss;
+  });
+  const saved = await finishFirst(chat.savePicturePdf({ spec, version, savingId })).catch(() => FAILED);
+  stopListening();
+  endNotice();
+  if (saved.state === 'saved') toast({ title: 'PDF сохранён', description: shownName(saved.path) });
   else if (saved.state === 'failed') tellFailure('Не удалось сохранить PDF', saved.reason);
 }
 
@@ -143,5 +155,5 @@ async function saveHtml(picture: DashboardActionsProps['picture'], mode: Mode): 
   if (saved.state === 'failed') tellFailure('Не удалось сохранить HTML', saved.reason);
   if (saved.state !== 'saved') return;
   const withheld = mode === 'rows' && saved.withheld && WITHHELD[saved.withheld];
-  toast({ title: 'HTML сохранён', description: [withheld, saved.path].filter(Boolean).join(' ') });
+  toast({ title: 'HTML сохранён', description: [withheld, shownName(saved.path)].filter(Boolean).join(' ') });
 }

@@ -110,6 +110,51 @@ test('a dashboard opens from its card, and is found again where the person left 
   await expect.element(messageField).toBeVisible();
 });
 
+test('a dashboard that was saved although its turn was stopped gets its card, and its step is done', async () => {
+  await openChat();
+  const start = Date.UTC(2026, 0);
+  const stopped = (title: string) => ({
+    info: {
+      id: `a-${title}`,
+      role: 'assistant',
+      time: { created: start + 1, completed: start + 3 },
+      error: { name: 'MessageAbortedError' },
+    },
+    parts: [
+      {
+        ...{ id: `p-${title}`, messageID: `a-${title}`, type: 'tool', tool: SHOW_ARTIFACT, callID: `c-${title}` },
+        state: { status: 'error', input: { spec: { version: 2, title } }, error: 'Tool execution aborted', time: {} },
+      },
+    ],
+  });
+  const asked = {
+    info: { id: 'q', role: 'user', time: { created: start } },
+    parts: [{ type: 'text', text: 'Остатки' }],
+  };
+  main.history = [...shown('sales', 1), asked, stopped('Остатки')];
+  const listed = {
+    kind: 'dashboard',
+    title: 'Остатки',
+    headVersion: 1,
+    sourceThreadId: 'Отчёт',
+    updatedAtMs: 0,
+  } as const;
+  const older = { ...listed, id: 'older', createdAtMs: start - 1 };
+  main.answers.chatArtifacts = () => success([older]);
+  const chats = page.getByRole('navigation', { name: 'Чаты' });
+  await userEvent.click(chats.getByRole('button', { name: 'Письмо' }));
+  await userEvent.click(chats.getByRole('button', { name: 'Отчёт' }));
+  await expect.element(page.getByText(/не выполнено/)).toBeVisible();
+  await expect.poll(() => main.received('chatArtifacts')).not.toEqual([]);
+  await expect.element(button('Открыть дашборд «Остатки»')).not.toBeInTheDocument();
+
+  main.answers.chatArtifacts = () => success([{ ...listed, id: 'late', createdAtMs: start + 4 }, older]);
+  main.push('chatArtifactSaved', undefined);
+  await expect.element(button('Открыть дашборд «Остатки»')).toBeVisible();
+  await expect.element(page.getByText(/не выполнено/)).not.toBeInTheDocument();
+  await expect.element(panel).not.toBeInTheDocument();
+});
+
 test('the panel’s key and button bring back what was open, and another chat has its own', async () => {
   await openChat();
   await userEvent.click(button('Открыть дашборд').first());

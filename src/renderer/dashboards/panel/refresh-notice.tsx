@@ -1,4 +1,5 @@
 import type { ArtifactRefresh, ArtifactView } from '../../../contract/artifacts.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { attentionChip } from '../chips/chat-chips.ts';
@@ -69,7 +70,7 @@ function RefreshSummary({ refresh: { fileName, atMs, from, changes } }: { readon
   return (
     <div>
       <p className="wrap-anywhere">
-        Обновлено файлом «{fileName}» {DAY.format(atMs)}
+        Обновлено файлом «{shownName(fileName)}» {DAY.format(atMs)}
         {from !== null && ` — было в версии ${from}`}
       </p>
       {changes.length > 0 && (

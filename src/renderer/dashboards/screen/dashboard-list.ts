@@ -25,10 +25,11 @@ async function fetchPictures(): Promise<DashboardList> {
   return { items, offline: listed.offline === true };
 }
 
-/** All dashboards of the person. */
-export function useMyPictures() {
+/** All dashboards of the person, for as long as they are wanted. */
+export function useMyPictures(enabled = true) {
   const cache = useQueryClient();
   useEffect(() => {
+    if (!enabled) return;
     const { chat } = bridge();
     const refresh = () => void reread(cache, MY_PICTURES_KEY);
     const ends = [
@@ -40,10 +41,11 @@ export function useMyPictures() {
     return () => {
       for (const end of ends) end();
     };
-  }, [cache]);
+  }, [cache, enabled]);
   return useQuery({
     queryKey: MY_PICTURES_KEY,
     queryFn: fetchPictures,
+    enabled,
     refetchInterval: SERVER_REFRESH_MS,
     refetchOnReconnect: false,
   });

@@ -10,7 +10,7 @@ import { artifactLayout } from './artifact-layout.ts';
 import { ChartView } from './chart-view.tsx';
 import { InsightView, NoteView } from './insight-view.tsx';
 import { NumberView } from './number-view.tsx';
-import { blockTitle } from './plain-text.ts';
+import { blockTitle, isRefuted } from './plain-text.ts';
 import { InlineText } from './rich-text.tsx';
 import { TableView } from './table-view.tsx';
 
@@ -68,7 +68,7 @@ export function ArtifactView({ spec, print = false, controls = true }: ArtifactV
   );
 }
 
-const isAnomaly = (block: ShownBlock) => block.kind === 'insight' && block.variant === 'anomaly';
+const isAnomaly = (block: ShownBlock) => block.kind === 'insight' && block.variant === 'anomaly' && !isRefuted(block);
 
 /** Begins anew where it was still going on. */
 function flash(block: HTMLElement): void {

@@ -7,6 +7,7 @@ import type { ECharts } from '../charts/charting-library.ts';
 import { listenForPicks } from '../charts/listen-for-picks.ts';
 import { pickedRows } from '../charts/picked-points.ts';
 import { DataPanel } from '../data/data-panel.tsx';
+import { formatNumber } from '../formatting/numbers.ts';
 import { PALETTE } from '../formatting/palette.ts';
 import { originLine, provenanceLine } from '../origins/provenance.ts';
 import { ControlsContext, NumberOriginContext } from '../view-services.ts';
@@ -25,7 +26,7 @@ const NO_POINT: ReadonlySet<number> = new Set();
 /** A chart with its texts, and the data behind the point that was pressed. */
 export function ChartView({ spec, block, categories }: ChartViewProps) {
   const { id, chart } = block;
-  const { title, subtitle } = chart;
+  const { title, subtitle, drawn } = chart;
   const palette = PALETTE[useColorScheme()];
   const controls = useContext(ControlsContext);
   const origin = useContext(NumberOriginContext);
@@ -62,6 +63,11 @@ export function ChartView({ spec, block, categories }: ChartViewProps) {
       {subtitle && (
         <div className="ch-sub">
           <InlineText spec={spec} text={subtitle} />
+        </div>
+      )}
+      {drawn && (
+        <div className="ch-sub">
+          Показано {formatNumber(drawn.shown, 0)} из {formatNumber(drawn.of, 0)}
         </div>
       )}
       {controls && (

@@ -15,6 +15,8 @@ import { RichText } from './rich-text.tsx';
 const ROUBLES: Semantic = { t: 'money', currency: 'RUB' };
 const DOLLARS: Semantic = { t: 'money', currency: 'USD' };
 const COUNT: Semantic = { t: 'count' };
+const ORDERS: Semantic = { t: 'count', unit: 'заказ' };
+const NUMBER: Semantic = { t: 'number' };
 const PERCENT: Semantic = { t: 'percent' };
 
 const empty: ShownSpec = {
@@ -58,7 +60,26 @@ test.each<[string, ReturnType<typeof figure>, ReturnType<typeof figure>, Good, s
   ['from nothing', figure(5, COUNT), figure(0, COUNT), 'up', 'good', '▲ +5 план 7: 0'],
   ['shares', figure(12, PERCENT), figure(10, PERCENT), 'up', 'good', '▲ +2,0 п.п. план 7: 10%'],
   ['a ready-made change', figure(12, PERCENT), figure(-1.5, { t: 'pp' }), 'up', 'bad', '▼ −1,5 п.п. план 7'],
+  [
+    'orders with a plain plan',
+    figure(50, ORDERS),
+    figure(60, NUMBER),
+    'up',
+    'bad',
+    '▼ −10 заказов (−16,7%) план 7: 60',
+  ],
+  ['money without a currency', figure(120, ROUBLES), figure(100, NUMBER), 'up', 'good', '▲ +20 ₽ (+20%) план 7: 100'],
+  [
+    'as good as equal',
+    figure(1e9 + 0.3, NUMBER),
+    figure(1e9 + 0.1 + 0.2, NUMBER),
+    'up',
+    'neutral',
+    '■ 0 (0%) план 7: 1 млрд',
+  ],
   ['another currency', figure(120, ROUBLES), figure(100, DOLLARS), 'up', 'neutral', 'план 7: 100 $'],
+  ['another unit', figure(5, ORDERS), figure(100, ROUBLES), 'up', 'neutral', 'план 7: 100 ₽'],
+  ['a share with a number', figure(50, PERCENT), figure(60, NUMBER), 'up', 'neutral', 'план 7: 60'],
 ])('a comparison, %s', async (_, value, base, good, tone, line) => {
   const block = { ...compared, compare: { ...compared.compare, good } };
   const { container } = await render(
@@ -139,6 +160,17 @@ test('on paper there is nothing to press', async () => {
   await render(<ArtifactView spec={{ ...revenue, blocks: [...revenue.blocks, finding] }} print />);
   await expect.element(page.getByText('1,2 млн')).toBeVisible();
   expect(document.querySelector('.artifact button')).toBeNull();
+});
+
+test.each(['broken', 'changed', 'holds', undefined] as const)('a finding that is %s', async (status) => {
+  const finding = {
+    ...{ id: 'late', kind: 'insight' as const, variant: 'anomaly' as const, title: 'Юг впереди', body: 'В десять раз' },
+    ...{ evidence: ['number'], status },
+  };
+  const { container } = await render(<ArtifactView spec={{ ...revenue, blocks: [...revenue.blocks, finding] }} />);
+  const block = container.querySelector('[data-block="late"]');
+  if (status === 'broken') expect(block?.textContent).toBe('Вывод убран: посчитанные числа его не подтверждают.');
+  else expect(block?.textContent).toContain('Юг впередиВ десять раз');
 });
 
 test.each(['light', 'dark'])('all of a dashboard can be read in the %s theme', async (scheme) => {

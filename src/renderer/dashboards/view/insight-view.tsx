@@ -4,6 +4,7 @@ import { GradeBadge } from '../origins/grades.tsx';
 import { blockGrade } from '../origins/provenance.ts';
 import { ControlsContext } from '../view-services.ts';
 import { EvidenceRecords } from './evidence-records.tsx';
+import { isRefuted } from './plain-text.ts';
 import { InlineText, RichText } from './rich-text.tsx';
 
 type Insight = Extract<ShownBlock, { kind: 'insight' }>;
@@ -34,8 +35,15 @@ interface InsightViewProps {
   readonly onEvidence: (ids: readonly string[]) => void;
 }
 
-/** A finding, with what it stands on. */
-export function InsightView({ spec, block, onEvidence }: InsightViewProps) {
+/** A finding, with what it stands on. One that is known to be false isn't told. */
+export const InsightView = (props: InsightViewProps) =>
+  isRefuted(props.block) ? (
+    <p className="ins-refuted">Вывод убран: посчитанные числа его не подтверждают.</p>
+  ) : (
+    <Finding {...props} />
+  );
+
+function Finding({ spec, block, onEvidence }: InsightViewProps) {
   const { variant, type, title, body, condition, evidence, severity, evidenceRecords = [] } = block;
   const [recordsShown, setRecordsShown] = useState(false);
   const proof = useRef<HTMLButtonElement>(null);

@@ -1,11 +1,13 @@
 import { useCallback } from 'react';
 import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
+import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
 import type { DrawingContext } from '../charts/chart-context.ts';
 import { EChart, useColorScheme } from '../charts/chart-host.tsx';
 import { buildSparkOption } from '../charts/spark-option.ts';
 import { formatValue } from '../formatting/format-value.ts';
-import { EMPTY, formatNumber, NBSP, SCALE_STEPS } from '../formatting/numbers.ts';
+import { differenceOf, EMPTY, formatNumber, NBSP, SCALE_STEPS } from '../formatting/numbers.ts';
 import { PALETTE } from '../formatting/palette.ts';
+import { unitForMany } from '../formatting/units.ts';
 import { GradeBadge } from '../origins/grades.tsx';
 import { blockGrade } from '../origins/provenance.ts';
 import { LiveNumber } from './live-number.tsx';
@@ -82,18 +84,17 @@ function Compare({ spec, compare, value }: CompareProps) {
       <LiveNumber spec={spec} id={compare.value} />
     </>
   );
-  if (!haveOneCurrency(value, base)) return <div className="num-cmp neutral">{labelled}</div>;
+  const change = changeOf(value, base);
+  if (!change) return <div className="num-cmp neutral">{labelled}</div>;
 
-  // A figure of another kind, such as percentage points, is the change itself.
-  const isChange = value.semantic.t !== base.semantic.t;
-  const delta = isChange ? base.value : value.value - base.value;
+  const { delta, isReady } = change;
   const direction = delta > 0 ? 'up' : delta < 0 ? 'down' : 'flat';
   const tone =
     compare.good === 'none' || direction === 'flat' ? 'neutral' : direction === compare.good ? 'good' : 'bad';
   return (
     <div className={`num-cmp ${tone}`}>
       <span aria-hidden="true">{ARROWS[direction]}</span>{' '}
-      {isChange ? (
+      {isReady ? (
         <>
           <LiveNumber spec={spec} id={compare.value}>
             {formatValue(base.value, base.semantic, { sign: true })}
@@ -109,8 +110,30 @@ function Compare({ spec, compare, value }: CompareProps) {
   );
 }
 
-const haveOneCurrency = ({ semantic }: ShownValue, { semantic: other }: ShownValue) =>
-  semantic.t !== 'money' || other.t !== 'money' || semantic.currency === other.currency;
+/** What can be added up. */
+const AMOUNTS: ReadonlySet<string> = new Set(['count', 'money', 'number']);
+
+interface Change {
+  readonly delta: number;
+  /** The base is the change itself. */
+  readonly isReady: boolean;
+}
+
+/** How far a value is from its base; null where the two aren't of one kind. */
+function changeOf({ value, semantic }: ShownValue, base: ShownValue): Change | null {
+  const isOneKind = semantic.t === base.semantic.t;
+  if (base.semantic.t === 'pp' && !isOneKind) return { delta: base.value, isReady: true };
+  const areAmounts = AMOUNTS.has(semantic.t) && AMOUNTS.has(base.semantic.t);
+  const areRates = isOneKind && (semantic.t === 'percent' || semantic.t === 'pp');
+  if (!areRates && !(areAmounts && haveOneUnit(semantic, base.semantic))) return null;
+  return { delta: differenceOf(value, base.value), isReady: false };
+}
+
+/** Nothing is known against a figure without a unit. */
+function haveOneUnit(one: Semantic, other: Semantic): boolean {
+  const units = new Set([one, other].map((semantic) => unitForMany(semantic).toLowerCase()).filter(Boolean));
+  return units.size < 2;
+}
 
 function changeText(delta: number, { semantic }: ShownValue, base: ShownValue): string {
   if (semantic.t === 'percent') return formatValue(delta, { t: 'pp' });

@@ -18,8 +18,12 @@ export function clipTitle(text: string): string {
   return line.length > TITLE_LIMIT ? `${line.slice(0, TITLE_LIMIT - 1).join('')}…` : line.join('');
 }
 
+/** A finding that the computed numbers speak against. */
+export const isRefuted = (block: ShownBlock) => block.kind === 'insight' && block.status === 'broken';
+
 /** What a block is called where there is little room. */
 export function blockTitle(spec: Pick<ShownSpec, 'values'>, block: ShownBlock): string {
+  if (isRefuted(block)) return 'Вывод убран';
   const title = block.kind === 'chart' ? block.chart.title : block.kind === 'note' ? block.text : block.title;
   return clipTitle(plainText(spec, title));
 }

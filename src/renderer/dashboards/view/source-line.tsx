@@ -3,7 +3,7 @@ import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { DatasetCard } from '../origins/dataset-card.tsx';
 import { GradeBadge } from '../origins/grades.tsx';
-import { blockDataset, blockDatasetTitle, blockGrade, datasetSources } from '../origins/provenance.ts';
+import { blockDataset, blockGrade, datasetSources } from '../origins/provenance.ts';
 import { ControlsContext } from '../view-services.ts';
 
 interface SourceLineProps {
@@ -16,13 +16,12 @@ const PASSPORT_NO_ROWS = 'Итоги из описания файла, стро�
 /** Where the numbers of a chart or table come from. */
 export function SourceLine({ spec, block }: SourceLineProps) {
   const controls = useContext(ControlsContext);
-  const title = blockDatasetTitle(spec, block);
   const dataset = blockDataset(spec, block);
   const grade = blockGrade(spec, block);
   const badge = grade && <GradeBadge grade={grade} />;
   return (
     <div className="blk-src">
-      {title && <span>Источник: {title}</span>}
+      {dataset?.title && <span>Источник: {dataset.title}</span>}
       {dataset?.origin === 'passport' && <span>{PASSPORT_NO_ROWS}</span>}
       {controls && grade === 'external' && dataset && datasetSources(spec, dataset).length > 0 ? (
         <Popover>

@@ -4,6 +4,7 @@ import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import { clientRows } from '../data/client-rows.ts';
 import { DataTable } from '../data/data-table.tsx';
 import { TableFrame } from '../data/table-frame.tsx';
+import { countRows } from '../formatting/units.ts';
 import { ControlsContext } from '../view-services.ts';
 import { plainText } from './plain-text.ts';
 import { InlineText } from './rich-text.tsx';
@@ -22,6 +23,7 @@ export function TableView({ spec, block }: TableViewProps) {
       <div className="tbl-title">
         <InlineText spec={spec} text={block.title} />
       </div>
+      {block.cut && <div className="ch-sub">Показаны первые {countRows(block.rows.length)}</div>}
       {controls ? <LiveTable spec={spec} block={block} /> : <AuthorTable block={block} />}
       <SourceLine spec={spec} block={block} />
     </>

@@ -1,5 +1,5 @@
 import FileText from 'lucide-react/icons/file-text';
-import { withVisibleHiddenCharacters } from '../../wording/hidden-characters.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { RequestCard, type RequestCardProps } from './request-card.tsx';
 
 /** Before the agent reads a file that it has found in the person's library. */
@@ -16,7 +16,7 @@ export function LibraryFileRequestCard({ request, ...answering }: RequestCardPro
       {...answering}
     >
       <p className="wrap-anywhere">
-        Нашла файл <b className="font-semibold">«{withVisibleHiddenCharacters(name)}»</b> — прочитать?
+        Нашла файл <b className="font-semibold">«{shownName(name)}»</b> — прочитать?
       </p>
     </RequestCard>
   );

@@ -1,8 +1,8 @@
 import Cuboid from 'lucide-react/icons/cuboid';
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { hasHiddenCharacters } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
 import { HIDDEN_SCRIPT_REFUSAL } from '../../wording/agent-refusals.ts';
-import { hasHiddenCharacters } from '../../wording/hidden-characters.ts';
 import { BLENDER_WARNING } from '../../wording/local-app-wording.ts';
 import { ExactText } from '../exact-text.tsx';
 import type { PermissionRequest } from '../permission-request.ts';

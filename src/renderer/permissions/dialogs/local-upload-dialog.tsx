@@ -1,9 +1,9 @@
 import FileUp from 'lucide-react/icons/file-up';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
-import { withVisibleHiddenCharacters } from '../../wording/hidden-characters.ts';
 import { sizeLabel } from '../../wording/library-wording.ts';
-import { ExactText } from '../exact-text.tsx';
 import type { LocalUpload } from '../permission-request.ts';
+import { FilePlace } from './file-dialog.tsx';
 import { RequestDialog, type RequestDialogProps } from './request-dialog.tsx';
 
 /** Before a file leaves the computer. */
@@ -29,10 +29,10 @@ export function LocalUploadDialog({
       }
     >
       <p className="wrap-anywhere">
-        Загрузить <b className="font-semibold">«{withVisibleHiddenCharacters(name)}»</b> ({sizeLabel(sizeBytes)}) на
-        сервер, чтобы посчитать по нему?
+        Загрузить <b className="font-semibold">«{shownName(name)}»</b> ({sizeLabel(sizeBytes)}) на сервер, чтобы
+        посчитать по нему?
       </p>
-      <ExactText aria-label="Где лежит файл" text={localPath} />
+      <FilePlace label="Где лежит файл" path={localPath} />
       <p className="text-muted-foreground">
         Файл появится в «Файлах». Разрешение действует только на этот файл и только сейчас.
       </p>

@@ -19,7 +19,9 @@ const REQUEST: PermissionRequest = {
   resolvedFolder: null,
   area: null,
   guards: null,
+  deed: null,
   url: null,
+  reach: null,
 };
 
 const dialog = page.getByRole('alertdialog');
@@ -128,20 +130,52 @@ test.each<[string, Partial<PermissionRequest>, RegExp, string[]]>([
   ]);
 });
 
+const ONLY_THIS_TIME = 'Разрешение действует только на этот раз и не меняет рабочую папку чата.';
+const outside = (path: string, deed: PermissionRequest['deed'], more: Partial<PermissionRequest> = {}) =>
+  ({ kind: 'external_directory', outside: true, path, resolvedPath: path, deed, ...more }) as const;
+const needed = (lines: string) =>
+  `Файл вне рабочей папкиАссистенту нужен файл, к которому у этого чата нет доступа${lines}${ONLY_THIS_TIME}`;
+
 test.each<[Partial<PermissionRequest>, string]>([
-  [{ kind: 'edit', detail: '/chat/a' }, 'Разрешить действие?Ассистент хочет изменить файл/chat/aв папке /chat'],
   [{ kind: 'constructor' }, 'Разрешить действие?Ассистент хочет выполнить действиев папке /chat'],
   [
-    { outside: true, path: '/link', resolvedPath: '/real' },
-    'Файл вне рабочей папкиАссистенту нужен файл, к которому у этого чата нет доступа/linkНа самом деле ведёт сюда:/realРазрешение действует только на этот раз и не меняет рабочую папку чата.',
+    outside('/srv/a.md', 'read'),
+    needed('a.md/srv/a.mdЕсли разрешить, ассистент прочитает файл. Сам файл не изменится.'),
   ],
   [
-    { outside: true, path: '/real', resolvedPath: '/real' },
-    'Файл вне рабочей папкиАссистенту нужен файл, к которому у этого чата нет доступа/realРазрешение действует только на этот раз и не меняет рабочую папку чата.',
+    outside('/srv/a.md', 'replace'),
+    needed('a.md/srv/a.mdЕсли разрешить, ассистент заменит файл целиком. Всё, что в нём есть сейчас, пропадёт.'),
+  ],
+  [
+    outside('/srv/a.md', null),
+    needed('a.md/srv/a.mdЕсли разрешить, файл может быть изменён: что именно сделает ассистент, узнать не удалось.'),
+  ],
+  [
+    outside('/srv/отчёт\u202efdp.sh', 'create', { resolvedPath: `/${'\n'.repeat(3)}/real.sh` }),
+    needed(
+      'отчёт[U+202E]fdp.sh/srv/отчёт[U+202E]fdp.shНа самом деле ведёт сюда:real.sh/[U+000A][U+000A][U+000A]/real.shЕсли разрешить, ассистент создаст новый файл. Сейчас такого файла нет.',
+    ),
+  ],
+  [
+    { kind: 'write', path: '/work/.mcp.json', deed: 'change', guards: new Set(['started-later']) },
+    'Разрешить действие?Ассистент хочет изменить файл.mcp.json/work/.mcp.jsonЕсли разрешить, ассистент изменит часть файла. Остальное в нём останется как есть.Это не просто документ: другие программы сами находят такие файлы и выполняют команды из них.',
+  ],
+  [
+    { kind: 'doom_loop', detail: 'read', repeatedCall: { tool: 'read', input: { filePath: '/srv/a.md' } } },
+    'Разрешить действие?Ассистент хочет снова выполнить то же самое действиеЧитаю «a.md»{\n  "filePath": "/srv/a.md"\n}',
+  ],
+  [
+    {
+      kind: 'doom_loop',
+      detail: 'orvanta_call_tool',
+      connectorCall: CALL,
+      connectorAsk: { ...VERDICT, arguments: { to: 'a' } },
+    },
+    'Разрешить действие?Ассистент хочет снова выполнить то же самое действиеПочта — send{\n  "to": "a"\n}',
   ],
   [
     { kind: 'local_file_upload', localUpload: { name: 'a.csv', localPath: '/chat/a.csv', sizeBytes: 1536 } },
-    'Загрузить файл на сервер?Загрузить «a.csv» (1,5 КБ) на сервер, чтобы посчитать по нему?/chat/a.csvФайл появится в «Файлах». Разрешение действует только на этот файл и только сейчас.',
+    'Загрузить файл на сервер?Загрузить «a.csv» (1,5 КБ) на сервер, чтобы посчитать по нему?a.csv/chat/a.csvФайл появится в «Файлах». Разрешение действует только на этот файл и только сейчас.',
   ],
 ])('%j is asked in full', async (request, words) => {
   await ask(request);

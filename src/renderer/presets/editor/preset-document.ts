@@ -27,9 +27,6 @@ export const blankPresetDocument = (): PresetDocument => ({
   groups: [blankGroup()],
 });
 
-/** Documents are told apart by their text: every one that is made here has its fields in the same order. */
-export const same = (left: unknown, right: unknown) => JSON.stringify(left) === JSON.stringify(right);
-
 export function moveItem<Item>(items: readonly Item[], from: number, to: number): Item[] {
   return from in items ? items.toSpliced(from, 1).toSpliced(to, 0, items[from]!) : [...items];
 }

@@ -2,6 +2,7 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { normalizePresetSite, PRESET_LIMITS, type PresetDocument } from '../../../contract/presets.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { FilePicker } from '../../kit/file-picker.tsx';
@@ -285,7 +286,7 @@ async function exportPreset(draft: PresetDocument): Promise<void> {
   const saved = await bridge()
     .admin.savePreset({ name: exportFileName(draft), text: exportPresetJson(draft) })
     .catch(() => ({ state: 'failed', reason: undefined }) as const);
-  if (saved.state === 'saved') toast({ title: 'Пресет выгружен', description: saved.path });
+  if (saved.state === 'saved') toast({ title: 'Пресет выгружен', description: shownName(saved.path) });
   if (saved.state === 'failed') {
     toast({
       variant: 'destructive',

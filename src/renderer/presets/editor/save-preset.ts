@@ -1,8 +1,8 @@
 import type { PresetDocument } from '../../../contract/presets.ts';
 import { type AdminResult, callAdmin, mayBeDone } from '../../organisation/call-admin.ts';
+import { isOvertaken, readAnew, same, UNCLEAR_ANSWER } from '../../organisation/overtaking.ts';
 import { type PresetView, readPresetView, readPresetViews, referenceErrors, serverWarnings } from './preset-answers.ts';
 import type { FieldMessages } from './preset-checks.ts';
-import { same } from './preset-document.ts';
 
 /** A document was sent, and nobody can tell what became of it. */
 export interface LostSave {
@@ -33,21 +33,19 @@ type SaveOutcome =
       readonly lost: LostSave | null;
     };
 
-const UNCLEAR = 'Сервер ответил непонятно — обновите список';
-
 export async function savePreset({ presetId, document, began, lost }: PresetSave): Promise<SaveOutcome> {
-  const listed = await callAdmin('presetsList');
-  const presets = listed.ok ? readPresetViews(listed.value) : null;
-  if (!presets) return { state: 'failed', message: listed.ok ? UNCLEAR : listed.message, errors: {}, lost };
+  const listed = await readAnew('presetsList', readPresetViews);
+  if (!listed.ok) return { state: 'failed', message: listed.reason, errors: {}, lost };
+  const presets = listed.value;
 
   const target = lost?.id ?? presetId;
   // A new preset whose answer was lost must not be made a second time.
   const found = presets.find((preset) => preset.id === target) ?? (lost && arrived(lost, presets));
   const id = found?.id ?? null;
   const stored = found?.document ?? null;
-  const expected = [began, document, lost?.document];
-  const isOvertaken = stored ? !expected.some((known) => same(known, stored)) : presetId !== null && began !== null;
-  if (isOvertaken) return { state: 'overtaken', stored };
+  const isGone = stored === null && presetId !== null && began !== null;
+  if (isGone || (stored && isOvertaken(stored, [began, document, lost?.document])))
+    return { state: 'overtaken', stored };
 
   const result = await (id === null
     ? callAdmin('presetCreate', { body: { document } })
@@ -56,7 +54,7 @@ export async function savePreset({ presetId, document, began, lost }: PresetSave
   if (result.ok) {
     const view = readPresetView(result.value);
     if (view) return { state: 'saved', view, warnings: serverWarnings(result.value) };
-    return { state: 'failed', message: UNCLEAR, errors: {}, lost: sent };
+    return { state: 'failed', message: UNCLEAR_ANSWER, errors: {}, lost: sent };
   }
   if (mayBeDone(result)) {
     const again = await callAdmin('presetsList');

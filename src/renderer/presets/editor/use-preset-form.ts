@@ -1,10 +1,10 @@
 import { useMemo, useRef, useState } from 'react';
 import type { PresetDocument } from '../../../contract/presets.ts';
 import { toast } from '../../kit/toast-store.ts';
+import { same } from '../../organisation/overtaking.ts';
 import { useShown } from '../../state/use-shown.ts';
 import type { PresetView } from './preset-answers.ts';
 import { type FieldMessages, fieldKey, promptWarnings, validatePresetDocument } from './preset-checks.ts';
-import { same } from './preset-document.ts';
 import { deletePreset, type LostSave, savePreset } from './save-preset.ts';
 
 interface PresetFormInputs {

@@ -2,6 +2,7 @@ import { BUG_REPORT_MAX_MESSAGE_CHARS } from '../../../contract/bug-report-limit
 import type { BugReportOutcome } from '../../../shared/bug-report-submission.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import type { SaveOutcome } from '../../../shared/file-dialog-outcomes.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 
 const GAP = '\n\n';
 const CUT = '…';
@@ -50,7 +51,7 @@ export function toastFor(answer: BugReportOutcome | null): ReportToast {
 export function savedToast(answer: SaveOutcome): ReportToast | null {
   if (answer.state === 'cancelled') return null;
   if (answer.state === 'saved') {
-    return { variant: 'default', title: 'Отчёт сохранён в файл', description: answer.path };
+    return { variant: 'default', title: 'Отчёт сохранён в файл', description: shownName(answer.path) };
   }
   const description = answer.reason ?? 'Проверьте права на выбранный каталог.';
   return { variant: 'destructive', title: 'Не удалось сохранить отчёт', description };

@@ -60,7 +60,7 @@ export function SignInFrame({ notice, footer, children }: SignInFrameProps) {
         <div className="mx-auto my-auto flex w-full max-w-form flex-col pb-8">
           <OrvantaMark size={MARK_SIZE} className="mx-auto" />
           <h1 className="mt-4 text-center text-title font-semibold">Вход в Orvanta</h1>
-          <div className="flex min-h-16 items-center justify-center py-2 text-center text-small text-balance">
+          <div className="flex min-h-19 items-center justify-center py-2 text-center text-small text-balance">
             {notice}
           </div>
           {/* A failure grows into the room below, and moves nothing. */}

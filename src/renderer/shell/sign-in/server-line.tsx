@@ -5,7 +5,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { TextField } from '../../kit/text-field.tsx';
 import { bridge } from '../../page-bridge.ts';
 import { hostOf } from '../../wording/host-of.ts';
-import type { CheckedServer, ServerStatus } from './use-server-check.ts';
+import type { CheckedServer, ServerState, ServerStatus } from './use-server-check.ts';
 
 interface ServerLineProps {
   readonly origin: string;
@@ -24,7 +24,7 @@ export function ServerLine({ origin, locked, server, signingIn }: ServerLineProp
   if (locked) {
     return (
       <p className="flex h-8 items-center gap-2 text-small text-muted-foreground">
-        <StatusDot status={server.status} />
+        <StatusDot server={server} />
         {hostOf(origin)}
         <span>· Адрес задан администратором</span>
       </p>
@@ -41,14 +41,14 @@ export function ServerLine({ origin, locked, server, signingIn }: ServerLineProp
     <Popover open={open} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>
         <Button size="small" disabled={signingIn} className="text-muted-foreground">
-          <StatusDot status={server.status} />
+          <StatusDot server={server} />
           {hostOf(origin)}
         </Button>
       </PopoverTrigger>
       <PopoverContent side="top" aria-label="Сервер">
         <ServerPicker
           origin={origin}
-          status={server.status}
+          server={server}
           address={address}
           onAddress={setAddress}
           switching={switching}
@@ -62,7 +62,7 @@ export function ServerLine({ origin, locked, server, signingIn }: ServerLineProp
 
 interface ServerPickerProps {
   readonly origin: string;
-  readonly status: ServerStatus;
+  readonly server: ServerState;
   /** As typed so far. */
   readonly address: string;
   readonly onAddress: (address: string) => void;
@@ -72,7 +72,7 @@ interface ServerPickerProps {
 }
 
 function ServerPicker(props: ServerPickerProps) {
-  const { origin, status, address, onAddress, switching, disabled, onClose } = props;
+  const { origin, server: current, address, onAddress, switching, disabled, onClose } = props;
   const [servers, setServers] = useState<readonly string[]>([origin]);
   useEffect(() => {
     bridge()
@@ -97,11 +97,11 @@ function ServerPicker(props: ServerPickerProps) {
               onClick={() => (server === origin ? onClose() : void switching.switchTo(server))}
               className="w-full justify-start px-1.5 font-normal"
             >
-              <span className="flex w-2 shrink-0">{server === origin && <StatusDot status={status} />}</span>
+              <span className="flex w-2 shrink-0">{server === origin && <StatusDot server={current} />}</span>
               <span className="truncate">{hostOf(server)}</span>
               {server === origin && (
                 <>
-                  <span className="text-muted-foreground">{STATUS_TEXT[status]}</span>
+                  <span className="text-muted-foreground">{statusText(current)}</span>
                   <Check aria-hidden="true" size={16} className="ml-auto shrink-0" />
                 </>
               )}
@@ -178,14 +178,18 @@ const STATUS_COLOUR: Readonly<Record<ServerStatus, string>> = {
   down: 'bg-destructive',
 };
 
-function StatusDot({ status }: { status: ServerStatus }) {
+function statusText({ status, certificate }: ServerState): string {
+  return status === 'down' && certificate ? 'сертификат не принят' : STATUS_TEXT[status];
+}
+
+function StatusDot({ server }: { server: ServerState }) {
   return (
     <span
       role="img"
-      aria-label={STATUS_TEXT[status]}
-      title={STATUS_TEXT[status]}
-      data-status={status}
-      className={`size-2 shrink-0 rounded-full ${STATUS_COLOUR[status]}`}
+      aria-label={statusText(server)}
+      title={statusText(server)}
+      data-status={server.status}
+      className={`size-2 shrink-0 rounded-full ${STATUS_COLOUR[server.status]}`}
     />
   );
 }

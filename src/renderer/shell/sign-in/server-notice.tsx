@@ -1,5 +1,6 @@
 import CircleArrowUp from 'lucide-react/icons/circle-arrow-up';
 import { useState } from 'react';
+import type { CertificateFault } from '../../../shared/session-state.ts';
 import { Button } from '../../kit/button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { hostOf } from '../../wording/host-of.ts';
@@ -12,8 +13,23 @@ interface ServerNoticeProps {
   readonly server: ServerState;
 }
 
+const CERTIFICATE_TEXT: Readonly<Record<CertificateFault, string>> = {
+  untrusted:
+    'Компьютер не доверяет сертификату сервера. Попросите администратора установить его и перезапустите Orvanta.',
+  out_of_date:
+    'Сертификат сервера просрочен или ещё не действует. Проверьте дату на компьютере или сообщите администратору.',
+  other_address: 'Сертификат выдан не для этого адреса. Проверьте адрес сервера или сообщите администратору.',
+};
+
 /** What stands in the way of working with this server. */
 export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
+  if (server.status === 'down' && server.certificate) {
+    return (
+      <p role="alert" className="text-destructive">
+        {CERTIFICATE_TEXT[server.certificate]}
+      </p>
+    );
+  }
   if (server.status === 'down') {
     return (
       <p role="alert" className="text-destructive">

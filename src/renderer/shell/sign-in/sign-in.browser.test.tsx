@@ -66,6 +66,20 @@ test('a server that is down is named, and asked again until it answers', async (
   await expect.element(page.getByRole('img', { name: 'отвечает', exact: true })).toBeVisible();
 });
 
+test('a server whose certificate is refused isn’t said to be silent', async () => {
+  await openApp({
+    server: { reachable: false, certificate: 'untrusted' },
+    signIn: { ok: false, code: 'certificate_refused' },
+  });
+  const alert = page.getByRole('alert');
+  await expect.element(alert).toHaveTextContent('Компьютер не доверяет сертификату');
+  await userEvent.keyboard('anna@example.org{Tab}right{Enter}');
+  await expect.element(alert.filter({ hasText: 'не прошёл проверку' })).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'orvanta.example.org' }));
+  await expect.element(page.getByRole('dialog').getByText('сертификат не принят')).toBeVisible();
+  expect(document.body.textContent).not.toContain('не отвечает');
+});
+
 test('a server with a browser sign-in is asked until it says so, and keeps it', async () => {
   let screen: SignInScreen = 'unknown';
   await openApp({ answers: { authSignInScreen: () => screen } });

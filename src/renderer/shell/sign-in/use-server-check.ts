@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { ServerCheck } from '../../../shared/session-state.ts';
+import type { CertificateFault, ServerCheck } from '../../../shared/session-state.ts';
 import { bridge } from '../../page-bridge.ts';
 
 const DOWN_RECHECK_MS = 10_000;
@@ -8,6 +8,8 @@ export type ServerStatus = 'checking' | 'ok' | 'down';
 
 export interface ServerState {
   readonly status: ServerStatus;
+  /** Why a server that is there counts as down. */
+  readonly certificate?: CertificateFault | undefined;
   readonly boxNewer: boolean;
   readonly notice: string | null;
 }
@@ -21,7 +23,7 @@ const CHECKING: ServerState = { status: 'checking', boxNewer: false, notice: nul
 const DOWN: ServerState = { status: 'down', boxNewer: false, notice: null };
 
 function stateOf(check: ServerCheck): ServerState {
-  if (!check.reachable) return DOWN;
+  if (!check.reachable) return { ...DOWN, certificate: check.certificate };
   const boxNewer = check.verdict === 'box_newer';
   return { status: 'ok', boxNewer, notice: boxNewer ? null : check.notice };
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { PendingRequests } from '../../../shared/chat-result.ts';
 import type { LocalSession } from '../../../shared/engine-session.ts';
+import { FILE_CHANGED } from '../../../shared/permission-labels.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { createConnectorList } from '../../connectors/connector-list.ts';
 import { createToolDecisionList } from '../../connectors/tool-decisions.ts';
@@ -77,8 +78,15 @@ function openWindow(answers: Answers = {}) {
     ...{ answers: requests.answers, folderConsent: requests.folderConsent, open, told, sessions, waiting, pass, tell },
     setMode: (id: string, mode: string) => stored.set(`orvanta.permission-mode.${id}`, mode),
     /** The engine asks, and waits; `unheard` by anybody here. */
-    async ask(id: string, kind: string, metadata: object = {}, sessionID = 'a', unheard = false) {
-      const asked = event('permission.asked', sessionID, { id, permission: kind, metadata });
+    async ask(
+      id: string,
+      kind: string,
+      metadata: object = {},
+      sessionID = 'a',
+      { unheard = false, callID }: { readonly unheard?: boolean; readonly callID?: string } = {},
+    ) {
+      const tool = { messageID: 'msg_1', callID };
+      const asked = event('permission.asked', sessionID, { id, permission: kind, metadata, tool });
       waiting.set(id, asked);
       if (!unheard) main.push('chatEngineEvent', asked);
       await pass();
@@ -134,21 +142,73 @@ test('several answers that are lost at once hold the agent up no longer than one
   expect(waiting.size).toBe(0);
 });
 
-test('a file outside is allowed for one call, which asks for it twice', async () => {
-  const { answers, ask, queue, request, replies, tell, pass } = openWindow();
-  await ask('per_1', 'external_directory', FOREIGN_FILE);
+test('a file outside is allowed to the call that asked, which asks for it twice, and to no other', async () => {
+  const lost = new Set(['per_2']);
+  const { answers, ask, queue, request, replies, tell, pass, waiting } = openWindow({
+    chatReplyPermission({ permissionID }) {
+      if (lost.delete(permissionID)) return refusal('no answer');
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  const allow = async (id: string) => {
+    answers.permission(request(id), 'once');
+    await pass();
+  };
+  const write = { callID: 'write' };
+  await ask('per_1', 'external_directory', FOREIGN_FILE, 'a', write);
   expect(request('per_1').outside).toBe(true);
-  answers.permission(request('per_1'), 'once');
-  await ask('per_2', 'write', { ...FOREIGN_FILE, filepath: '/srv/x' });
-  await ask('per_3', 'external_directory', FOREIGN_FILE);
-  expect([queue(), replies()]).toEqual([['per_3'], ['per_1 once', 'per_2 once']]);
+  await allow('per_1');
+  // By its other name, and with an answer that is lost at first.
+  await ask('per_2', 'write', { ...FOREIGN_FILE, filepath: '/srv/x' }, 'a', write);
+  await pass(1000);
+  expect([queue(), replies()]).toEqual([[], ['per_1 once', 'per_2 once', 'per_2 once']]);
+  await ask('per_3', 'write', FOREIGN_FILE, 'a', write);
+  expect(queue()).toEqual(['per_3']);
+  await allow('per_3');
+
+  // Reads leave nothing that a later call could use, nor does a call that nobody can tell from others.
+  await ask('per_4', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'read' }, 'a', { callID: 'read' });
+  await ask('per_5', 'external_directory', FOREIGN_FILE);
+  await allow('per_4');
+  await allow('per_5');
+  await ask('per_6', 'write', FOREIGN_FILE, 'a', { callID: 'read' });
+  await ask('per_7', 'write', FOREIGN_FILE, 'a', { callID: 'other' });
+  await ask('per_8', 'write', FOREIGN_FILE);
+  expect(queue()).toEqual(['per_6', 'per_7', 'per_8']);
+
+  // A link may lead elsewhere by now.
+  await ask('per_9', 'external_directory', FOREIGN_FILE, 'a', { callID: 'link' });
+  await allow('per_9');
+  await ask('per_10', 'write', { ...FOREIGN_FILE, resolvedPath: '/srv/y' }, 'a', { callID: 'link' });
+  expect(queue()).toContain('per_10');
+
+  // A new file was promised, and by now one lies there that would be lost.
+  await ask('per_12', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'create' }, 'a', { callID: 'new' });
+  await allow('per_12');
+  await ask('per_13', 'write', { ...FOREIGN_FILE, resolvedDeed: 'replace' }, 'a', { callID: 'new' });
+  expect(queue()).toContain('per_13');
 
   // What isn't used up goes with the turn.
-  answers.permission(request('per_3'), 'once');
-  await pass();
   await tell('session.idle', 'a', {});
-  await ask('per_4', 'write', FOREIGN_FILE);
-  expect(queue()).toEqual(['per_4']);
+  await ask('per_11', 'write', FOREIGN_FILE, 'a', { callID: 'link' });
+  expect(queue()).toEqual(['per_11']);
+});
+
+test('a yes to a new file isn’t spent on one that lies there by now: it is asked about in its own words', async () => {
+  const { answers, ask, pass, queue, request, told, waiting } = openWindow({
+    chatReplyPermission({ permissionID, file }) {
+      if (file?.isNew) return refusal(FILE_CHANGED);
+      return waiting.delete(permissionID) ? success(null) : GONE;
+    },
+  });
+  await ask('per_1', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'create' });
+  await ask('per_1', 'external_directory', { ...FOREIGN_FILE, resolvedDeed: 'replace' }, 'a', { unheard: true });
+  answers.permission(request('per_1'), 'once');
+  await pass();
+  expect([queue(), told.length, request('per_1').deed]).toEqual([['per_1'], 1, 'replace']);
+  answers.permission(request('per_1'), 'once');
+  await pass();
+  expect([queue(), waiting.size]).toEqual([[], 0]);
 });
 
 test('an answer that does not arrive can be given again, unless nobody waits for it any more', async () => {
@@ -163,14 +223,14 @@ test('an answer that does not arrive can be given again, unless nobody waits for
       return success(null);
     },
   });
-  await ask('per_1', 'external_directory', FOREIGN_FILE);
+  await ask('per_1', 'external_directory', FOREIGN_FILE, 'a', { callID: 'write' });
   answers.permission(request('per_1'), 'once');
   answers.permission(request('per_1'), 'once');
   await pass();
   expect([queue(), told, answering()]).toEqual([['per_1'], ['Ответ не дошёл до ассистента: Нет связи'], []]);
   expect(main.received('chatReplyPermission')).toHaveLength(1);
   // The lost answer allows nothing.
-  await ask('per_2', 'write', FOREIGN_FILE);
+  await ask('per_2', 'write', FOREIGN_FILE, 'a', { callID: 'write' });
   expect(queue()).toEqual(['per_1', 'per_2']);
 
   isLost = false;
@@ -188,8 +248,8 @@ test('what waited while nobody listened is asked once, and what no longer waits 
   await ask('per_2', 'external_directory', FOREIGN_FILE, 'b');
   await tell('question.asked', 'b', { id: 'que_1', questions: [QUESTION] });
   waiting.delete('per_2');
-  await ask('per_3', 'external_directory', FOREIGN_FILE, 'b', true);
-  await ask('per_4', 'write', OWN_FILE, 'a', true);
+  await ask('per_3', 'external_directory', FOREIGN_FILE, 'b', { unheard: true });
+  await ask('per_4', 'write', OWN_FILE, 'a', { unheard: true });
   waiting.set('que_2', event('question.asked', 'b', { id: 'que_2', questions: [QUESTION] }));
   waiting.set('que_3', event('question.asked', 'b', { id: 'que_3', questions: [{}, {}] }));
   // The engine says nothing of a folder: whatever waits there goes on waiting.
@@ -262,6 +322,60 @@ test('what has been answered or has ended doesn’t come back, however late it i
   expect(queue()).toEqual([]);
 });
 
+test('a connector’s tool that the person doesn’t have is refused once their list was read anew, and only then', async () => {
+  const tools = [{ name: 'find', group: 'read' }];
+  let isReachable = true;
+  const { ask, queue, replies } = openWindow({
+    apiRequest(operation) {
+      if (operation === 'toolDecisions') return { outcome: 'response', status: 200, body: { decisions: [] } };
+      if (!isReachable) return { outcome: 'unreachable' };
+      return { outcome: 'response', status: 200, body: { connectors: [{ id: 'c1', slug: 'crm', tools }] } };
+    },
+  });
+  const call = (id: string, name: string) =>
+    ask(id, 'orvanta_call_tool', { connectorCall: { name, arguments: {} } }, 'b');
+  await call('per_1', 'crm-find');
+  // Given to the person a moment after the list was read.
+  tools.push({ name: 'list', group: 'read' });
+  await call('per_2', 'crm-list');
+  await call('per_3', 'crm-drop');
+  isReachable = false;
+  await call('per_4', 'crm-pay');
+  expect([queue(), replies()]).toEqual([['per_4'], ['per_1 once', 'per_2 once', 'per_3 reject']]);
+});
+
+test('«Всегда» for a connector’s tool answers its other calls that wait, even when only the list tells that it holds', async () => {
+  const decisions: object[] = [];
+  const tools = ['send', 'drop'].map((name) => ({ name, group: 'write' }));
+  const { answers, ask, pass, queue, replies, request, told } = openWindow({
+    apiRequest: (operation) => ({
+      ...{ outcome: 'response', status: 200 },
+      body: operation === 'toolDecisions' ? { decisions } : { connectors: [{ id: 'c1', slug: 'crm', tools }] },
+    }),
+    adminRequest({ body }) {
+      decisions.push({ connectorId: 'c1', ...(body as object) });
+      return { outcome: 'unreachable' };
+    },
+  });
+  const call = (id: string, name: string, kind = 'orvanta_call_tool') =>
+    ask(id, kind, { connectorCall: { name, arguments: { id } } });
+  await call('per_1', 'crm-send');
+  await call('per_2', 'crm-send');
+  await call('per_3', 'crm-drop');
+  await call('per_4', 'crm-send', 'doom_loop');
+  answers.connectorAlways(request('per_1'));
+  await pass();
+  expect([queue(), replies(), told]).toEqual([['per_3', 'per_4'], ['per_1 once', 'per_2 once'], []]);
+});
+
+test('what leads into this computer is refused to the task of a chat that isn’t known here, too', async () => {
+  const { ask, queue, replies } = openWindow();
+  await ask('per_1', 'webfetch', { url: 'http://localhost/', resolvedAddress: 'closed' }, 'new');
+  await ask('per_2', 'webfetch', { url: 'https://news.example/', resolvedAddress: 'open' }, 'new');
+  expect([queue(), replies()]).toEqual([[], ['per_1 reject', 'per_2 once']]);
+  expect(main.received('chatReplyPermission')[0]?.message).toContain('leads into this computer');
+});
+
 test('the engine takes all that it has asked along when it goes', async () => {
   const { ask, queue, questions, sessions, status, tell, pass } = openWindow();
   await ask('per_1', 'external_directory', FOREIGN_FILE);
@@ -294,7 +408,7 @@ test('a site that is allowed for a chat answers all that waits for it there', as
     ['per_2', 'subtask'],
     ['per_3', 'b'],
   ] as const) {
-    await ask(id, 'webfetch', { url: 'https://news.example/a' }, chat);
+    await ask(id, 'webfetch', { url: 'https://news.example/a', resolvedAddress: 'open' }, chat);
   }
   answers.outbound(request('per_1'), 'site');
   await pass();
@@ -311,7 +425,7 @@ test('what a permission for a site answers along with it is answered once, also 
       return waiting.delete(permissionID) ? success(null) : GONE;
     },
   });
-  const news = { url: 'https://news.example/a' };
+  const news = { url: 'https://news.example/a', resolvedAddress: 'open' };
   await ask('per_1', 'webfetch', news);
   await ask('per_2', 'webfetch', news);
   answers.outbound(request('per_1'), 'site');

@@ -4,6 +4,7 @@ import { createKnowledgeRefresher } from '../../connectors/knowledge-refresher.t
 import type { ToolDecisionList } from '../../connectors/tool-decisions.ts';
 import type { LiveStore } from '../../live/live-store.ts';
 import { type AskedRequests, createAskedRequests } from '../../permissions/asked-requests.ts';
+import { type ConnectorKnowledge, isMissingTool } from '../../permissions/connector-verdict.ts';
 import { readStoredMode } from '../../permissions/permission-mode.ts';
 import { createPersonAnswers, type PersonAnswers } from '../../permissions/person-answers.ts';
 import { createRequestFeed } from '../../permissions/request-feed.ts';
@@ -67,17 +68,25 @@ export function createAgentRequests(deps: AgentRequestsDeps): AgentRequests {
     patienceMs: KNOWLEDGE_PATIENCE_MS,
     run: () => Promise.all([connectors.reread(), toolDecisions.reread()]),
   });
+  function known(): ConnectorKnowledge {
+    const { views } = connectors.state;
+    // One is being called, so a list without any wasn't read yet: nobody knows whose tools the decisions are about.
+    return { connectors: views, decisions: views.length > 0 ? toolDecisions.state.decisions : null };
+  }
+  async function learnConnectors(tool: string | undefined): Promise<ConnectorKnowledge> {
+    await knowledge.ensureFresh();
+    if (tool === undefined || !isMissingTool(tool, known())) return known();
+    // It may have been given to the person a moment ago.
+    const isRead = await knowledge.readAnew();
+    return { ...known(), isCurrent: isRead && connectors.state.failure === null };
+  }
+
   const asked = createAskedRequests(live);
   const { kinship } = live.state;
   const feed = createRequestFeed({
     ...{ asked, kinship, chatOf },
     learnChats: async () => sessions.current() ?? deps.readSessions().catch(() => {}),
-    connectors() {
-      const { views } = connectors.state;
-      // One is being called, so a list without any wasn't read yet: nobody knows whose tools the decisions are about.
-      return { connectors: views, decisions: views.length > 0 ? toolDecisions.state.decisions : null };
-    },
-    learnConnectors: knowledge.ensureFresh,
+    learnConnectors,
   });
 
   const folderConsent = createFolderConsent({ open, live, tellFailure });

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useDeferredValue } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { ChatRow } from '../list/chat-row.tsx';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
@@ -29,7 +30,7 @@ export function BucketBlock({ section, bucket, collapsed, activeId, showMeta, ch
       <div className="group/header flex h-7 items-center gap-0.5 pr-1">
         <button
           type="button"
-          title={folder}
+          title={folder && shownName(folder)}
           aria-expanded={!collapsed}
           onClick={() => sidebarView().setBucketCollapsed(section, key, !collapsed)}
           className="flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-control px-2.5 text-caption text-muted-foreground -outline-offset-2 hover:text-foreground"

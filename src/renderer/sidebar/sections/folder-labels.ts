@@ -1,3 +1,4 @@
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { SidebarRow } from '../rows/sidebar-row.ts';
 
 /** The folder that a chat works in. */
@@ -24,7 +25,7 @@ export function folderLabels(paths: readonly string[]): ReadonlyMap<string, stri
     folders.map(({ path, segments }) => {
       let length = 1;
       while (length < segments.length && (sharing.get(tail(segments, length)) ?? 0) > 1) length += 1;
-      return [path, tail(segments, length) || path];
+      return [path, shownName(tail(segments, length) || path)];
     }),
   );
 }

@@ -1,5 +1,6 @@
 import type { ScopeRef } from '../../../contract/scopes.ts';
 import type { SkillBundleContent } from '../../../contract/skill-bundle.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { Result } from '../../../shared/result.ts';
 import { type AdminResult, callAdmin, notSent } from '../../organisation/call-admin.ts';
 import type { ChosenFile } from '../bundles/chosen-files.ts';
@@ -27,7 +28,9 @@ interface ArchivePlace {
 export async function sendArchive(archive: ChosenFile, { area, folder, replace }: ArchivePlace): Promise<AdminResult> {
   const bytes = await archive.read().catch(() => null);
   if (!bytes) {
-    return notSent(`Не удалось прочитать файл ${archive.name} — проверьте, что он доступен, и выберите его снова`);
+    return notSent(
+      `Не удалось прочитать файл ${shownName(archive.name)} — проверьте, что он доступен, и выберите его снова`,
+    );
   }
   const query = { area, ...(folder !== '' && { folder }), ...(replace && { replace: 'true' }) };
   return callAdmin('skillArchiveUpload', { bytes, query });

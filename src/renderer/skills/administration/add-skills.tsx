@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { FilePicker } from '../../kit/file-picker.tsx';
 import { AdminProgress } from '../../kit/progress-line.tsx';
 import type { OwnGroup } from '../../organisation/person.ts';
@@ -55,7 +56,7 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
       return sendBundle(bundle, { scope: scopeRefOf(area), ...(folderId !== null && { folderId }) });
     };
     setSending(true);
-    await changes.work(send, { refused: `Не добавлено: ${files[0]?.path.split('/')[0]}` });
+    await changes.work(send, { refused: `Не добавлено: ${shownName(files[0]?.path.split('/')[0] ?? '')}` });
     setSending(false);
   };
 
@@ -67,7 +68,7 @@ export function AddSkills({ administration, ownGroups, canWriteBox, isOpen, onCl
     if (!choice || !archive) return;
     void changes.work(() => sendArchive(archive, { area: choice.area, folder, replace }), {
       done: () => setArchive(null),
-      refused: `Не добавлено: ${archive.name}`,
+      refused: `Не добавлено: ${shownName(archive.name)}`,
     });
   };
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
 import {
   Dialog,
@@ -41,8 +42,8 @@ export function ArchiveUploadDialog(props: ArchiveUploadDialogProps) {
           <DialogHeader>
             <DialogTitle>Загрузить набор навыков</DialogTitle>
             <DialogDescription className="wrap-anywhere">
-              Архив: {fileName}. Навыки лягут в папку каталога — назовите её так, как её будут искать сотрудники. Если в
-              архиве один навык, поле можно оставить пустым: он ляжет в корень.
+              Архив: {shownName(fileName)}. Навыки лягут в папку каталога — назовите её так, как её будут искать
+              сотрудники. Если в архиве один навык, поле можно оставить пустым: он ляжет в корень.
             </DialogDescription>
           </DialogHeader>
           <Input

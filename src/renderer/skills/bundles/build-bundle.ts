@@ -8,6 +8,7 @@ import {
   type SkillReference,
 } from '../../../contract/skill-bundle.ts';
 import { strictUtf8 } from '../../../contract/utf8.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { NO_DETAIL, skillRejectionPhrase } from '../../wording/skill-rejections.ts';
 import { type ChosenFile, isSkillFile } from './chosen-files.ts';
@@ -21,7 +22,7 @@ export async function buildBundle(files: readonly Omit<ChosenFile, 'name'>[]): P
     const closed = files.find(({ isClosedFolder }) => isClosedFolder);
     return refusal(
       closed
-        ? `Не удалось прочитать папку ${closed.path} — проверьте, что она доступна, и выберите её снова`
+        ? `Не удалось прочитать папку ${shownName(closed.path)} — проверьте, что она доступна, и выберите её снова`
         : 'В выбранной папке нет SKILL.md — это не навык',
     );
   }
@@ -43,7 +44,9 @@ export async function buildBundle(files: readonly Omit<ChosenFile, 'name'>[]): P
   for (const { path, read } of beside) {
     const content = await read(MAX_SKILL_FILE_BYTES + 1).catch(() => null);
     if (!content) {
-      return refusal(`Не удалось прочитать файл ${path} — проверьте, что он доступен, или уберите его из папки навыка`);
+      return refusal(
+        `Не удалось прочитать файл ${shownName(path)} — проверьте, что он доступен, или уберите его из папки навыка`,
+      );
     }
     if (content.length > MAX_SKILL_FILE_BYTES) {
       const detail = { ...NO_DETAIL, limit: MAX_SKILL_FILE_BYTES, file: path };

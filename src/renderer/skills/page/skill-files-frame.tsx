@@ -2,6 +2,7 @@ import Code from 'lucide-react/icons/code';
 import FileText from 'lucide-react/icons/file-text';
 import Paperclip from 'lucide-react/icons/paperclip';
 import { useState } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { toggled } from '../../../shared/toggled.ts';
 import { Button } from '../../kit/button.tsx';
 import { Chevron } from '../../kit/chevron.tsx';
@@ -31,7 +32,7 @@ export function SkillFiles({ contents: { files, failure } }: { readonly contents
       <div className="flex min-w-0 flex-1 flex-col">
         {shown && (
           <div className="flex h-10 shrink-0 items-center justify-between gap-3 border-b border-border pr-1.5 pl-4">
-            <span className="truncate font-mono text-caption text-muted-foreground">/{shown.path}</span>
+            <span className="truncate font-mono text-caption text-muted-foreground">/{shownName(shown.path)}</span>
             {isMarkdown && (
               <Button
                 size="small"
@@ -91,7 +92,7 @@ function FileList({ files, shown, isLoading, onPick }: FileListProps) {
               className={ENTRY}
             >
               <Chevron open={isOpen} />
-              <span className="truncate">{name}</span>
+              <span className="truncate">{shownName(name)}</span>
             </button>
             {isOpen && inside.map((file) => button(file, true))}
           </div>
@@ -119,12 +120,12 @@ function FileButton({ path, label, isInside, isShown, onPick }: FileButtonProps)
     <button
       type="button"
       aria-current={isShown}
-      title={path}
+      title={shownName(path)}
       onClick={onPick}
       className={mergeClasses(ENTRY, isInside && 'pl-7')}
     >
       <Sign aria-hidden="true" size={14} className="shrink-0 text-muted-foreground" />
-      <span className="truncate">{label}</span>
+      <span className="truncate">{shownName(label)}</span>
     </button>
   );
 }

@@ -1,4 +1,5 @@
 import type { SaveOutcome } from '../../../shared/file-dialog-outcomes.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
@@ -13,7 +14,7 @@ export async function downloadMarkdown(title: string, compose: ComposeMarkdown):
   const saved = await bridge()
     .chat.saveMarkdown({ title, markdown })
     .catch((): SaveOutcome => ({ state: 'failed' }));
-  if (saved.state === 'saved') toast({ title: 'Чат сохранён', description: saved.path });
+  if (saved.state === 'saved') toast({ title: 'Чат сохранён', description: shownName(saved.path) });
   if (saved.state === 'failed') {
     toast({
       variant: 'destructive',

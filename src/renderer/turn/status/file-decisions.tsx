@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import type { FailedDocument } from '../../composer/attachments/message-preparation.ts';
 import { type EngineRecord, recordsOf, textOf } from '../../engine/engine-record.ts';
 import { Button } from '../../kit/button.tsx';
@@ -48,7 +49,7 @@ export function DocumentsFailedCard({ sessionID, failed }: FailedDocuments) {
       {failed.map(({ name, reason }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and two files may have one name
         <li key={index}>
-          <span className="text-muted-foreground">{name}: </span>
+          <span className="text-muted-foreground">{shownName(name)}: </span>
           {reason}
         </li>
       ))}
@@ -66,7 +67,7 @@ export function TablesRefusalCard({ sessionID, tables }: RefusedTables) {
     >
       {tables.map(({ why }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: two tables may have one fault
-        <li key={index}>{why}</li>
+        <li key={index}>{shownName(why)}</li>
       ))}
     </DecisionCard>
   );

@@ -1,6 +1,7 @@
 import Check from 'lucide-react/icons/check';
 import Copy from 'lucide-react/icons/copy';
 import { useId, useState } from 'react';
+import { withVisibleTurns } from '../../../shared/hidden-characters.ts';
 import { Chevron } from '../../kit/chevron.tsx';
 import { useCopied } from '../../kit/copy-button.tsx';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
@@ -68,7 +69,7 @@ function StepOutput({ output }: { output: string }) {
     <div className="flex flex-col gap-1">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
       <section aria-label="Вывод шага" tabIndex={0} className={`max-h-96 ${PREFORMATTED}`}>
-        <pre>{whole ? output : text}</pre>
+        <pre>{withVisibleTurns(whole ? output : text)}</pre>
       </section>
       <div className="flex gap-4">
         {clipped && (
@@ -94,7 +95,7 @@ function TechnicalBlock({ title, text }: { title: string; text: string }) {
       </h4>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
       <section aria-labelledby={id} tabIndex={0} className={`max-h-72 text-caption ${PREFORMATTED}`}>
-        <pre>{text}</pre>
+        <pre>{withVisibleTurns(text)}</pre>
       </section>
     </div>
   );

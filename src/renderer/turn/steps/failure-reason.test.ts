@@ -28,6 +28,7 @@ test.each([
   ['{"status":"rolled_back","error":"not found"}', 'Правка не применилась, документ не изменён'],
   ['ENOENT: no such file', 'Файл не найден'],
   ['Request timed out', 'Не дождался ответа'],
+  ['The spec is too large to show (over 2 MB). Put aggregated rows into', 'Данных слишком много для дашборда'],
   [
     'Orvanta did not answer. Check whether this call took effect before you repeat it.',
     'Программа не ответила: неизвестно, выполнено ли действие',

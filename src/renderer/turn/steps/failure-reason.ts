@@ -1,5 +1,6 @@
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
 import {
+  CONNECTOR_MISSING_REFUSAL,
   CONNECTOR_PAGE_READ_REFUSAL,
   SCRIPT_UNREAD_REFUSAL,
   UNKNOWN_SITE_REFUSAL,
@@ -19,12 +20,17 @@ const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
   [REFUSAL_REASONS.instructions, 'Файлы с указаниями для ассистента здесь создавать нельзя'],
   [REFUSAL_REASONS.appData, 'Здесь данные самого приложения — сюда ассистенту нельзя ни в каком режиме'],
   [REFUSAL_REASONS.launchPoint, 'Файлы, которые запускаются сами, ассистенту менять нельзя ни в каком режиме'],
-  [REFUSAL_REASONS.engineStorage, 'Хранилище ассистента можно читать, но не менять'],
+  [REFUSAL_REASONS.engineStorage, 'Хранилище ассистента менять нельзя'],
   [REFUSAL_REASONS.unverifiable, 'Путь не удалось проверить — сюда ассистенту нельзя'],
   [
     REFUSAL_REASONS.adminShare,
     'Служебный сетевой доступ к диску — сюда ассистенту нельзя, откройте папку через обычную общую папку',
   ],
+  [
+    REFUSAL_REASONS.closedAddress,
+    'Адрес ведёт внутрь компьютера или в закрытую сеть — туда ассистенту нельзя ни в каком режиме',
+  ],
+  [REFUSAL_REASONS.unknownAddress, 'Не удалось узнать, куда ведёт адрес, — страница не открыта'],
   [REFUSAL_REASONS.unchecked, 'Не удалось проверить, куда ведёт действие, — в «Авто» такое не выполняется'],
   [
     REFUSAL_REASONS.repeatedCall,
@@ -32,6 +38,7 @@ const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
   ],
   [REFUSAL_REASONS.uncheckedConnector, 'Не удалось разобрать вызов коннектора — в «Авто» такое не выполняется'],
   [REFUSAL_REASONS.irreversible, 'Сохранить, отправить, удалить или оплатить на сайте может только человек'],
+  [CONNECTOR_MISSING_REFUSAL, 'Такого инструмента нет в ваших коннекторах'],
   [CONNECTOR_PAGE_READ_REFUSAL, 'Ассистент читал веб-страницы — до нового чата в коннекторах он может только читать'],
   [SCRIPT_UNREAD_REFUSAL, 'Текст скрипта не удалось прочитать, поэтому он не выполнен'],
   [UNKNOWN_SITE_REFUSAL, 'Не удалось понять, о каком сайте речь'],
@@ -51,6 +58,7 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
   [/could not be reached/i, 'Сервер недоступен'],
   [/did not accept this account's session/i, 'Нужно войти заново — дашборд не показан'],
   [/the server failed/i, 'Сбой на сервере — дашборд не показан'],
+  [/spec is too large to show|\(payload_too_large\)/, 'Данных слишком много для дашборда'],
   [/answered in a form/i, 'Ответ сервера не прочитан: неизвестно, сохранён ли дашборд'],
   [/no such file|not found|does not exist|enoent/i, 'Файл не найден'],
   [/permission denied|access denied|access is denied|eacces|eperm|forbidden/i, 'Нет доступа'],

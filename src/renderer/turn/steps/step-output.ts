@@ -1,5 +1,6 @@
 import { BROWSER_READ } from '../../../contract/tool-names.ts';
 import { cutText } from '../../../shared/cut-text.ts';
+import { withVisibleHiddenCharacters } from '../../../shared/hidden-characters.ts';
 
 /** How much of a step's output shows before the person asks for the rest. */
 const OUTPUT_LINES = 8;
@@ -19,7 +20,7 @@ export const stepOutput = (result: string | undefined) => result?.trimEnd() ?? '
 
 /** A call's arguments for somebody who wants to know exactly; empty when there are none. */
 export const technicalArgs = (args: Readonly<Record<string, unknown>>) =>
-  Object.keys(args).length > 0 ? JSON.stringify(args, null, 2) : '';
+  Object.keys(args).length > 0 ? withVisibleHiddenCharacters(JSON.stringify(args, null, 2)) : '';
 
 /** What a browser step brought: of a page that was read, its text alone. */
 export function browserOutput(toolName: string, result: string | undefined): string {

@@ -1,5 +1,6 @@
 import { attachedFileOf, TAKES_LIBRARY_FILE } from '../../../contract/tool-names.ts';
 import { firstText } from '../../../shared/first-text.ts';
+import { shownName } from '../../../shared/hidden-characters.ts';
 import { readRefusal } from '../../connectors/connector-refusal.ts';
 import { sameItems } from '../../state/unchanged.ts';
 import type { MessagePart, TextPart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
@@ -116,7 +117,7 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
     object: wording.object,
     tally: wording.tally,
     reason: isFailed(status) && !refused ? failureReason(result) : null,
-    facts: file ? [...wording.facts, ...facts(['Файл', file.name])] : wording.facts,
+    facts: file ? [...wording.facts, ...facts(['Файл', shownName(file.name)])] : wording.facts,
     subtask: subtaskOf(part),
     browser: browser && headline ? { ...browser, sign: headline.sign } : browser,
     action: actionOf(toolName),

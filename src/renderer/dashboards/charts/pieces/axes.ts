@@ -1,12 +1,23 @@
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
-import { formatDate } from '../../formatting/dates.ts';
+import { formatDate, parseDate } from '../../formatting/dates.ts';
 import { join } from '../../formatting/format-value.ts';
-import { formatNumber, SCALE_STEPS } from '../../formatting/numbers.ts';
+import { roundedNumber, SCALE_STEPS } from '../../formatting/numbers.ts';
 import { unitForMany } from '../../formatting/units.ts';
 import type { ChartContext, DrawingContext } from '../chart-context.ts';
-import { type ChartModel, isDate, magnitudeOf } from '../chart-model.ts';
+import { type ChartModel, extent, isDate, magnitudeOf } from '../chart-model.ts';
 import { catLabel, quietText } from './labels.ts';
+
+const YEAR_MS = 366 * 24 * 60 * 60 * 1000;
+
+/** Of a category on its axis. Days of several years are told apart by their years. */
+function axisLabelOf(categories: readonly Cell[], semantic: Semantic): (category: Cell) => string {
+  const [first, last] = [categories[0], categories.at(-1)].map((date) => parseDate(date)?.getTime());
+  const isLong = first !== undefined && last !== undefined && last - first > YEAR_MS;
+  return semantic.t === 'date' && (semantic.grain === 'day' || semantic.grain === 'week') && isLong
+    ? (category) => formatDate(category, semantic.grain, 'table')
+    : (category) => catLabel(category, semantic);
+}
 
 interface CategoryAxisOptions {
   /** It stands beside the plot: the first category is on top. */
@@ -32,10 +43,12 @@ export function categoryAxis(
       // Beside the plot, names have as much room as the chart can spare.
       width: beside ? Math.max(120, Math.round(width * 0.33)) : 120,
       overflow: 'truncate' as const,
-      formatter: (label: string) => catLabel(label, semantic),
+      formatter: axisLabelOf(categories, semantic),
     },
   };
 }
+
+const AXIS_TICKS = 4;
 
 /** Right of a plot whose values run across: for labels at the marks and for what the axis counts in. */
 export const BESIDE_ACROSS = 64;
@@ -67,7 +80,9 @@ export function valueAxis(
     nameGap: horizontal ? BESIDE_ACROSS : 10,
     nameLocation: 'end' as const,
     scale,
-    splitNumber: 4,
+    // The label of the largest value would stand in the axis's name.
+    ...(!horizontal && { boundaryGap: [0, '8%'] }),
+    splitNumber: AXIS_TICKS,
     axisLine: { show: false, onZero: false },
     axisTick: { show: false },
     splitLine: { show: true, lineStyle: { color: context.theme.grid } },
@@ -98,16 +113,29 @@ const TICK_DIGITS = 6;
 export function axisTick({ t }: Semantic, div: number): (value: number) => string {
   const trimZeros = true;
   if (t === 'percent') {
-    return (value) => `${formatNumber(value, TICK_DIGITS, { trimZeros })}%`;
+    return (value) => `${roundedNumber(value, TICK_DIGITS, { trimZeros })}%`;
   }
-  if (t === 'pp') return (value) => formatNumber(value, TICK_DIGITS, { sign: true, trimZeros });
-  return (value) => formatNumber(value / div, TICK_DIGITS, { trimZeros });
+  if (t === 'pp') return (value) => roundedNumber(value, TICK_DIGITS, { sign: true, trimZeros });
+  return (value) => roundedNumber(value / div, TICK_DIGITS, { trimZeros });
 }
 
 /** The nearest larger step that people count in: 1, 2, 2.5, 5, 10 and so on. */
 export function niceStep(raw: number): number {
   const power = 10 ** Math.floor(Math.log10(raw));
   return ([1, 2, 2.5, 5].find((step) => step * power >= raw) ?? 10) * power;
+}
+
+/** So that a value on an edge doesn't open another step. */
+const EDGE_EPSILON = 1e-9;
+
+/** The round range of an axis. */
+export function axisRoom(values: readonly number[]) {
+  const [low, high] = extent(values);
+  const span = high - low || Math.abs(high) || 1;
+  const step = niceStep(span / AXIS_TICKS);
+  const min = Math.floor(low / step + EDGE_EPSILON) * step;
+  const max = Math.ceil(high / step - EDGE_EPSILON) * step;
+  return { min, max: max > min ? max : min + step, interval: step };
 }
 
 /** Fewer dates can be read without a slider. */
@@ -118,6 +146,7 @@ const TIME_ZOOM_HEIGHT = 40;
 export function timeZoom(context: ChartContext, { xSem, cats }: Pick<ChartModel, 'xSem' | 'cats'>) {
   const { controls, theme } = context;
   if (!controls || xSem.t !== 'date' || cats.length < TIME_ZOOM_FROM) return null;
+  const labelOf = axisLabelOf(cats, xSem);
   return {
     height: TIME_ZOOM_HEIGHT,
     dataZoom: [
@@ -133,7 +162,7 @@ export function timeZoom(context: ChartContext, { xSem, cats }: Pick<ChartModel,
         dataBackground: { lineStyle: { color: theme.axis }, areaStyle: { color: theme.grid } },
         selectedDataBackground: { lineStyle: { color: theme.muted }, areaStyle: { color: theme.axis } },
         textStyle: quietText(context),
-        labelFormatter: (_: number, category: string) => formatDate(category, xSem.grain, 'axis'),
+        labelFormatter: (_: number, category: string) => labelOf(category),
       },
     ],
   };

@@ -1,5 +1,8 @@
 import type { DrawingContext } from '../chart-context.ts';
 
+/** In pixels: of smaller marks, nothing would be left between their borders. */
+export const LEAST_BORDERED = 4;
+
 /** Of charts whose values stand upright. */
 export const LINE_HEIGHT = 280;
 export const MAX_CHART_HEIGHT = 720;

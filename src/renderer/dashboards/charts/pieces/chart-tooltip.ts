@@ -1,8 +1,7 @@
 import { valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
-import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { escapeHtml } from '../../../../shared/escape-html.ts';
-import type { DateGrain } from '../../formatting/dates.ts';
+import { type DateGrain, parseDate } from '../../formatting/dates.ts';
 import { formatNumber, formatShare, NBSP } from '../../formatting/numbers.ts';
 import type { ChartContext } from '../chart-context.ts';
 import { type ChartModel, type ChartSeries, cellAt, semanticOf, titleOf, totals } from '../chart-model.ts';
@@ -51,6 +50,8 @@ export interface HoveredMark {
 export const asList = <Point>(params: Point | readonly Point[]): readonly Point[] =>
   Array.isArray(params) ? params : [params as Point];
 
+export const NO_DATA = 'нет данных';
+
 /** Of a chart with series over categories: what all that lie below the pointer hold there. */
 export function seriesTooltip(
   { series, cats, xSem, ySem, multi }: ChartModel,
@@ -63,14 +64,16 @@ export function seriesTooltip(
     const marks = asList(params);
     const place = marks[0]?.dataIndex;
     if (place === undefined) return '';
+    const title = catText(cats[place]!, xSem);
+    if (series.every(({ values }) => values[place] === null)) return tooltipHtml(context, title, [{ value: NO_DATA }]);
     const total = sums[place]!;
     const rows = marks.map(({ seriesIndex, color }) => {
       const one = series[seriesIndex]!;
-      const value = exact(one.values[place], ySem);
+      const value = exact(one.values[place], one.semantic);
       return { color, label: multi ? one.name : '', value, note: noteOf(one, place, total) };
     });
     const extra = isStacked && rows.length > 1 ? `Всего: ${exact(total, ySem)}` : '';
-    return tooltipHtml(context, catText(cats[place]!, xSem), rows, extra);
+    return tooltipHtml(context, title, rows, extra);
   };
 }
 
@@ -105,17 +108,17 @@ const PERIOD_WORDS: Readonly<Record<DateGrain, string>> = {
   year: 'к пред. году',
 };
 
-/** How a value differs from the one before it; nothing where they can't be compared. */
+/** How a value differs from that of the period before; nothing where they can't be compared. */
 export function changeNote(
-  { values }: Pick<ChartSeries, 'values'>,
+  { cats, step }: Pick<ChartModel, 'cats' | 'step'>,
+  { values, semantic: { t } }: Pick<ChartSeries, 'values' | 'semantic'>,
   position: number,
-  { t }: Semantic,
-  grain: DateGrain,
 ): string {
   const previous = values[position - 1] ?? null;
   const current = values[position] ?? null;
-  if (previous === null || current === null) return '';
-  const period = PERIOD_WORDS[grain];
+  // Before the first date may stand what has none.
+  if (!step || previous === null || current === null || !parseDate(cats[position - 1])) return '';
+  const period = PERIOD_WORDS[step];
   if (t === 'percent' || t === 'pp') {
     return `${formatNumber(current - previous, 1, { sign: true })}${NBSP}п.п. ${period}`;
   }

@@ -2,7 +2,7 @@ import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import type { DrawingContext } from '../chart-context.ts';
 import { categoryAxis } from './axes.ts';
-import { inTwoLines, LABEL_LINE_HEIGHT, textWidth } from './labels.ts';
+import { inTwoLines, LABEL_LINE_HEIGHT, LETTER_WIDTH, textWidth } from './labels.ts';
 
 /** Left of the plot, roughly. */
 const VALUES_WIDTH = 60;
@@ -24,8 +24,8 @@ export function columnAxis(
 ) {
   const axis = categoryAxis(context, categories, semantic);
   const { data, axisLabel } = axis;
-  const room = Math.max(1, (context.width - besidePlot) / data.length);
-  const level = (name: string) => inTwoLines(axisLabel.formatter(name), Math.floor((room - GAP) / textWidth(' ')));
+  const room = Math.max(1, context.width - besidePlot) / data.length;
+  const level = (name: string) => inTwoLines(axisLabel.formatter(name), Math.floor((room - GAP) / LETTER_WIDTH));
   const lines = data.map((name) => level(name).split('\n'));
   const isSlanted = room - GAP < Math.min(Math.max(...lines.flat().map(textWidth)), LEAST_LEVEL_WIDTH);
   const isDouble = lines.some(({ length }) => length > 1);

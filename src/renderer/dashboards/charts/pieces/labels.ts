@@ -36,8 +36,20 @@ export const quietText = ({ theme }: Pick<DrawingContext, 'theme'>) => ({ color:
 /** In pixels. Left to itself, the charting library measures a Chinese character, which our font doesn't have. */
 export const LABEL_LINE_HEIGHT = 14;
 
-/** Estimated, in pixels: the room for a label is needed before it is drawn. */
-export const textWidth = (text: string) => text.length * 6.2;
+export const CHART_FONT = '"Onest", system-ui, sans-serif';
+
+/** In pixels, of most letters: tells how many fit. */
+export const LETTER_WIDTH = 6.2;
+
+const pen = typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+
+/** In pixels: the room for a label is needed before it is drawn. Estimated where there is no page. */
+export function textWidth(text: string): number {
+  if (!pen) return text.length * LETTER_WIDTH;
+  // It forgets its font when it is given a new size, and asks for it again once the file has come.
+  pen.font = `${FONT_SIZE}px ${CHART_FONT}`;
+  return pen.measureText(text).width;
+}
 
 /** In characters. */
 export const shortened = (name: string, longest: number) =>

@@ -1,10 +1,11 @@
 import { mix } from '../chart-colors.ts';
 import type { DrawingContext } from '../chart-context.ts';
 import { PLOT_TOP } from './base-option.ts';
-import { shortened } from './labels.ts';
+import { FONT_SIZE, shortened, textWidth } from './labels.ts';
 
-/** What an item takes besides its text: icon, gap and the room to the next one. */
-const LEGEND_ITEM_CHROME = 29;
+const LEGEND_FONT_SIZE = 12;
+/** An item's icon, with the gap between it and the name. */
+const LEGEND_ICON_ROOM = 15;
 const LEGEND_CHAR_WIDTH = 6.6;
 export const LEGEND_ROW_HEIGHT = 24;
 /** Between items, and between rows. */
@@ -12,17 +13,23 @@ const LEGEND_GAP = 14;
 /** A longer legend is turned over like pages. */
 const LEGEND_SCROLL_ROWS = 6;
 
-/** Estimated: the legend's height is needed before it is drawn. */
-function legendRows({ width }: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
+/** Right of the last item. */
+const LEGEND_MARGIN = 8;
+
+const shortName = ({ width }: Pick<DrawingContext, 'width'>, name: string) =>
+  shortened(name, Math.floor((width - LEGEND_MARGIN - LEGEND_ICON_ROOM) / LEGEND_CHAR_WIDTH));
+
+/** As the charting library will break them: the legend's height is needed before it is drawn. */
+function legendRows(context: Pick<DrawingContext, 'width'>, names: readonly string[]): number {
   let rows = 1;
   let filled = 0;
   for (const name of names) {
-    const needed = LEGEND_ITEM_CHROME + LEGEND_CHAR_WIDTH * name.length;
-    if (filled > 0 && filled + needed > width) {
+    const needed = LEGEND_ICON_ROOM + textWidth(shortName(context, name)) * (LEGEND_FONT_SIZE / FONT_SIZE);
+    if (filled > 0 && filled + needed > context.width - LEGEND_MARGIN) {
       rows += 1;
       filled = 0;
     }
-    filled += needed;
+    filled += needed + LEGEND_GAP;
   }
   return rows;
 }
@@ -42,17 +49,19 @@ export function legend(context: Pick<DrawingContext, 'width' | 'theme'>, names: 
     top: 0,
     left: 0,
     type: legendRows(context, names) > LEGEND_SCROLL_ROWS ? ('scroll' as const) : ('plain' as const),
-    width: width - 8,
+    width: width - LEGEND_MARGIN,
     icon: 'roundRect',
     itemWidth: 10,
     itemHeight: 10,
     itemGap: LEGEND_GAP,
-    textStyle: { color: theme.text, fontSize: 12, lineHeight: LEGEND_ROW_HEIGHT - LEGEND_GAP },
+    // Else icons are as much larger as their marks' borders are wide, and rows higher.
+    itemStyle: { borderWidth: 0 },
+    textStyle: { color: theme.text, fontSize: LEGEND_FONT_SIZE, lineHeight: LEGEND_ROW_HEIGHT - LEGEND_GAP },
     pageTextStyle: { color: theme.muted },
     pageIconColor: theme.muted,
     pageIconInactiveColor: theme.axis,
     ...hiddenLook(context),
-    formatter: (name: string) => shortened(name, Math.floor((width - LEGEND_ITEM_CHROME) / LEGEND_CHAR_WIDTH)),
+    formatter: (name: string) => shortName(context, name),
     data: [...names],
   };
 }

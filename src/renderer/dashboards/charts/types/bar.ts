@@ -1,8 +1,17 @@
 import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
 import type { ChartContext } from '../chart-context.ts';
-import { type ChartModel, type ChartSeries, extent, highlighted, isDate, keyIndexes, totals } from '../chart-model.ts';
+import {
+  type ChartModel,
+  type ChartSeries,
+  extent,
+  highlighted,
+  isDate,
+  isWhole,
+  keyIndexes,
+  totals,
+} from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
-import { baseOption, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { baseOption, LEAST_BORDERED, LINE_HEIGHT, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
 import { changeNote, seriesTooltip, shareNote } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import { ALL_LABELS_UP_TO, labelLayout, labelText, markLabel } from '../pieces/labels.ts';
@@ -42,7 +51,8 @@ export function buildBar(model: ChartModel, context: ChartContext) {
     ...(zoom && { dataZoom: zoom.dataZoom }),
     tooltip: {
       ...base.tooltip,
-      trigger: multi ? 'axis' : 'item',
+      // An empty place has no mark to point at.
+      trigger: multi || isDate(xSem) ? 'axis' : 'item',
       formatter: tooltipOf(model, context),
     },
     series: [...barSeries(model, context), ...(isTotalled ? [stackTotals(model, context)] : [])],
@@ -68,7 +78,7 @@ const isPartitioned = ({ series, cats }: ChartModel) =>
 
 /** One for each series of the model; a lollipop is put together from the first. */
 export function barSeries(model: ChartModel, context: ChartContext) {
-  const { chart, series, cats, ySem, multi } = model;
+  const { chart, series, cats, multi } = model;
   const { theme } = context;
   const stacked = isStacked(model);
   const horizontal = isHorizontal(model);
@@ -92,7 +102,10 @@ export function barSeries(model: ChartModel, context: ChartContext) {
             ...(!stacked && (value ?? 0) < 0 && { borderRadius: horizontal ? [4, 0, 0, 4] : [0, 0, 4, 4] }),
           },
           ...(labelled.has(place) && {
-            label: { ...markLabel(context, labelText(value, ySem), sideOf(model)), fontWeight: isMarked ? 600 : 400 },
+            label: {
+              ...markLabel(context, labelText(value, one.semantic), sideOf(model)),
+              fontWeight: isMarked ? 600 : 400,
+            },
           }),
         };
       }),
@@ -102,7 +115,7 @@ export function barSeries(model: ChartModel, context: ChartContext) {
       itemStyle: {
         borderRadius: stacked ? 0 : horizontal ? [0, 4, 4, 0] : [4, 4, 0, 0],
         borderColor: theme.surface,
-        borderWidth: stacked ? 1 : 0,
+        borderWidth: stacked && (horizontal || context.width / cats.length > LEAST_BORDERED) ? 1 : 0,
         color,
       },
       emphasis: { focus: multi ? 'series' : 'none' },
@@ -155,12 +168,12 @@ function labelledPlaces(model: ChartModel, context: ChartContext, one: ChartSeri
 }
 
 function tooltipOf(model: ChartModel, context: ChartContext) {
-  const { chart, xSem, ySem, multi } = model;
+  const { chart, xSem, multi } = model;
   const whole = totals(model, context.hidden).reduce((sum, total) => sum + total, 0);
   return seriesTooltip(model, context, isStacked(model), (one, place, total) => {
-    if (isStacked(model)) return shareNote(one.values[place], total, 'от столбца');
+    if (isStacked(model) && multi) return shareNote(one.values[place], total, 'от столбца');
     if (multi) return '';
-    if (xSem.t === 'date') return changeNote(one, place, ySem, xSem.grain);
-    return chart.intent === 'part' ? shareNote(one.values[place], whole, 'от итога') : '';
+    if (isDate(xSem)) return changeNote(model, one, place);
+    return chart.intent === 'part' && isWhole(chart) ? shareNote(one.values[place], whole, 'от итога') : '';
   });
 }

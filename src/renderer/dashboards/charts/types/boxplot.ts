@@ -1,9 +1,9 @@
 import { mix } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import type { ChartModel } from '../chart-model.ts';
+import { type ChartModel, isDate } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
+import { asList, type HoveredMark, NO_DATA, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
 
@@ -24,10 +24,14 @@ export function buildBoxplot({ chart, series, cats, xSem, ySem }: ChartModel, co
     yAxis: valueAxis(context, ySem, boxes.flat(), { scale: true }),
     tooltip: {
       ...base.tooltip,
-      trigger: 'item',
-      formatter({ dataIndex }: HoveredMark) {
-        const rows = BOX_STAT_WORDS.map((label, stat) => ({ label, value: exact(boxes[dataIndex]?.[stat], ySem) }));
-        return tooltipHtml(context, catText(cats[dataIndex]!, xSem), rows);
+      trigger: isDate(xSem) ? 'axis' : 'item',
+      formatter(marks: HoveredMark | readonly HoveredMark[]) {
+        const place = asList(marks)[0]?.dataIndex;
+        if (place === undefined) return '';
+        const box = boxes[place]!;
+        const rows = BOX_STAT_WORDS.map((label, stat) => ({ label, value: exact(box[stat], ySem) }));
+        const isMissing = box.every((stat) => stat === null);
+        return tooltipHtml(context, catText(cats[place]!, xSem), isMissing ? [{ value: NO_DATA }] : rows);
       },
     },
     series: [

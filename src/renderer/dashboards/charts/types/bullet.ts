@@ -1,9 +1,8 @@
-import { cellsOf } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, titleOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, semanticOf, titleOf, valuesAt } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
-import { asList, type HoveredMark, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
+import { asList, type HoveredMark, NO_DATA, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { catText, exact, FONT_SIZE, labelText } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
 
@@ -12,7 +11,7 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
   const { chart, cats, series, xSem, ySem } = model;
   const { theme, palette } = context;
   const { name, values } = series[0] ?? { name: '', values: [] };
-  const targets = targetsOf(model);
+  const targets = valuesAt(model, chart.enc.target ?? '');
   const targetName = titleOf(chart, chart.enc.target);
   const names = [name, targetName];
   const base = baseOption(context);
@@ -55,20 +54,15 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
           const place = asList(points)[0]?.dataIndex;
           if (place === undefined) return '';
           const [value, target] = [values[place], targets[place]];
-          return tooltipHtml(context, catText(cats[place]!, xSem), [
+          const title = catText(cats[place]!, xSem);
+          if (value === null && target === null) return tooltipHtml(context, title, [{ value: NO_DATA }]);
+          return tooltipHtml(context, title, [
             { label: name, value: exact(value, ySem), note: shareNote(value, target, 'от цели') },
-            { label: targetName, value: exact(target, ySem) },
+            { label: targetName, value: exact(target, semanticOf(chart, chart.enc.target)) },
           ]);
         },
       },
     },
     height: Math.min(MAX_CHART_HEIGHT, Math.max(140, cats.length * 40 + 70)),
   };
-}
-
-/** One for each category. */
-function targetsOf({ chart, cats }: ChartModel): readonly (number | null)[] {
-  const names = cellsOf(chart, chart.enc.x).map(String);
-  const targets = cellsOf(chart, chart.enc.target);
-  return cats.map((category) => toNumber(targets[names.indexOf(String(category))]));
 }

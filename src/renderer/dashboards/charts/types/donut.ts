@@ -1,11 +1,12 @@
+import { isOtherBucket, OTHER_BUCKET } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import { formatValue } from '../../formatting/format-value.ts';
 import { formatNumber, formatShare } from '../../formatting/numbers.ts';
 import { colorFor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, extent } from '../chart-model.ts';
+import { type ChartModel, extent, restOfShares } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
-import { exact, FONT_SIZE, quietText, shortened, textWidth, withoutRichSyntax } from '../pieces/labels.ts';
+import { exact, FONT_SIZE, LETTER_WIDTH, quietText, shortened, withoutRichSyntax } from '../pieces/labels.ts';
 import { hiddenLook } from '../pieces/legend.ts';
 
 /** Below it the names stand beside the ring, not around it. */
@@ -15,7 +16,8 @@ const SLIM_DONUT_WIDTH = 320;
 const DONUT_HEIGHT = 280;
 
 /** The parts of a whole. */
-export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawing {
+export function buildDonut(counted: ChartModel, context: ChartContext): ChartDrawing {
+  const model = withRest(counted);
   const { chart, cats, series, ySem } = model;
   const { theme, width, hidden } = context;
   const base = baseOption(context);
@@ -27,7 +29,7 @@ export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawi
   const isShown = (place: number) => !isNarrow || !hidden.has(String(cats[place]));
   const total = values.reduce<number>((sum, value, place) => sum + (isShown(place) ? (value ?? 0) : 0), 0);
   const isSolid = chart.type === 'pie';
-  const shareOf = (place: number) => (isShown(place) ? formatShare(values[place] ?? 0, total) : '');
+  const shareOf = (place: number) => (isShown(place) ? formatShare(values[place] ?? Number.NaN, total) : '');
   const { x, y, radius } = narrowRing(model, context);
 
   const option = {
@@ -68,6 +70,19 @@ export function buildDonut(model: ChartModel, context: ChartContext): ChartDrawi
     ],
   };
   return { option, height: DONUT_HEIGHT };
+}
+
+/** What wasn't counted is a part, too, where it is known. */
+function withRest(model: ChartModel): ChartModel {
+  const { chart, cats, series } = model;
+  const [one] = series;
+  const rest = one ? restOfShares(chart, one.values) : 0;
+  if (!one || rest === 0) return model;
+  const { values } = one;
+  const known = cats.findIndex(isOtherBucket);
+  return known < 0
+    ? { ...model, cats: [...cats, OTHER_BUCKET], series: [{ ...one, values: [...values, rest] }] }
+    : { ...model, series: [{ ...one, values: values.with(known, (values[known] ?? 0) + rest) }] };
 }
 
 const slicesLabels = ({ chart }: ChartModel, context: ChartContext) => ({
@@ -116,7 +131,7 @@ function sideLegend(model: ChartModel, context: ChartContext, shareOf: (place: n
     },
     formatter(name: string) {
       const share = shares.get(name) ?? '';
-      const room = Math.floor(((isSlim ? 1 : 0.42) * width - LEGEND_CHROME) / textWidth(' ')) - share.length;
+      const room = Math.floor(((isSlim ? 1 : 0.42) * width - LEGEND_CHROME) / LETTER_WIDTH) - share.length;
       const longest = Math.max(4, Math.min(LEGEND_NAME_LENGTH, room));
       return `${shortened(withoutRichSyntax(name), longest)}  {p|${share}}`;
     },

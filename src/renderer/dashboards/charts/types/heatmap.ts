@@ -1,11 +1,13 @@
 import { cellsOf, yList } from '../../../../dashboard-spec/charts/chart-columns.ts';
+import { joinedByPoint, pointOf } from '../../../../dashboard-spec/charts/joined-cells.ts';
 import type { Cell } from '../../../../dashboard-spec/slices/slice-results.ts';
-import { EMPTY, formatNumber, MINUS } from '../../formatting/numbers.ts';
+import { EMPTY, formatNumber, MINUS, roundedNumber } from '../../formatting/numbers.ts';
 import { labelOn, rampAt } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, cellAt, extent, semanticOf, toNumber } from '../chart-model.ts';
+import { type ChartModel, cellAt, distinctCells, extent, isDate, semanticOf, toNumber } from '../chart-model.ts';
+import { datePlaces } from '../date-places.ts';
 import { categoryAxis } from '../pieces/axes.ts';
-import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
+import { baseOption, LEAST_BORDERED, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
 import { tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import {
@@ -35,7 +37,9 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
   const ramp = isCorrelogram ? palette.div : palette.seq;
   const fontSize = isCorrelogram && columns.length > ROOMY_COLUMNS ? 9 : 10;
   const cellText = (value: number | null) =>
-    isCorrelogram && value !== null ? formatNumber(value, CORRELATION_DIGITS) : labelText(value, withoutUnit(valueSem));
+    isCorrelogram && value !== null
+      ? roundedNumber(value, CORRELATION_DIGITS)
+      : labelText(value, withoutUnit(valueSem));
 
   const isWanted = isCorrelogram
     ? print || chart.labels !== 'none'
@@ -76,7 +80,10 @@ export function buildHeatmap(model: ChartModel, context: ChartContext): ChartDra
             const color = value === null ? theme.text : labelOn(rampAt(ramp, (value - min) / (max - min)));
             return { ...cell, label: { color } };
           }),
-          itemStyle: { borderColor: theme.surface, borderWidth: 1 },
+          itemStyle: {
+            borderColor: theme.surface,
+            borderWidth: Math.min(cellWidth, gridHeight / rows.length) < LEAST_BORDERED ? 0 : 1,
+          },
           label: { show: isLabelled, fontSize, formatter: ({ data }: { data: GridCell }) => cellText(data.value[2]) },
           emphasis: { itemStyle: { borderColor: theme.text, borderWidth: 1 } },
         },
@@ -121,18 +128,28 @@ interface GridCell {
   readonly rows: readonly number[];
 }
 
+/** Each cell once, however many rows lie there. */
 function gridOf({ chart, cats }: ChartModel, rowsId: string | undefined) {
-  const names = cellsOf(chart, chart.enc.x);
-  const values = cellsOf(chart, chart.enc.value);
-  const columnPlaces = new Map(cats.map((cat, place) => [String(cat), place]));
-  const rows = new Map<string, { readonly cell: Cell; readonly place: number }>();
-  const cells = cellsOf(chart, rowsId).map((cell, row): GridCell => {
-    const known = rows.get(String(cell)) ?? { cell, place: rows.size };
-    rows.set(String(cell), known);
-    const x = columnPlaces.get(String(names[row])) ?? 0;
-    return { value: [x, known.place, toNumber(values[row])], rows: [row] };
+  const names = distinctCells(cellsOf(chart, rowsId));
+  const rows = isDate(semanticOf(chart, rowsId)) ? datePlaces(chart, rowsId, names).cats : names;
+  const placesOf = (cells: readonly Cell[]) => new Map(cells.map((cell, place) => [String(cell), place]));
+  const [columnPlaces, rowPlaces] = [placesOf(cats), placesOf(rows)];
+
+  const behind = new Map<string, { readonly x: number; readonly y: number; readonly rows: number[] }>();
+  const columnNames = cellsOf(chart, chart.enc.x);
+  const points = cellsOf(chart, rowsId).map((name, row) => {
+    const point = pointOf(columnNames[row], name);
+    const place = { x: columnPlaces.get(String(columnNames[row])) ?? 0, y: rowPlaces.get(String(name)) ?? 0, rows: [] };
+    const known = behind.get(point) ?? place;
+    known.rows.push(row);
+    behind.set(point, known);
+    return point;
   });
-  return { rows: [...rows.values()].map(({ cell }) => cell), cells };
+  const values = joinedByPoint(chart, chart.enc.value ?? '', points);
+  const cells = [...behind].map(
+    ([point, { x, y, rows: own }]): GridCell => ({ value: [x, y, values.get(point) ?? null], rows: own }),
+  );
+  return { rows, cells };
 }
 
 interface CellPlaces {

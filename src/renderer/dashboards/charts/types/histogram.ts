@@ -1,15 +1,17 @@
 import { cellsOf, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
+import { parseAmount } from '../../../../dashboard-spec/tables/amounts.ts';
 import { NUMERIC_SEMANTIC_TYPES } from '../../../../dashboard-spec/vocabulary.ts';
-import { formatValue } from '../../formatting/format-value.ts';
+import { formatValue, join } from '../../formatting/format-value.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, extent, keyIndexes, semanticOf, titleOf, toNumber } from '../chart-model.ts';
-import { categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
+import { type ChartModel, extent, keyIndexes, magnitudeOf, semanticOf, titleOf, toNumber } from '../chart-model.ts';
+import { axisScale, axisTick, categoryAxis, niceStep, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
 import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import {
   ALL_LABELS_UP_TO,
+  catText,
   exact,
   LABEL_LINE_HEIGHT,
   labelLayout,
@@ -23,9 +25,10 @@ const MAX_BINS = 30;
 const BIN_EDGE_EPSILON = 1e-9;
 
 /** How a column's values are spread. */
-export function buildHistogram({ chart }: ChartModel, context: ChartContext): ChartDrawing {
+export function buildHistogram(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { chart } = model;
   const base = baseOption(context);
-  const { labels, values, rows } = histogramBins(chart);
+  const { labels, values, rows } = histogramBins(model);
   const [weight] = valueColumns(chart);
   const semantic: Semantic = weight === undefined ? { t: 'count' } : semanticOf(chart, weight);
   const keys = keyIndexes(values, chart.labels, { allIfFew: ALL_LABELS_UP_TO, top: 1 });
@@ -34,8 +37,7 @@ export function buildHistogram({ chart }: ChartModel, context: ChartContext): Ch
   const option = {
     ...base,
     xAxis: { ...axis, axisLabel: { ...axis.axisLabel, ...binLabels(chart) } },
-    // The first bin is often the largest: its label must not reach the axis's name.
-    yAxis: { ...valueAxis(context, semantic, values), boundaryGap: [0, '8%'] },
+    yAxis: valueAxis(context, semantic, values),
     tooltip: {
       ...base.tooltip,
       trigger: 'item',
@@ -77,21 +79,32 @@ const RANGE = ' – ';
 interface Bins {
   readonly labels: readonly string[];
   /** How much falls into each. */
-  readonly values: readonly number[];
+  readonly values: readonly (number | null)[];
   /** Of the chart's data; a click names them. */
   readonly rows: readonly (readonly number[])[];
 }
 
-export function histogramBins(chart: ShownChart): Bins {
-  const xSem = semanticOf(chart, chart.enc.x);
-  const cells = cellsOf(chart, chart.enc.x);
-  const [weight] = valueColumns(chart);
-  const weights = weight === undefined ? cells.map(() => 1) : cellsOf(chart, weight).map((cell) => toNumber(cell) ?? 0);
-  if (!hasRanges(chart)) return { labels: cells.map(String), values: weights, rows: cells.map((_, row) => [row]) };
+export const histogramBins = (model: ChartModel): Bins =>
+  hasRanges(model.chart) ? rangeBins(model.chart) : givenBins(model);
 
-  const points = cells.flatMap((cell, row) => {
+function givenBins({ chart, cats, series, xSem }: ChartModel): Bins {
+  const names = cellsOf(chart, chart.enc.x).map(String);
+  const rowsOf = new Map(names.map((name): [string, number[]] => [name, []]));
+  for (const [row, name] of names.entries()) rowsOf.get(name)!.push(row);
+  return {
+    labels: cats.map((cat) => catText(cat, xSem)),
+    values: series[0]?.values ?? [],
+    rows: cats.map((cat) => rowsOf.get(String(cat)) ?? []),
+  };
+}
+
+function rangeBins(chart: ShownChart): Bins {
+  const xSem = semanticOf(chart, chart.enc.x);
+  const [weight] = valueColumns(chart);
+  const weights = weight === undefined ? undefined : cellsOf(chart, weight);
+  const points = cellsOf(chart, chart.enc.x).flatMap((cell, row) => {
     const x = toNumber(cell);
-    return x === null ? [] : { x, weight: weights[row]!, row };
+    return x === null ? [] : { x, weight: weights ? (toNumber(weights[row]) ?? 0) : 1, row };
   });
   if (points.length === 0) return { labels: [], values: [], rows: [] };
   const [low, high] = extent(points.map(({ x }) => x));
@@ -108,6 +121,21 @@ export function histogramBins(chart: ShownChart): Bins {
     values[bin]! += own;
     rows[bin]!.push(row);
   }
-  const edge = (bin: number) => formatValue(first + bin * step, xSem);
-  return { labels: values.map((_, bin) => `${edge(bin)}${RANGE}${edge(bin + 1)}`), values, rows };
+  const edges = Array.from({ length: values.length + 1 }, (_, bin) => first + bin * step);
+  return { labels: rangeLabels(edges, step, xSem), values, rows };
+}
+
+/** What a text may differ from its edge, in steps. */
+const READ_EPSILON = 1e-3;
+
+function rangeLabels(edges: readonly number[], step: number, semantic: Semantic): readonly string[] {
+  const between = (texts: readonly string[]) => texts.slice(1).map((upper, bin) => `${texts[bin]}${RANGE}${upper}`);
+  const isKept = (edge: number) => {
+    const read = parseAmount(formatValue(edge, { t: 'number' }));
+    return read !== null && Math.abs(read.value - edge) < READ_EPSILON * step;
+  };
+  if (edges.every(isKept)) return between(edges.map((edge) => formatValue(edge, semantic)));
+  // Shortened, close edges would read the same: they are written as on an axis, with their unit once.
+  const { div, name } = axisScale(magnitudeOf(edges), semantic);
+  return between(edges.map(axisTick(semantic, div))).map((range) => join(range, '', name));
 }

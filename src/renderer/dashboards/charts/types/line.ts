@@ -1,6 +1,6 @@
 import { colorRoleOf, seriesColor } from '../chart-colors.ts';
 import type { ChartContext } from '../chart-context.ts';
-import { type ChartModel, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
+import { type ChartModel, type ChartSeries, extent, highlighted, keyIndexes, totals } from '../chart-model.ts';
 import { categoryAxis, timeZoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
 import { changeNote, seriesTooltip, shareNote } from '../pieces/chart-tooltip.ts';
@@ -68,7 +68,7 @@ function namesWidth({ series }: ChartModel, { width }: ChartContext): number {
 }
 
 function lineSeries(model: ChartModel, context: ChartContext) {
-  const { chart, series, cats, ySem, multi } = model;
+  const { chart, series, cats, multi } = model;
   const { theme, palette, print } = context;
   const columns = isColumns(model);
   const stacked = isStacked(model);
@@ -81,6 +81,10 @@ function lineSeries(model: ChartModel, context: ChartContext) {
     const color = multi ? seriesColor(context, chart, one, position) : isMarking ? palette.highlight : palette.single;
     const isMarked = (place: number) => isMarking && highlighted(chart, cats[place]!);
     const keys = stacked ? new Set() : keyIndexes(one.values, chart.labels, { time: true });
+    const alone = loneValues(one.values);
+    const marksSome = marksKeysOnly || alone.size > 0;
+    const hasMark = (place: number) =>
+      alone.has(place) || (marksKeysOnly ? keys.has(place) || isMarked(place) : !isDense);
     return {
       type: columns ? 'bar' : 'line',
       name: one.name,
@@ -91,14 +95,14 @@ function lineSeries(model: ChartModel, context: ChartContext) {
         const isLabelled = isKey && value !== null && (print || !(hasDirectLabels(model) || (multi && columns)));
         return {
           value,
-          ...(marksKeysOnly && { symbol: isKey ? 'circle' : 'none' }),
+          ...(marksSome && { symbol: hasMark(place) ? 'circle' : 'none' }),
           itemStyle: {
             ...(isMarking && { color: isMarked(place) ? palette.highlight : palette.muted }),
             ...(columns && (value ?? 0) < 0 && { borderRadius: [0, 0, 3, 3] }),
           },
           ...(isLabelled && {
             label: {
-              ...markLabel(context, labelText(value, ySem), 'top'),
+              ...markLabel(context, labelText(value, one.semantic), 'top'),
               align: !columns && place === cats.length - 1 ? 'right' : 'center',
             },
           }),
@@ -106,8 +110,8 @@ function lineSeries(model: ChartModel, context: ChartContext) {
       }),
       ...(stacked && { stack: 'total' }),
       ...((chart.type === 'area' || stacked) && { areaStyle: { color, opacity: stacked ? 0.55 : 0.18 } }),
-      showSymbol: !isDense || marksKeysOnly,
-      ...(marksKeysOnly && { showAllSymbol: true }),
+      showSymbol: !isDense || marksSome,
+      ...(marksSome && { showAllSymbol: true }),
       symbol: 'circle',
       symbolSize: 5,
       connectNulls: false,
@@ -127,10 +131,14 @@ function lineSeries(model: ChartModel, context: ChartContext) {
   });
 }
 
+/** Between two gaps there is no line to see. */
+const loneValues = (values: ChartSeries['values']): ReadonlySet<number> => {
+  const isEmpty = (place: number) => (values[place] ?? null) === null;
+  return new Set([...values.keys()].filter((place) => !isEmpty(place) && isEmpty(place - 1) && isEmpty(place + 1)));
+};
+
 function tooltipOf(model: ChartModel, context: ChartContext) {
-  const { xSem, ySem } = model;
-  const grain = xSem.t === 'date' ? xSem.grain : 'month';
   return seriesTooltip(model, context, isStacked(model), (one, place, total) =>
-    isStacked(model) ? shareNote(one.values[place], total, 'от итога') : changeNote(one, place, ySem, grain),
+    isStacked(model) && model.multi ? shareNote(one.values[place], total, 'от итога') : changeNote(model, one, place),
   );
 }

@@ -44,7 +44,11 @@ export function buildLollipop(model: ChartModel, context: ChartContext): ChartDr
     ...option.tooltip,
     // Stem and dot are one mark to the reader.
     formatter: (params: HoveredMark | readonly HoveredMark[]) =>
-      option.tooltip.formatter(asList(params).map((mark) => ({ ...mark, seriesIndex: 0 }))),
+      option.tooltip.formatter(
+        asList(params)
+          .slice(0, 1)
+          .map((mark) => ({ ...mark, seriesIndex: 0 })),
+      ),
   };
   return { option: { ...option, tooltip, series: [stems, dots] }, height };
 }

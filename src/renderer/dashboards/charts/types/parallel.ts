@@ -1,15 +1,14 @@
 import { cellsOf, haveOneUnit, isSplitByColor, valueColumns } from '../../../../dashboard-spec/charts/chart-columns.ts';
 import { colorFor, colorRoleOf } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, extent, magnitudeOf, semanticOf, seriesCount, titleOf, toNumber } from '../chart-model.ts';
-import { axisScale, axisTick, niceStep } from '../pieces/axes.ts';
+import { type ChartModel, magnitudeOf, semanticOf, seriesCount, titleOf, toNumber } from '../chart-model.ts';
+import { axisRoom, axisScale, axisTick } from '../pieces/axes.ts';
 import { baseOption, PLOT_TOP } from '../pieces/base-option.ts';
 import { objectTooltip } from '../pieces/chart-tooltip.ts';
 import { LABEL_LINE_HEIGHT, quietText, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
 
 const PARALLEL_HEIGHT = 320;
-const PARALLEL_TICKS = 4;
 const LEAST_BESIDE = 64;
 /** More are drawn thin and faint. */
 const MANY_LINES = 12;
@@ -53,7 +52,11 @@ export function buildParallel({ chart }: ChartModel, context: ChartContext): Cha
           nameTextStyle: { ...quietText(context), lineHeight: LABEL_LINE_HEIGHT },
           axisLine: { lineStyle: { color: theme.axis } },
           axisTick: { lineStyle: { color: theme.axis } },
-          axisLabel: { ...quietText(context), hideOverlap: true, formatter: axisTick(semantic, div) },
+          axisLabel: {
+            ...{ ...quietText(context), hideOverlap: true, formatter: axisTick(semantic, div) },
+            // Lines run across them.
+            ...(!context.print && { textBorderColor: theme.surface, textBorderWidth: 3 }),
+          },
           splitLine: { show: false },
         };
       }),
@@ -89,17 +92,4 @@ function axesOf(chart: ChartModel['chart'], columns: readonly Column[]) {
   const numbersOf = ({ values }: Column) => values.map((value) => value ?? 0);
   const shared = haveOneUnit(chart, ids) && !isPlain ? columns.flatMap(numbersOf) : undefined;
   return columns.map((column) => ({ id: column.id, values: shared ?? numbersOf(column) }));
-}
-
-/** So that a value on an edge doesn't open another step. */
-const EDGE_EPSILON = 1e-9;
-
-/** The round range of an axis. */
-function axisRoom(values: readonly number[]) {
-  const [low, high] = extent(values);
-  const span = high - low || Math.abs(high) || 1;
-  const step = niceStep(span / PARALLEL_TICKS);
-  const min = Math.floor(low / step + EDGE_EPSILON) * step;
-  const max = Math.ceil(high / step - EDGE_EPSILON) * step;
-  return { min, max: max > min ? max : min + step, interval: step };
 }

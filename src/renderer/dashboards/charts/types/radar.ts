@@ -8,10 +8,10 @@ import { objectTooltip } from '../pieces/chart-tooltip.ts';
 import {
   inTwoLines,
   LABEL_LINE_HEIGHT,
+  LETTER_WIDTH,
   labelText,
   quietText,
   shortened,
-  textWidth,
   withoutRichSyntax,
 } from '../pieces/labels.ts';
 import { LEGEND_ROW_HEIGHT, legend, legendTop } from '../pieces/legend.ts';
@@ -33,7 +33,7 @@ export function buildRadar({ chart }: ChartModel, context: ChartContext): ChartD
   const rowLegend = legend(context, names);
   const moreLegend = Math.max(0, legendTop(context, names, 0) - LEGEND_ROW_HEIGHT);
   const radius = Math.max(LEAST_RADIUS, Math.min(RADAR_HEIGHT * 0.31, context.width / 2 - NAME_WIDTH));
-  const longest = Math.floor((context.width / 2 - radius - NAME_GAP) / textWidth(' '));
+  const longest = Math.floor((context.width / 2 - radius - NAME_GAP) / LETTER_WIDTH);
   return {
     option: {
       ...baseOption(context),

@@ -4,18 +4,19 @@ import type { Semantic } from '../../../../dashboard-spec/spec-fields.ts';
 import { colorFor, colorRoleOf, seriesColor } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, cellAt, extent, highlighted, semanticOf, titleOf, toNumber } from '../chart-model.ts';
-import { valueAxis } from '../pieces/axes.ts';
+import { axisRoom, valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import { tooltipHtml } from '../pieces/chart-tooltip.ts';
-import { catText, cornerNote, exact, labelLayout, markLabel, type PlacedLabel, shortened } from '../pieces/labels.ts';
+import { catText, cornerNote, exact, labelLayout, markLabel, shortened, textWidth } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
+import { type Side, type Spot, sidesOfNames } from '../pieces/name-places.ts';
 
 const SCATTER_HEIGHT = 320;
 const POINT_SIZE = 9;
 const MIN_BUBBLE = 6;
 const MAX_BUBBLE = 44;
 /** Bubbles at the edge need room. */
-const BUBBLE_AXIS_GAP = ['14%', '14%'];
+const BUBBLE_AXIS_GAP = 0.14;
 /** Columns of these kinds can name a point. */
 const NAME_SEMANTICS: ReadonlySet<Semantic['t']> = new Set<Semantic['t']>(['text', 'category', 'region']);
 /** Of a point, in characters. */
@@ -36,9 +37,12 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
 
   const axis = (id: string | undefined, values: readonly (number | null)[], nameWidth: number) => {
     const own = valueAxis(context, semanticOf(chart, id), values, { scale: true });
+    const [low, high] = extent(values);
+    const gap = isBubble ? BUBBLE_AXIS_GAP * (high - low) : 0;
     return {
       ...own,
-      ...(isBubble && { boundaryGap: BUBBLE_AXIS_GAP }),
+      // Given, not found by the charting library: where marks lie has to be known before they are drawn.
+      ...axisRoom([low - gap, high + gap]),
       name: [titleOf(chart, id), own.name].filter((part) => part !== '').join(', '),
       nameTruncate: { maxWidth: nameWidth },
     };
@@ -47,8 +51,21 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
   const ys = points.map(({ y }) => y);
   const half = width / 2 - 24;
   const across = axis(chart.enc.x, xs, width - 64);
-
-  const drawnMarks = marksOf(chart, context, columns, points);
+  const up = axis(columns.y, ys, isBubble ? half : width - 16);
+  const labelled = labelledRows(chart, columns, points);
+  const sides = sidesOf(points, labelled, (row) => nameOf(chart, columns, row), {
+    ...{ across, up, isPath: chart.type === 'connected_scatter' },
+    plot: {
+      left: GRID_MARGIN + Math.max(...[up.min, up.max].map((tick) => textWidth(up.axisLabel.formatter(tick)))),
+      right: width - 16 - textWidth(across.axisLabel.formatter(across.max)) / 2,
+      ...{ top, bottom: SCATTER_HEIGHT - 44 },
+    },
+    width,
+  });
+  const drawnMarks = marksOf(chart, context, points, (row) => {
+    const side = sides.get(row);
+    return side && markLabel(context, nameOf(chart, columns, row), side);
+  });
 
   const option = {
     ...base,
@@ -59,7 +76,7 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
       nameLocation: 'middle',
       nameGap: 26,
     },
-    yAxis: axis(columns.y, ys, isBubble ? half : width - 16),
+    yAxis: up,
     legend: legend(context, names),
     ...(isBubble && {
       graphic: [cornerNote(context, `Размер — ${titleOf(chart, columns.size)}`, Math.max(0, top - 20), half)],
@@ -77,7 +94,7 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
           : { type: 'scatter', clip: !isBubble }),
         name,
         color,
-        labelLayout: besideMark(context),
+        labelLayout: labelLayout(context),
         data: drawnMarks(own, color),
       };
     }),
@@ -85,17 +102,43 @@ export function buildScatter({ chart }: ChartModel, context: ChartContext): Char
   return { option, height: SCATTER_HEIGHT };
 }
 
-/** A label without room on its side stands on the other: moved only a little, it would cover its mark. */
-const besideMark = (context: ChartContext) => (placed: PlacedLabel) => {
-  const { rect, labelRect } = placed;
-  const isRight = labelRect.x > rect.x;
-  const isBeyond = isRight ? labelRect.x + labelRect.width > context.width : labelRect.x < 0;
-  if (!isBeyond) return labelLayout(context)(placed);
-  const other = isRight
-    ? rect.x - (labelRect.x - rect.x - rect.width) - labelRect.width
-    : 2 * rect.x + rect.width - labelRect.x - labelRect.width;
-  return { hideOverlap: true, dx: other - labelRect.x };
-};
+/** Left of the ticks, and between them and the plot. */
+const GRID_MARGIN = 12;
+/** So far a name may reach out of the plot, where that of the axis isn't yet. */
+const NAME_ABOVE = 8;
+/** More names aren't worth the time. */
+const MAX_PLACED_NAMES = 60;
+
+interface Plot {
+  readonly across: { readonly min: number; readonly max: number };
+  readonly up: { readonly min: number; readonly max: number };
+  readonly plot: { readonly left: number; readonly top: number; readonly right: number; readonly bottom: number };
+  readonly isPath: boolean;
+  /** Of the whole chart. */
+  readonly width: number;
+}
+
+/** On which side of its point each name stands, by row. */
+function sidesOf(
+  points: readonly Point[],
+  labelled: ReadonlySet<number>,
+  nameAt: (row: number) => string,
+  { across, up, plot, isPath, width }: Plot,
+): ReadonlyMap<number, Side> {
+  if (labelled.size > MAX_PLACED_NAMES) return new Map([...labelled].map((row) => [row, 'right']));
+  const spots = points.map(({ x, y, diameter }) => ({
+    x: plot.left + (((x ?? across.min) - across.min) / (across.max - across.min)) * (plot.right - plot.left),
+    y: plot.bottom - (((y ?? up.min) - up.min) / (up.max - up.min)) * (plot.bottom - plot.top),
+    radius: diameter / 2,
+  }));
+  const paths = isPath ? [...groupsOf(points).values()] : [];
+  const lines = paths.flatMap((path) =>
+    path.slice(1).map((point, place): [Spot, Spot] => [spots[path[place]!.row]!, spots[point.row]!]),
+  );
+  const names = new Map([...labelled].map((row) => [spots[row]!, nameAt(row)]));
+  const sides = sidesOfNames(names, { room: { ...plot, top: plot.top - NAME_ABOVE, right: width }, spots, lines });
+  return new Map([...labelled].map((row) => [row, sides.get(spots[row]!)!]));
+}
 
 interface Columns {
   readonly y: string | undefined;
@@ -167,12 +210,15 @@ function groupColor(chart: ShownChart, context: ChartContext, name: string, own:
 }
 
 /** Answers how the points of one group are drawn. */
-function marksOf(chart: ShownChart, context: ChartContext, columns: Columns, points: readonly Point[]) {
+function marksOf(
+  chart: ShownChart,
+  context: ChartContext,
+  points: readonly Point[],
+  labelOf: (row: number) => object | undefined,
+) {
   const { palette, theme } = context;
   const role = colorRoleOf(chart);
   const isBubble = chart.type === 'bubble';
-  const labelled = labelledRows(chart, columns, points);
-  const [left, right] = extent(points.map(({ x }) => x));
   const range = extent(points.map(({ y }) => y));
   const colorOf = ({ y, isMarked }: Point, color: string) => {
     if (role === 'highlight') return isMarked ? palette.highlight : palette.muted;
@@ -182,8 +228,7 @@ function marksOf(chart: ShownChart, context: ChartContext, columns: Columns, poi
     // Small ones lie on top.
     const ordered = isBubble ? own.toSorted((one, other) => other.diameter - one.diameter) : own;
     return ordered.map((point) => {
-      const isBeyondMiddle = (point.x ?? left) > (left + right) / 2;
-      const side = chart.type !== 'scatter' && isBeyondMiddle ? 'left' : 'right';
+      const label = labelOf(point.row);
       return {
         value: [point.x, point.y],
         row: point.row,
@@ -192,7 +237,7 @@ function marksOf(chart: ShownChart, context: ChartContext, columns: Columns, poi
           ...{ color: colorOf(point, color), opacity: isBubble ? 0.7 : 0.85 },
           ...{ borderColor: theme.surface, borderWidth: 1 },
         },
-        ...(labelled.has(point.row) && { label: markLabel(context, nameOf(chart, columns, point.row), side) }),
+        ...(label && { label }),
       };
     });
   };

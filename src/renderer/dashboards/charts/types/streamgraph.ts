@@ -12,6 +12,9 @@ export function buildStreamgraph(model: ChartModel, context: ChartContext): Char
   const { option: areas, height } = buildLine({ ...model, chart }, context);
   const sums = totals(model, context.hidden);
   const peak = Math.max(0, ...sums);
+  // Where nothing is known, no band is as thin as nothing.
+  const isEmpty = (place: number) => model.series.every(({ values }) => (values[place] ?? null) === null);
+  const isAlone = (place: number) => isEmpty(place - 1) && isEmpty(place + 1);
   const band = { type: 'line', stack: 'total', stackStrategy: 'all', smooth: true, smoothMonotone: 'x' };
   return {
     option: {
@@ -30,12 +33,17 @@ export function buildStreamgraph(model: ChartModel, context: ChartContext): Char
       series: [
         // The bands stand on it.
         {
-          ...{ ...band, name: '', data: sums.map((sum) => -sum / 2) },
+          ...{ ...band, name: '', data: sums.map((sum, place) => (isEmpty(place) ? null : -sum / 2)) },
           ...{ symbol: 'none', lineStyle: { opacity: 0 }, silent: true },
         },
         ...areas.series.map((area) => ({
-          ...{ ...area, ...band, data: area.data.map(({ value }) => value ?? 0) },
-          ...{ showSymbol: false, lineStyle: { width: 0 }, areaStyle: { ...area.areaStyle, opacity: 0.85 } },
+          ...{ ...area, ...band },
+          data: area.data.map(({ value }, place) => {
+            if (isEmpty(place)) return null;
+            return isAlone(place) ? { value, symbol: 'circle' } : (value ?? 0);
+          }),
+          ...{ symbol: 'none', showSymbol: true, showAllSymbol: true },
+          ...{ lineStyle: { width: 0 }, areaStyle: { ...area.areaStyle, opacity: 0.85 } },
         })),
       ],
       tooltip: {

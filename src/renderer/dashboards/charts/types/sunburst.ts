@@ -1,6 +1,7 @@
 import { labelOn, mix } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, semanticOf } from '../chart-model.ts';
+import { LEAST_BORDERED } from '../pieces/base-option.ts';
 import { labelText, withoutRichSyntax } from '../pieces/labels.ts';
 import { type Tile, treeDrawing } from './tree-nodes.ts';
 
@@ -26,9 +27,11 @@ export function buildSunburst({ chart }: ChartModel, context: ChartContext): Cha
   /** On paper, labels lie level with their values, where their part of the ring is long enough. */
   const turned = (tile: Tile, depth: number): object => {
     const middle = radius * HOLE + ringWidth * (depth + 0.5);
-    const isLevel = print && (tile.value / total) * 2 * Math.PI * middle > LEAST_LEVEL_ARC;
+    const arc = (tile.value / total) * 2 * Math.PI * middle;
+    const isLevel = print && arc > LEAST_LEVEL_ARC;
     return {
       ...tile,
+      itemStyle: { ...tile.itemStyle, ...(arc < LEAST_BORDERED && { borderWidth: 0 }) },
       label: { ...tile.label, rotate: isLevel ? 0 : 'radial' },
       ...(tile.children && { children: tile.children.map((child) => turned(child, depth + 1)) }),
     };

@@ -1,9 +1,9 @@
 import { isSplitByColor } from '../../../../dashboard-spec/charts/chart-columns.ts';
-import { isOtherBucket } from '../../../../dashboard-spec/charts/chart-labels.ts';
+import { isOtherBucket, OTHER_BUCKET } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import { codeParent, isHierarchicalCode } from '../../../../dashboard-spec/charts/label-codes.ts';
 import type { ShownChart } from '../../../../dashboard-spec/shown/shown-spec.ts';
 import type { ChartContext } from '../chart-context.ts';
-import { columnAt, semanticOf, toNumber } from '../chart-model.ts';
+import { columnAt, restOfShares, semanticOf, toNumber } from '../chart-model.ts';
 import { baseOption } from '../pieces/base-option.ts';
 import { shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { exact } from '../pieces/labels.ts';
@@ -22,7 +22,11 @@ interface TreeNode {
 function treeNodes(chart: ShownChart): TreeNode[] {
   const roots = treeRoots(chart);
   for (const root of roots) gatherRows(root);
-  return roots;
+  const rest = restOfShares(chart, roots.map(nodeValue));
+  if (rest === 0) return roots;
+  const known = roots.find(({ name }) => isOtherBucket(name));
+  if (!known) return [...roots, { name: OTHER_BUCKET, value: rest, rows: [] }];
+  return roots.map((root) => (root === known ? { ...root, value: nodeValue(root) + rest } : root));
 }
 
 function gatherRows(node: TreeNode): readonly number[] {
@@ -39,7 +43,9 @@ function treeRoots(chart: ShownChart): TreeNode[] {
   const groups = new Map<string, Map<string, TreeNode>>();
   for (const [index, row] of data.rows.entries()) {
     const name = String(row[x] ?? null);
-    const size = toNumber(row[value]) ?? 0;
+    const size = toNumber(row[value]);
+    // What isn't known has no size, and isn't nothing either.
+    if (size === null) continue;
     if (color < 0) {
       addLeaf(roots, name.trim(), size, index);
       continue;

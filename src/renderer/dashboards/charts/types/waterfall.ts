@@ -1,9 +1,9 @@
 import { isTotalLabel } from '../../../../dashboard-spec/charts/chart-labels.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import type { ChartModel } from '../chart-model.ts';
+import { type ChartModel, isDate } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { type HoveredMark, tooltipHtml } from '../pieces/chart-tooltip.ts';
+import { asList, type HoveredMark, NO_DATA, tooltipHtml } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
 import { catText, exact } from '../pieces/labels.ts';
 
@@ -41,6 +41,7 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
   const ends = steps.map(({ end }) => end);
   const base = baseOption(context);
   const names = columnAxis(context, cats, xSem);
+  const isMissing = (place: number) => isDate(xSem) && steps[place]!.delta === null && !steps[place]!.total;
   const colorOf = ({ total, delta }: Step) => {
     if (total) return palette.single;
     return (delta ?? 0) < 0 ? (palette.div[0] ?? palette.muted) : (palette.categorical[1] ?? palette.single);
@@ -58,6 +59,7 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
           data: steps.map(({ start, end }, place) => [place, start, end]),
           renderItem({ dataIndex }: { dataIndex: number }, places: StepPlaces) {
             const step = steps[dataIndex]!;
+            if (isMissing(dataIndex)) return undefined;
             const [x, from] = places.coord([dataIndex, step.start]);
             const [, to] = places.coord([dataIndex, step.end]);
             const width = Math.min(WIDEST_STEP, places.size([1, 0])[0] * 0.6);
@@ -74,16 +76,20 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
       ],
       tooltip: {
         ...base.tooltip,
-        trigger: 'item',
+        trigger: isDate(xSem) ? 'axis' : 'item',
         extraCssText: `${base.tooltip.extraCssText}color:${theme.text};`,
-        formatter({ dataIndex }: HoveredMark) {
-          const { delta, end, total } = steps[dataIndex]!;
+        formatter(marks: HoveredMark | readonly HoveredMark[]) {
+          const place = asList(marks)[0]?.dataIndex;
+          if (place === undefined) return '';
+          const title = catText(cats[place]!, xSem);
+          if (isMissing(place)) return tooltipHtml(context, title, [{ value: NO_DATA }]);
+          const { delta, end, total } = steps[place]!;
           const reached = exact(end, ySem);
           const rows = [
             { label: 'Изменение', value: exact(delta, ySem) },
             { label: 'Нарастающим итогом', value: reached },
           ];
-          return tooltipHtml(context, catText(cats[dataIndex]!, xSem), total ? [{ value: reached }] : rows);
+          return tooltipHtml(context, title, total ? [{ value: reached }] : rows);
         },
       },
     },

@@ -33,6 +33,7 @@ import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
 import { useRefreshAfterCompaction } from './catching-up/use-compaction.ts';
 import { useEarlierMessages } from './catching-up/use-earlier-messages.ts';
+import { useLateDashboards } from './catching-up/use-late-dashboards.ts';
 import { useResumedTurn } from './catching-up/use-resumed-turn.ts';
 import { useStaleThreadCatchUp } from './catching-up/use-stale-thread-catch-up.ts';
 import { SessionHeader } from './chat-header.tsx';
@@ -74,6 +75,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   useStaleThreadCatchUp(runtime, chat, actions.reopenActive);
   useRefreshAfterCompaction(runtime, chat);
   useThreadReport(runtime, open);
+  useLateDashboards(runtime, sessionIdOf(chat));
 
   const { readOnly, temporary = false } = chat;
   useComposerSink(composerSink, runtime, !readOnly && !temporary);

@@ -1,5 +1,6 @@
 import Folder from 'lucide-react/icons/folder';
 import { useState } from 'react';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import { messageOf } from '../../../../shared/message-of.ts';
 import { Button } from '../../../kit/button.tsx';
 import {
@@ -37,8 +38,8 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
       <DropdownMenuTrigger asChild>
         <Button
           size="small"
-          title={folder ?? undefined}
-          aria-label={folder === null ? 'Рабочая папка не выбрана' : `Рабочая папка: ${folder}`}
+          title={folder === null ? undefined : shownName(folder)}
+          aria-label={folder === null ? 'Рабочая папка не выбрана' : `Рабочая папка: ${shownName(folder)}`}
           className="h-7 max-w-48 min-w-0 shrink gap-1.5 rounded-full px-2.5 text-caption text-muted-foreground hover:text-foreground data-[state=open]:bg-muted"
         >
           <Folder aria-hidden="true" size={14} className="shrink-0" />
@@ -62,7 +63,7 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
             <DropdownMenuSubTrigger>{changeLabel}</DropdownMenuSubTrigger>
             <DropdownMenuSubContent className="max-w-80">
               {recent.map((known) => (
-                <DropdownMenuItem key={known} title={known} onSelect={() => onChange(known)}>
+                <DropdownMenuItem key={known} title={shownName(known)} onSelect={() => onChange(known)}>
                   <Folder />
                   <span className="truncate">{chipLabel(known)}</span>
                 </DropdownMenuItem>
@@ -85,7 +86,7 @@ export function FolderChip({ workingDirectory: folder, legacy: locked, onChange 
 
 function chipLabel(folder: string | null): string {
   if (folder === null) return NO_FOLDER_LABEL;
-  return folder.split(/[\\/]/).findLast(Boolean) ?? folder;
+  return shownName(folder.split(/[\\/]/).findLast(Boolean) ?? folder);
 }
 
 async function reveal(folder: string): Promise<void> {
@@ -96,7 +97,7 @@ async function reveal(folder: string): Promise<void> {
 async function copyPath(folder: string): Promise<void> {
   try {
     await navigator.clipboard.writeText(folder);
-    toast({ title: 'Путь скопирован', description: folder });
+    toast({ title: 'Путь скопирован', description: shownName(folder) });
   } catch (error) {
     toast({ variant: 'destructive', title: 'Не удалось скопировать путь', description: messageOf(error) });
   }

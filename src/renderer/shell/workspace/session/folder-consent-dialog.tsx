@@ -1,4 +1,5 @@
 import ShieldQuestionMark from 'lucide-react/icons/shield-question-mark';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import { Button } from '../../../kit/button.tsx';
 import { RequestDialog } from '../../../permissions/dialogs/request-dialog.tsx';
 import { useSelected } from '../../../state/observable.ts';
@@ -24,8 +25,8 @@ export function FolderConsentDialog({ folderConsent }: { readonly folderConsent:
       }
     >
       <p>
-        В этой папке: {consent.weakenings.join('; ')}. Правила папки сильнее наших — согласие действует, пока они не
-        изменятся, и не переживает перезапуск приложения.
+        В этой папке: {consent.weakenings.map(shownName).join('; ')}. Правила папки сильнее наших — согласие действует,
+        пока они не изменятся, и не переживает перезапуск приложения.
       </p>
     </RequestDialog>
   );

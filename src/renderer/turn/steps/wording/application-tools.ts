@@ -18,6 +18,7 @@ import {
   TASK_LIST,
 } from '../../../../contract/tool-names.ts';
 import { writtenSpec } from '../../../../dashboard-spec/input/read-spec-input.ts';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { FILE_PREPARATION_TOOL } from '../../../composer/attachments/message-preparation.ts';
@@ -87,7 +88,7 @@ const filePreparation: Describe = (call) => {
     case 'relate':
       return fixed(`Ищу связи между таблицами…${waited}`, 'Проверил связи между таблицами')(call);
   }
-  const files = (Array.isArray(names) ? names : []).filter((name: unknown) => typeof name === 'string');
+  const files = (Array.isArray(names) ? names : []).filter((name: unknown) => typeof name === 'string').map(shownName);
   const [only] = files;
   const what = files.length === 1 && only ? `файл ${quoted(only)}` : 'файлы';
   return {

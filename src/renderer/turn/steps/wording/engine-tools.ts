@@ -1,4 +1,5 @@
 import { isJsonObject } from '../../../../contract/json-object.ts';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import { anArgument, baseName, facts, firstArgument, fixed, pageName, phrased, quoted, text } from './phrases.ts';
 import type { Describe, Verbs } from './tool-wording.ts';
 
@@ -32,11 +33,12 @@ const searchedPlace = (path: string | null) => ['Где искал', path && bas
 
 const filesByName: Describe = ({ args }) => {
   const pattern = text(args, 'pattern');
+  const names = pattern && shownName(pattern);
   return {
-    ...phrased(['Ищу файлы', 'Поискал файлы'], pattern),
+    ...phrased(['Ищу файлы', 'Поискал файлы'], names),
     object: pattern,
     tally: null,
-    facts: facts(['Что искал', pattern], searchedPlace(text(args, 'path'))),
+    facts: facts(['Что искал', names], searchedPlace(text(args, 'path'))),
   };
 };
 

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../../../contract/json-object.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import type { Describe, StepFact, StepTally, ToolWording, Verbs } from './tool-wording.ts';
 
 /** Words that are the same for every call. */
@@ -52,8 +53,8 @@ export const shortened = (text: string, maxLength: number) =>
 
 export const capitalized = (text: string) => text.slice(0, 1).toUpperCase() + text.slice(1);
 
-/** The last part of a path. */
-export const baseName = (path: string) => path.split(/[/\\]/).findLast((segment) => segment !== '') ?? path;
+/** The last part of a path, to be shown. */
+export const baseName = (path: string) => shownName(path.split(/[/\\]/).findLast((segment) => segment !== '') ?? path);
 
 export const pageName = (address: string) =>
   address

@@ -30,6 +30,7 @@ test.each<[toolName: string, args: Record<string, unknown>, present: string, pas
   ['list', { path: 7 }, 'Смотрю папку', 'Посмотрел папку'],
   ['grep', { pattern: 'итого' }, 'Ищу «итого» в файлах', 'Поискал «итого» в файлах'],
   ['grep', {}, 'Ищу в файлах', 'Поискал в файлах'],
+  ['read', { filePath: '/a/отчёт\u202efdp.sh' }, 'Читаю «отчёт[U+202E]fdp.sh»', 'Прочитал «отчёт[U+202E]fdp.sh»'],
   ['webfetch', { url: 'HTTPS://WWW.Example.ru/a//' }, 'Открываю «Example.ru/a»', 'Открыл «Example.ru/a»'],
   ['webfetch', { url: 'https://' }, 'Открываю страницу', 'Открыл страницу'],
   ['bash', { command: 'ls  -la\n| head' }, 'Выполняю команду «ls -la | head»', 'Выполнил команду «ls -la | head»'],

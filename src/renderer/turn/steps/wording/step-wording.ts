@@ -1,5 +1,6 @@
 import { GATEWAY_PREFIX, HUB_PREFIX, type LibraryFileRef } from '../../../../contract/tool-names.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
+import { shownName } from '../../../../shared/hidden-characters.ts';
 import { APPLICATION_TOOLS } from './application-tools.ts';
 import { BROWSER_TOOLS } from './browser-tools.ts';
 import { describeConnectorTool } from './connector-tool.ts';
@@ -60,7 +61,7 @@ export function toldLabel({ wording, refused, handover, headline, file }: Told):
   if (refused) return `${wording.present} — нет доступа`;
   if (handover) return handover;
   if (headline) return capitalized(headline.text);
-  return file && `Orvanta взял файл ${quoted(file.name)}`;
+  return file && `Orvanta взял файл ${quoted(shownName(file.name))}`;
 }
 
 const READ_CHARS = 280;

@@ -5,6 +5,7 @@ import type { CompactionState, EngineMessage } from '../../../../../shared/engin
 import { turnActivity } from '../../../../engine/turn-activity.ts';
 import { LiveProvider, useLiveStore, useLiveView } from '../../../../live/live-provider.tsx';
 import { createAskedRequests, usePendingDecision } from '../../../../permissions/asked-requests.ts';
+import { NO_CONNECTORS } from '../../../../permissions/connector-verdict.ts';
 import { createRequestFeed } from '../../../../permissions/request-feed.ts';
 import { main } from '../../../../testing/fake-bridge.ts';
 import { createThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts';
@@ -169,8 +170,7 @@ function useFollowedDecision() {
       ...{ asked, kinship: live.state.kinship },
       chatOf: () => null,
       learnChats: async () => {},
-      connectors: () => ({ connectors: [], decisions: null }),
-      learnConnectors: async () => {},
+      learnConnectors: async () => NO_CONNECTORS,
     });
     return { asked, follow };
   });
