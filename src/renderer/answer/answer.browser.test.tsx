@@ -165,6 +165,36 @@ test('HTML and links that lead anywhere else are text', async () => {
   expect(answer().querySelectorAll('a, img, script, b')).toHaveLength(0);
 });
 
+test.each([
+  'от «__» ______ 20__ г., __.__.20__ и "__"',
+  '____/Иванов И.И./ и ____/Петров П.П./',
+  '+7 (***) ***-**-45, **.**.1985',
+  '2*3*4 = 24, S = a*b*c, x**2 + y**2, (a)*(b)*(c)',
+])('gaps to fill in, hidden digits and products keep their marks: %s', (text) => {
+  show(`${text}, __**50 %**, «**.env**»__`);
+  expect(answer().textContent).toBe(`${text}, 50 %, «.env»`);
+});
+
+test('a badge leads where the link around it leads, and nowhere else', async () => {
+  main.answers = { browserOpenLinkOutside: () => null };
+  show('[![Сборка](https://example.org/badge.svg)](https://example.org/builds)');
+  await userEvent.click(page.getByText('Сборка'));
+  expect(main.received('browserOpenLinkOutside')).toEqual(['https://example.org/builds']);
+});
+
+test('a very long table keeps its columns in line, however wide its later rows are', () => {
+  const names = Array.from({ length: 420 }, (_, index) => (index < 400 ? 'Стол' : 'Письменный стол'));
+  const source = `| № | Имя | Цена |\n|---|---|---:|\n${names.map((name, index) => `| ${index * 5} | ${name} | 1 |\n`).join('')}`;
+  for (let length = 2000; length < source.length; length += 500) show(source.slice(0, length), true);
+  show(source);
+  const rows = Array.from(answer().querySelectorAll('tr'));
+  const lefts = (row: Element | undefined) =>
+    Array.from(row?.children ?? [], (cell) => cell.getBoundingClientRect().left);
+  expect(rows).toHaveLength(421);
+  expect(lefts(rows.at(-1))).toEqual(lefts(rows[0]));
+  expect(rows.at(-1)?.offsetHeight).toBe(rows.at(-30)?.offsetHeight);
+});
+
 test('a web link opens outside, and a cell link in Excel, which may refuse', async () => {
   main.answers = {
     browserOpenLinkOutside: () => null,

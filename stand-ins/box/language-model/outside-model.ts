@@ -25,9 +25,9 @@ export function outsideModelIn(env: NodeJS.ProcessEnv): OutsideModel | null {
 /** Streams its answer back as it comes. The key goes there and nowhere else. */
 export function askOutsideModel(question: ChatRequest, { url, key, name }: OutsideModel): Stream {
   return (response) => {
-    const refuse = (message: string) => {
+    const refuse = (message: string, code?: string) => {
       if (response.headersSent) return void response.destroy();
-      response.writeHead(502, { 'content-type': 'application/json' }).end(JSON.stringify({ error: { message } }));
+      response.writeHead(502, { 'content-type': 'application/json' }).end(JSON.stringify({ error: { message, code } }));
     };
     const address = new URL(url);
     if (!address.pathname.endsWith(COMPLETIONS_PATH)) {
@@ -42,7 +42,8 @@ export function askOutsideModel(question: ChatRequest, { url, key, name }: Outsi
     asking.on('error', ({ code }: NodeJS.ErrnoException) => refuse(`The outside model can't be reached: ${code}`));
     asking.on('response', (answer) => {
       // To the asker that status would say that its own session has ended.
-      if (answer.statusCode === 401) return refuse("The outside model didn't take the key of this box");
+      if (answer.statusCode === 401)
+        return refuse("The outside model didn't take the key of this box", 'invalid_api_key');
       passBack(answer, response, key).catch(() => response.destroy());
     });
     response.on('close', () => asking.destroy());

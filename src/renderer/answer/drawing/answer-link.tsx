@@ -20,14 +20,19 @@ interface AnswerLinkProps {
   readonly children: ReactNode;
 }
 
+/** Whether a link stands around, which is the one to follow: a badge is a picture's address in a link. */
+const WithinLink = createContext(false);
+
 /** Leads to the web, to cells of an open workbook or within the answer; any other link is its text alone. */
 export function AnswerLink({ href, children }: AnswerLinkProps) {
+  const isWithinLink = useContext(WithinLink);
+  if (isWithinLink) return children;
   const cells = parseCellLink(href);
   if (cells) return <CellLink cells={cells}>{children}</CellLink>;
   if (ADDRESS_SHOWN.test(href)) {
     return (
       <ChatLink href={href} title={href}>
-        {children}
+        <WithinLink value={true}>{children}</WithinLink>
       </ChatLink>
     );
   }

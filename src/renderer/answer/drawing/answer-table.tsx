@@ -1,12 +1,18 @@
-import { type ReactNode, use, useRef } from 'react';
+import { type ReactNode, use, useLayoutEffect, useRef } from 'react';
 import { escapeHtml } from '../../../shared/escape-html.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyRichToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { AnswerContext } from '../answer-context.ts';
+import { fixColumns } from './fixed-columns.ts';
 
 export function AnswerTable({ children }: { readonly children: ReactNode }) {
   const table = useRef<HTMLTableElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
   const { growing } = use(AnswerContext);
+  // Each time that a row has come.
+  useLayoutEffect(() => {
+    if (table.current && frame.current) fixColumns(table.current, frame.current);
+  });
 
   async function copy() {
     if (!table.current) return false;
@@ -15,7 +21,7 @@ export function AnswerTable({ children }: { readonly children: ReactNode }) {
   }
 
   return (
-    <div className="answer-table">
+    <div ref={frame} className="answer-table">
       <CopyButton label="Копировать таблицу" disabled={growing} copy={copy} />
       <div>
         <table ref={table}>{children}</table>

@@ -32,7 +32,7 @@ export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }
         return <AnswerTable key={key}>{children}</AnswerTable>;
       case 'tbody_open':
         return (
-          <tbody key={key}>
+          <Fragment key={key}>
             {rowsOf(token).map((rows, index, all) => (
               <Rows
                 // biome-ignore lint/suspicious/noArrayIndexKey: a growing table never moves a row
@@ -42,7 +42,7 @@ export function drawBlocks(tokens: readonly Token[], { grows, fades, openFence }
                 fades={fades && index >= all.length - 2}
               />
             ))}
-          </tbody>
+          </Fragment>
         );
       case 'list_item_open':
         return (
@@ -70,7 +70,7 @@ interface RowsProps extends Pick<BlockLook, 'grows' | 'fades'> {
 
 /** Some rows of a table. Those that are finished aren't drawn again when further ones come. */
 const Rows = memo(function Rows({ rows, ...look }: RowsProps) {
-  return drawBlocks(rows, { ...look, openFence: false });
+  return <tbody>{drawBlocks(rows, { ...look, openFence: false })}</tbody>;
 });
 
 function drawElement(token: Token, children: readonly ReactNode[], key: number): ReactNode {

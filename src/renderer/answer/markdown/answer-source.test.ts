@@ -84,6 +84,8 @@ test.each([
   ['Уважаемый \\[Имя кли', 'Уважаемый '],
   ['Да <!-- нет', 'Да '],
   ['Да\n\n<detai', 'Да\n\n'],
+  ['Да\n\n<details>\n<summ', 'Да\n\n'],
+  ['Да\n\n[^1]', 'Да\n\n'],
 ])('the end of a growing answer shows no half-written marks: %j', (raw, markdown) => {
   expect(answerSource(raw, true)).toEqual({ markdown, heldChars: raw.length - markdown.length });
 });

@@ -99,10 +99,14 @@ function listIndentAfter(line: string, listIndent: number): number {
 }
 
 /** List markers, rules, underlines, fences: what means nothing yet, or something else, before more has come. */
-const ONLY_MARKS = /^(?:[\s>*+\-_=#`~|:]|\d{1,9}[.)]\s)*(?:\d{1,9}[.)]?\s*)?$/;
+const ONLY_MARKS = /^(?:[\s>*+\-_=#`~|:!]|\d{1,9}[.)]\s)*(?:\d{1,9}[.)]?\s*)?$/;
 const HALF_DEFINITION =
   /^[\s>]*\[[^\]]+\]:[\s>]*(?:(?:<[^<>\n]*>?|[^\s<]\S*)(?:[\s>]+(?:"[^"]*"?|'[^']*'?|\([^)]*\)?)?\s*)?)?$/;
 const HALF_DETAILS = /^[\s>]*<(?:\/?d(?:e[^<>]*)?|\/?s(?:u[^<>]*)?|\/)?$/i;
+/** Its title may still come. */
+const UNNAMED_DETAILS = /^<details[^<>]*>[\s>]*(?:<(?:su[^<>]*>?\s*|s)?)?$/i;
+/** It may still define a link or a footnote. */
+const HALF_LABEL = /^[\s>]*\[[^\]]{0,80}\]?$/;
 const TABLE_ROW = /^[\s>:-]*\||\S \|(?: |$)/;
 const DASHES = /^[\s>|:-]*$/;
 
@@ -119,10 +123,12 @@ function heldTailStart(run: string): number {
   const definition = lineStart(run, run.lastIndexOf(']:'));
   const defines = run.slice(definition);
   if (HALF_DEFINITION.test(defines) && !/\n[ \t>]*\n/.test(defines)) return definition;
+  const details = run.lastIndexOf('<details');
+  if (details >= 0 && UNNAMED_DETAILS.test(run.slice(details))) return details;
   return (isRow(last) && !isRow(head)) || isHalfWritten(last) ? lastLine : run.length;
 }
 
-const isHalfWritten = (line: string) => ONLY_MARKS.test(line) || HALF_DETAILS.test(line);
+const isHalfWritten = (line: string) => ONLY_MARKS.test(line) || HALF_DETAILS.test(line) || HALF_LABEL.test(line);
 
 /** Code may hold a bar anywhere. */
 const isRow = (line: string) => TABLE_ROW.test(line.replace(/(`+)(?:.*?\1|.*$)/g, ''));

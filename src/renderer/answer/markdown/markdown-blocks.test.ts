@@ -24,6 +24,7 @@ test.each([
   '$$\na\n\nb',
   'Текст\n\n    код\n\n    ещё код',
   '<!-- a\n\n```\n\nb -->',
+  '- a\n  <details>\n\n  b\n\n  </details>\n\n  c\n- d',
   '<details>\n\n```\n</details>\n```\n\n<details>a</details>\n\nb\n</details>',
 ])('what belongs together stays one block: %j', (text) => {
   expect(blocksOf(text)).toEqual([text]);

@@ -110,7 +110,8 @@ function progressAfter(line: string, at: Progress): Progress {
   const item = LIST_ITEM.exec(line)?.[0];
   const itemIndent = item && (!at.itemIndent || indentOf(line) < at.itemIndent) ? item.length : at.itemIndent;
   const defining = definitionIn(line, at) !== '';
-  const details = at.details > 0 || DETAILS.test(line) ? detailsAfter(line, at.details) : 0;
+  const opensDetails = DETAILS.test(line) && isOutsideList(line, at);
+  const details = at.details > 0 || opensDetails ? detailsAfter(line, at.details) : 0;
   return {
     ...at,
     fence: fenceOutsideList(line, at),
@@ -125,9 +126,9 @@ function progressAfter(line: string, at: Progress): Progress {
 }
 
 /** A fence within a list ends with it at the latest, so only the others can reach over the next blocks. */
-function fenceOutsideList(line: string, { itemIndent }: Progress): FenceMarker | null {
-  return indentOf(line) < (itemIndent || CODE_INDENT) ? topLevelFence(line) : null;
-}
+const fenceOutsideList = (line: string, at: Progress) => (isOutsideList(line, at) ? topLevelFence(line) : null);
+
+const isOutsideList = (line: string, { itemIndent }: Progress) => indentOf(line) < (itemIndent || CODE_INDENT);
 
 /** What a line adds to the definitions. All lines after the first are taken: the parser knows which of them belong to it. */
 function definitionIn(line: string, { fence, inComment, mayDefine, defines }: Progress): string {

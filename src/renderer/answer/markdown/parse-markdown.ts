@@ -1,6 +1,7 @@
 import MarkdownIt, { type Env, type StateBlock, type StateInline, type Token } from 'markdown-it';
 import { closeWhatGrows, withoutHalfMarks } from './growing-rules.ts';
 import { readBlockHtml, readPhraseHtml } from './known-html.ts';
+import { keepPlainMarks } from './plain-marks.ts';
 
 /** What the whole answer defines for each of its phrases. */
 export interface Definitions {
@@ -21,7 +22,7 @@ blocks.block.ruler.before('fence', 'formula', displayFormula, {
   alt: ['paragraph', 'reference', 'blockquote', 'list'],
 });
 
-const phrases = new MarkdownIt({ linkify: true }).use(closeWhatGrows).use(readPhraseHtml);
+const phrases = new MarkdownIt({ linkify: true }).use(closeWhatGrows).use(readPhraseHtml).use(keepPlainMarks);
 // Where a link may lead is decided where it is drawn.
 phrases.validateLink = () => true;
 phrases.inline.ruler.before('escape', 'formula', formulaInText);

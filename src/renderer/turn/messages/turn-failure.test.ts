@@ -29,6 +29,8 @@ test.each([
   ['too many requests, told by a word', streamed({ error: { code: 'rate_limit_exceeded' } }), 'Модель перегружена'],
   ['the same by its kind alone', streamed({ error: { type: 'overloaded_error' } }), 'Провайдер модели сейчас не'],
   ["a key of the provider's that has ended", streamed({ error: { code: 'invalid_api_key' } }), 'Сервер не принял ключ'],
+  ['the same, told by the server', refused(502, '{"error":{"code":"invalid_api_key"}}'), 'Сервер не принял ключ'],
+  ['a spent quota', refused(429, '{"error":{"type":"insufficient_quota"}}'), 'Сервис ИИ временно недоступен'],
   ['trouble that nobody has named', streamed({ error: { code: null, message: 'Bad luck' } }), 'Ход завершился'],
   ['a provider that is away', refused(502, '', 'fetch failed'), 'Провайдер модели сейчас не отвечает'],
   ['a lost connection', { name: 'UnknownError', data: { message: 'TypeError: Fetch failed' } }, 'Связь прервалась'],

@@ -84,8 +84,7 @@ function wordingOf(error: EngineErrorFacts): string {
   if (isContextFull(error)) return CONTEXT_FULL;
   if (status === 403 && responseBody === FORBIDDEN_MODEL_BODY) return MODEL_GONE;
   if (status !== null && status >= 500) return PROVIDER_DOWN;
-  // The server has taken the session by then: it is the provider that refuses a key.
-  if (status === 401 && error.isStreamed) return BAD_KEY;
+  if (status === 401 && error.isProviders) return BAD_KEY;
   return BY_STATUS.get(status ?? 0) ?? BY_NAME.get(name) ?? wordingOfLostConnection(error);
 }
 
@@ -109,8 +108,8 @@ interface EngineErrorFacts {
   readonly name: string;
   readonly message: string;
   readonly status: number | null;
-  /** It came in the middle of an answer. */
-  readonly isStreamed: boolean;
+  /** The server had taken the session by then: it is the provider that refuses. */
+  readonly isProviders: boolean;
   readonly responseBody: string;
   readonly code: string;
 }
@@ -124,12 +123,21 @@ function engineError({ error: value }: EngineRecord): EngineErrorFacts | null {
   const statusCode = typeof data?.statusCode === 'number' ? data.statusCode : null;
   // Only inside its message, which is JSON then, has an error in the middle of an answer its status.
   const streamed = statusCode === null && name === 'UnknownError' ? jsonObjectIn(message) : null;
+  const responseBody = textOf(data?.responseBody) ?? '';
   return {
     name,
     message,
-    status: statusCode ?? streamStatus(streamed),
-    isStreamed: streamed !== null,
-    responseBody: textOf(data?.responseBody) ?? '',
+    status: statusCode === null ? streamStatus(streamed) : (lastingTrouble(statusCode, responseBody) ?? statusCode),
+    isProviders: statusCode !== 401,
+    responseBody,
     code: textOf(recordOf(data?.metadata)?.code) ?? '',
   };
+}
+
+const LASTING = [401, 402];
+
+/** Behind a status that promises to pass, the body may name what doesn't: a refused key, an account without money. */
+function lastingTrouble(statusCode: number, responseBody: string): number | null {
+  const told = statusCode === 429 || statusCode >= 500 ? streamStatus(jsonObjectIn(responseBody)) : null;
+  return told !== null && LASTING.includes(told) ? told : null;
 }
