@@ -80,6 +80,8 @@ test('a chat opened again has the same files, the same seconds and the same word
   await app.page.getByRole('button', { name: 'Остановить' }).click();
   await answered();
   const shown = async () => (await app.page.getByRole('article').locator(VISIBLE).allInnerTexts()).join('\n');
+  // The line before still fades.
+  await expect.poll(shown).not.toContain('Пишу ответ…');
   const before = await shown();
   expect(before).toContain('не отправлен: Файл пустой.');
   await lookElsewhere();
