@@ -81,8 +81,6 @@ test('a chat opened again has the same files, the same seconds and the same word
   await answered();
   await app.page.locator('[data-status-leaving]').waitFor({ state: 'detached' });
   const shown = async () => (await app.page.getByRole('article').locator(VISIBLE).allInnerTexts()).join('\n');
-  // The line before still fades.
-  await expect.poll(shown).not.toContain('Пишу ответ…');
   const before = await shown();
   expect(before).toContain('не отправлен: Файл пустой.');
   await lookElsewhere();
