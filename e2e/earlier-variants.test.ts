@@ -79,6 +79,7 @@ test('a chat opened again has the same files, the same seconds and the same word
   await message(1).locator('p').nth(2).waitFor();
   await app.page.getByRole('button', { name: 'Остановить' }).click();
   await answered();
+  await app.page.locator('[data-status-leaving]').waitFor({ state: 'detached' });
   const shown = async () => (await app.page.getByRole('article').locator(VISIBLE).allInnerTexts()).join('\n');
   const before = await shown();
   expect(before).toContain('не отправлен: Файл пустой.');

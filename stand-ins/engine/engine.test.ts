@@ -1,4 +1,4 @@
-import { appendFileSync, cpSync } from 'node:fs';
+import { appendFileSync, cpSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openTestEngine } from './server/open-test-engine.ts';
@@ -53,6 +53,16 @@ test('what a killed engine had written is there for the next one, which goes on 
     'Go on',
     'The rest.',
   ]);
+});
+
+test('a question that is written counts, and its answer ends, where the disk takes nothing more beside it', async () => {
+  const engine = await openTestEngine({ model: await serveTestModel([says('One.')]) });
+  const record = join(engine.dataFolder, 'sessions', engine.id, 'session.json');
+  rmSync(record);
+  mkdirSync(record);
+  expect((await engine.prompt('1')).status).toBe(204);
+  await engine.idle();
+  expect((await engine.messages()).map(({ parts }) => parts[0].text)).toEqual(['1', 'One.']);
 });
 
 test('what is written during an answer stands after it', async () => {

@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { messageOf } from '../../../src/shared/message-of.ts';
 import { replaceFile } from '../../replace-file.ts';
 import { ENGINE_VERSION } from '../protocol.ts';
 import type { EventFeed, EventProperties, EventType } from '../server/event-feed.ts';
@@ -22,6 +23,8 @@ export interface Conversations {
   session(id: string): Session | undefined;
   begin(wanted: NewSession, history?: (sessionID: string) => readonly Entry[]): Session;
   change(id: string, change: SessionChange): Session | undefined;
+  /** What follows from a message that is written: it counts also where the disk is full by now. */
+  follow(id: string, change?: SessionChange): void;
   /** The conversation and its subtasks, innermost first. */
   withSubtasks(id: string): readonly Session[];
   remove(id: string): void;
@@ -78,10 +81,20 @@ export function createConversations({
     return session;
   }
 
-  function update(id: string, changed: (session: Session) => Session): Session | undefined {
+  function saveIfPossible(session: Session): Session {
+    try {
+      return save(session);
+    } catch (error) {
+      console.warn(`The record of ${session.id} waits for its next change: ${messageOf(error)}`);
+      sessions.set(session.id, session);
+      return session;
+    }
+  }
+
+  function update(id: string, changed: (session: Session) => Session, keep = save): Session | undefined {
     const session = sessions.get(id);
     if (!session) return undefined;
-    const info = save({ ...changed(session), time: { ...session.time, updated: Date.now() } });
+    const info = keep({ ...changed(session), time: { ...session.time, updated: Date.now() } });
     publish('session.updated', { sessionID: id, info });
     return info;
   }
@@ -103,8 +116,8 @@ export function createConversations({
       : { shown: all.slice(0, hiddenFrom), hidden: all.slice(hiddenFrom) };
   }
 
-  function giveBack(sessionID: string): void {
-    if (sessions.get(sessionID)?.revert) update(sessionID, ({ revert: _, ...session }) => session);
+  function giveBack(sessionID: string, keep = save): void {
+    if (sessions.get(sessionID)?.revert) update(sessionID, ({ revert: _, ...session }) => session, keep);
   }
 
   return {
@@ -132,6 +145,7 @@ export function createConversations({
       return session;
     },
     change: (id, change) => update(id, (session) => ({ ...session, ...change })),
+    follow: (id, change) => void update(id, (session) => ({ ...session, ...change }), saveIfPossible),
     withSubtasks,
     remove(id) {
       const info = sessions.get(id);
@@ -160,7 +174,7 @@ export function createConversations({
       for (const { info: gone } of hidden) publish('message.removed', { sessionID, messageID: gone.id });
       publish('message.updated', { sessionID, info });
       for (const part of parts) publish('message.part.updated', { sessionID, part });
-      giveBack(sessionID);
+      giveBack(sessionID, saveIfPossible);
     },
     savePart(part) {
       const { sessionID } = part;
@@ -185,7 +199,7 @@ export function createConversations({
     },
 
     takeBack: (sessionID, messageID) => void update(sessionID, (session) => ({ ...session, revert: { messageID } })),
-    giveBack,
+    giveBack: (sessionID) => giveBack(sessionID),
   };
 }
 

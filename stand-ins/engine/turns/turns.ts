@@ -90,7 +90,7 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
     }
     running.delete(sessionID);
     // The list of chats and the copy at the organisation's server go by the time of the last change.
-    conversations.change(sessionID, {});
+    conversations.follow(sessionID);
     publish('session.status', { sessionID, status: { type: 'idle' } });
     publish('session.idle', { sessionID });
     // Asked while the turn was being stopped.
@@ -114,7 +114,7 @@ export function createTurns({ conversations, events, answering }: TurnsDeps): Tu
   function write(sessionID: string, parts: readonly PartContent[], model?: ModelName): Entry<UserMessage> {
     const entry = saveUserMessage(conversations, { sessionID, parts, model, waits: running.has(sessionID) });
     const title = conversations.session(sessionID)?.title === UNTITLED ? titleOfQuestion(parts) : null;
-    conversations.change(sessionID, { ...(title && { title }) });
+    conversations.follow(sessionID, { ...(title && { title }) });
     return entry;
   }
 

@@ -116,6 +116,8 @@ export class AttachedDocument {
   /** As a message takes it along: at the latest once the server holds it, if need be without its text yet. */
   async forMessage({ id, type, name, contentType, status }: Attachment): Promise<Result<AttachedFile>> {
     const attachment = { id, type, name, contentType };
+    // Whoever sends a file that the server didn't take tries that again, too: the server may be back.
+    if (status.type === 'incomplete' && this.#source.fileId === null) this.readAgain();
     const fileId = this.#outcome ? null : await this.#stored;
     if (fileId !== null && !this.#outcome) {
       return success({ ...attachment, status: COMPLETE, awaiting: true, fileIds: [fileId] });

@@ -176,7 +176,7 @@ test('a picture that is deleted from the disk before its message leaves comes fr
   expect(sent).toMatchObject([[{ content: [{ image: PICTURE }] }]]);
 });
 
-test('a message whose document fails at the last moment stays, and goes without it only when sent again', async () => {
+test('a message whose document fails at the last moment stays, and goes without it only if that fails again', async () => {
   const { composer, reading, sent } = openChat();
   main.answers.chatStoreDocument = () => refusal('Нет связи.');
   composer.setText('Сверь');
@@ -190,6 +190,12 @@ test('a message whose document fails at the last moment stays, and goes without 
   expect(composer.state).toMatchObject({ text: 'Сверь', attachments: [{ status: { message: 'Нет связи.' } }] });
   await composer.send();
   expect(sent).toMatchObject([[{ leftOut: 'Нет связи.' }]]);
+
+  await composer.add(new File(['a'], 'Отчёт.docx'));
+  expect(states(composer.state.attachments)).toEqual(['incomplete']);
+  main.answers.chatStoreDocument = () => success({ fileId: FILE_ID });
+  await composer.send();
+  expect(sent[1]).toMatchObject([{ awaiting: true, fileIds: [FILE_ID] }]);
 });
 
 test('files go on in another composer from where they were, also those that a message took along in vain', async () => {

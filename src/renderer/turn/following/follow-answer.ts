@@ -4,10 +4,10 @@ import { turnActivity } from '../../engine/turn-activity.ts';
 import { detached, type RunResult } from '../../thread-runtime/thread.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
-import { userText } from './prompt-parts.ts';
+import { keepsMarks, userText } from './prompt-parts.ts';
 import { followSession } from './session-follower.ts';
 import { readTurn, stoppedTurn } from './turn-history.ts';
-import { CANCELLED_RESULT, failed, running, stepResult } from './turn-progress.ts';
+import { cancelled, failed, running, stepResult } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
 
 /** Shows the send until the engine has it, then the turn that answers it. */
@@ -24,14 +24,14 @@ export async function* followSend(
     const { outcome } = send;
     if (outcome === null || detached(signal)) return;
     if (outcome === 'cancelled') {
-      yield CANCELLED_RESULT;
+      yield cancelled(send.startedAt);
       if (await send.arrived()) {
         const kept = await stoppedTurn(send.session);
         if (kept) yield stepResult(kept, send.startedAt);
         return;
       }
       onStopped?.();
-      yield { ...CANCELLED_RESULT, undelivered: true };
+      yield { ...cancelled(send.startedAt), undelivered: true };
       return;
     }
     if (!outcome.ok) {
@@ -40,7 +40,7 @@ export async function* followSend(
       return;
     }
     yield running([], send.startedAt);
-    const isTimed = userText(send.message.content) !== '';
+    const isTimed = keepsMarks(userText(send.message.content), send.message.attachments);
     for await (const step of follower.turn(settledBefore ? [] : undefined)) {
       // Of files alone nobody knows later how long they were waited for.
       yield stepResult(step, isTimed || step.status === 'running' ? send.startedAt : null);

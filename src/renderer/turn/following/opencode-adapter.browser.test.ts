@@ -190,6 +190,8 @@ test.each([
     await vi.waitFor(() => expect(last().status).toEqual({ type: 'incomplete', reason: 'cancelled' }));
     reply();
     await settled();
+    // Wherever the stop was pressed, it counts from the sending.
+    expect(last().metadata?.custom.sentAt).toBeTypeOf('number');
     expect(question().undelivered).toBe(undelivered);
     expect(main.aborts).toBe(aborts);
     expect(turnActivity().busy()).toBe(false);

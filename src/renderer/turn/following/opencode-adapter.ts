@@ -18,7 +18,7 @@ import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import { beginSend, type LeavingMessage, type MessageKeeper } from './outgoing-send.ts';
 import { noteParts, userText } from './prompt-parts.ts';
-import { CANCELLED_RESULT, failed } from './turn-progress.ts';
+import { cancelled, failed } from './turn-progress.ts';
 import { stopped } from './turn-stop.ts';
 
 export interface AdapterDeps extends DeliveryDeps {
@@ -59,7 +59,7 @@ async function* run(deps: AdapterDeps, request: RunRequest): AsyncGenerator<RunR
     keeper?.comeBack(question.id, { isShown: !detached(signal), isInPlace: isInPlace && !isStopped });
     if (isStopped) onStopped?.();
     else if (keeper && detached(signal)) deps.onFailedUnseen?.(ready.reason, null);
-    yield { ...(isStopped ? CANCELLED_RESULT : failed(ready.reason)), undelivered: true };
+    yield { ...(isStopped ? cancelled(null) : failed(ready.reason)), undelivered: true };
     return;
   }
   keeper?.leave(leaving, ready.value.session);

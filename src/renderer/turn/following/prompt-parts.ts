@@ -36,6 +36,11 @@ export function buildPromptParts(message: MessageToModel): readonly PromptPart[]
   return [...parts, ...files];
 }
 
+/** Whether a message that has arrived says later when it was sent: one of files alone has no text to note it on. */
+export function keepsMarks(text: string, attachments: readonly Attachment[] = []): boolean {
+  return text !== '' || leftOutFiles(attachments).length > 0;
+}
+
 interface LeftOutFile extends Pick<Attachment, 'name' | 'type' | 'contentType'> {
   readonly reason: string;
   /** Among the message's attachments. */

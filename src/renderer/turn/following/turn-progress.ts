@@ -19,8 +19,10 @@ export type TurnProgress = TurnContent &
 
 const CANCELLED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
 
-/** Ends a run that the person stopped before there was any answer. */
-export const CANCELLED_RESULT = result([], CANCELLED);
+/** Ends a run that the person stopped before there was any answer; they began to wait at `since`, if that is known. */
+export function cancelled(since: number | null): RunResult {
+  return { ...running([], since), status: CANCELLED };
+}
 
 export function failed(reason: string): RunResult {
   return result([], failure(reason === '' ? undefined : reason));
