@@ -9,13 +9,14 @@ const THINKING = /^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/;
 export const saidAfterThinking = (text: string) => text.replace(THINKING, '');
 
 /** A part of an engine's answer as the thread shows it, or null when there is nothing to show. */
-export function answerPart(part: EngineRecord, text = textOf(part.text) ?? ''): MessagePart | null {
+export function answerPart(
+  part: EngineRecord,
+  text = textOf(part.text) ?? '',
+  said = saidAfterThinking(text),
+): MessagePart | null {
   if (part.type === 'tool') return part.tool === REPORT_SIGNAL_TOOL ? null : toolCallPart(part, textOf(part.id) ?? '');
   if (text === '') return null;
-  if (part.type === 'text') {
-    const said = saidAfterThinking(text);
-    return said === '' ? { type: 'reasoning', text } : { type: 'text', text: said };
-  }
+  if (part.type === 'text') return said === '' ? { type: 'reasoning', text } : { type: 'text', text: said };
   if (part.type !== 'reasoning') return null;
   const durationMs = durationOf(part.time);
   return { type: 'reasoning', text, ...(durationMs !== null && { durationMs }) };

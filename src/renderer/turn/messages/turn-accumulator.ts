@@ -179,8 +179,10 @@ function replaceText(held: HeldPart, text: string): void {
 }
 
 function readPart({ snapshot, text, lifter }: HeldPart): MessagePart | null {
-  const part = answerPart(snapshot, text);
   const lifted = lifter.lifted();
-  if (part?.type !== 'text' || lifted.pictures.length === 0) return part;
-  return { ...part, lifted: { ...lifted, markdown: saidAfterThinking(lifted.markdown) } };
+  if (lifted.pictures.length === 0) return answerPart(snapshot, text);
+  // With its pictures the text is large, and whoever looks into it copies it whole, at every word.
+  const markdown = saidAfterThinking(lifted.markdown);
+  const part = answerPart(snapshot, text, markdown === lifted.markdown ? text : saidAfterThinking(text));
+  return part?.type === 'text' ? { ...part, lifted: { ...lifted, markdown } } : part;
 }
