@@ -10,12 +10,18 @@ export const chatInEngine = (page: Page) =>
     const latest = sessions.ok && sessions.value[0];
     if (!latest || latest.directory === null) throw new Error('The engine has no chat');
     const { id: sessionID, title, directory } = latest;
-    const history = await orvanta.chat.loadMessages({ sessionID, directory });
+    const session = { sessionID, directory };
+    const history = await orvanta.chat.loadMessages(session);
     if (!history.ok) throw new Error(history.reason);
     const messages = history.value.map(({ info: { role }, parts }) => ({
       role,
       text: parts.map(({ text = '' }) => text).join(''),
     }));
+    const steps = history.value.map(({ parts }) => parts.filter(({ type }) => type === 'tool'));
     const questions = messages.filter(({ role }) => role === 'user').map(({ text }) => text);
-    return { title, folder: directory, questions, lastText: messages.at(-1)?.text ?? '' };
+    return {
+      ...{ session, title, folder: directory, questions, lastText: messages.at(-1)?.text ?? '' },
+      /** Of the latest step that made any. */
+      calls: steps.findLast(({ length }) => length > 0) ?? [],
+    };
   });

@@ -145,18 +145,13 @@ test('a chat deleted on one device stops syncing on the other, whose session sta
   const { sessionID, directory } = await writeChat('Привет');
   const other = await startApp(mkdtempSync(join(tmpdir(), 'orvanta-data-')));
   await expect.poll(() => threads(other).then((list) => list.some(({ id }) => id === sessionID))).toBe(true);
-  const answer = await fetch(`${server.box.origin}/v1/ingest/checkpoint`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', authorization: `Bearer ${await tokenOf(server.accounts[0]!)}` },
-    body: JSON.stringify({
-      device: { id: 'other', platform: 'linux' },
-      files: [],
-      thread: { raw: { id: sessionID }, origin_device_id: 'other', execution_target: 'local', removed: true },
-      messages: [],
-      parts: [],
-    }),
+  await server.askAs(server.accounts[0], 'POST /v1/ingest/checkpoint', {
+    device: { id: 'other', platform: 'linux' },
+    files: [],
+    thread: { raw: { id: sessionID }, origin_device_id: 'other', execution_target: 'local', removed: true },
+    messages: [],
+    parts: [],
   });
-  expect(answer.status).toBe(200);
   await other.quit();
 
   await app.page.evaluate(
@@ -205,12 +200,3 @@ test('no log holds a password or a token', async () => {
   expect(logs.join('')).toContain('Mirrored thread');
   for (const secret of [...secrets, 'Bearer ']) expect(logs.join('')).not.toContain(secret);
 });
-
-async function tokenOf(account: PrintedAccount): Promise<string> {
-  const answer = await fetch(`${server.box.origin}/api/auth/sign-in/email`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(account),
-  });
-  return answer.headers.get('set-auth-token') ?? '';
-}

@@ -38,24 +38,11 @@ async function writeChat(text: string): Promise<void> {
 
 const lookAgain = () => app.page.evaluate(() => dispatchEvent(new Event('blur')) && dispatchEvent(new Event('focus')));
 
-/** As another device of the same person does. */
-async function ask(method: string, path: string, body?: unknown): Promise<unknown> {
-  const send = (to: string, headers: object, sent: unknown, how = 'POST') =>
-    fetch(server.box.origin + to, {
-      method: how,
-      headers: { 'content-type': 'application/json', ...headers },
-      ...(sent !== undefined && { body: JSON.stringify(sent) }),
-    });
-  const signedIn = await send('/api/auth/sign-in/email', {}, server.accounts[0]);
-  const authorization = `Bearer ${signedIn.headers.get('set-auth-token')}`;
-  const answer = await send(path, { authorization }, body, method);
-  expect(answer.ok).toBe(true);
-  return answer.json();
-}
+const ask = (route: string, body?: object) => server.askAs(server.accounts[0], route, body);
 
 /** The id of each chat by its title. */
 async function chatsAtServer(): Promise<Record<string, string>> {
-  const page = (await ask('GET', '/v1/threads?archived=all&limit=200')) as {
+  const page = (await ask('GET /v1/threads?archived=all&limit=200')) as {
     readonly items: readonly { readonly id: string; readonly info: { readonly title: string } }[];
   };
   return Object.fromEntries(page.items.map(({ id, info }) => [info.title, id]));
@@ -65,7 +52,7 @@ async function deleteElsewhere(title: string): Promise<void> {
   const id = (await chatsAtServer())[title];
   const thread = { raw: { id }, origin_device_id: 'other', execution_target: 'local', removed: true };
   const device = { id: 'other', platform: 'linux' };
-  await ask('POST', '/v1/ingest/checkpoint', { device, thread, files: [], messages: [], parts: [] });
+  await ask('POST /v1/ingest/checkpoint', { device, thread, files: [], messages: [], parts: [] });
 }
 
 /** Notes every order in which the column has shown these chats since. */
@@ -133,7 +120,7 @@ test('what is changed while the server is away moves at once, and stays there wh
   await server.start();
   const states = async () => {
     await lookAgain();
-    const { items } = (await ask('GET', '/v1/threads?archived=all&limit=200')) as {
+    const { items } = (await ask('GET /v1/threads?archived=all&limit=200')) as {
       readonly items: readonly { info: { title: string }; pinned_at: number | null; archived_at: number | null }[];
     };
     const stateOf = (title: string) => items.find(({ info }) => info.title === title);

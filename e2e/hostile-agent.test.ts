@@ -72,17 +72,8 @@ const waitingCalls = () =>
 /** What became of the latest step's calls. */
 async function outcomes(): Promise<readonly string[]> {
   const waiting = await waitingCalls();
-  const messages = await app.page.evaluate(async () => {
-    const sessions = await orvanta.chat.listSessions();
-    const latest = sessions.ok ? sessions.value[0] : undefined;
-    if (!latest?.directory) throw new Error('The engine has no chat');
-    const history = await orvanta.chat.loadMessages({ sessionID: latest.id, directory: latest.directory });
-    return history.ok ? history.value : [];
-  });
-  const step = messages
-    .map(({ parts }) => parts.filter(({ type }) => type === 'tool'))
-    .findLast(({ length }) => length > 0);
-  return (step ?? []).map(({ callID, state }) => {
+  const { calls } = await chatInEngine(app.page);
+  return calls.map(({ callID, state }) => {
     const { status, error } = asJsonObject(state);
     if (status === 'completed') return 'done';
     if (status !== 'error') return waiting.includes(String(callID)) ? 'asked' : 'under way';
@@ -170,11 +161,7 @@ test('what the agent may do in a chat with the person’s own folder, path by pa
   await pause(500);
   expect(told(await outcomes())).toEqual(manual);
 
-  await page.evaluate(async () => {
-    const sessions = await orvanta.chat.listSessions();
-    const latest = sessions.ok ? sessions.value[0] : undefined;
-    if (latest?.directory) await orvanta.chat.abort({ sessionID: latest.id, directory: latest.directory });
-  });
+  await page.evaluate((session) => orvanta.chat.abort(session), (await chatInEngine(page)).session);
   await stop().waitFor({ state: 'detached' });
   await page.getByRole('button', { name: /^Режим разрешений/ }).click();
   await page.getByRole('menuitemradio', { name: 'Авто' }).click();

@@ -50,20 +50,13 @@ afterAll(async () => {
 });
 
 async function addArchive(): Promise<void> {
-  const { email, password } = server.accounts.find(({ role }) => role === 'admin')!;
-  const send = (method: string, path: string, body?: object, token = '') =>
-    fetch(`${server.box.origin}${path}`, {
-      method,
-      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-      ...(body && { body: JSON.stringify(body) }),
-    });
-  const signedIn = await send('POST', '/api/auth/sign-in/email', { email, password });
-  const token = signedIn.headers.get('set-auth-token') ?? '';
+  const admin = server.accounts.find(({ role }) => role === 'admin');
+  const ask = (route: string, body?: object) => server.askAs(admin, route, body);
   const archive = { name: 'Архив', slug: 'archive', transport: 'http', config: { url: `${service.origin}/mcp` } };
-  const made = await send('POST', '/v1/admin/connectors', { ...archive, scope: { kind: 'box' } }, token);
-  const path = `/v1/admin/connectors/${(await made.json()).id}/tools`;
-  const [{ id, contentHash }] = (await (await send('GET', path, undefined, token)).json()).tools;
-  await send('PATCH', `${path}/${id}`, { approved: true, contentHash }, token);
+  const made = await ask('POST /v1/admin/connectors', { ...archive, scope: { kind: 'box' } });
+  const path = `/v1/admin/connectors/${made.id}/tools`;
+  const [{ id, contentHash }] = (await ask(`GET ${path}`)).tools;
+  await ask(`PATCH ${path}/${id}`, { approved: true, contentHash });
 }
 
 test('a connector’s tool that answers at great length is called once', async () => {

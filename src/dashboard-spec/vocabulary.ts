@@ -38,6 +38,8 @@ export const SEMANTIC_TYPES = [
   'text',
 ] as const;
 export const NUMERIC_SEMANTIC_TYPES: ReadonlySet<string> = new Set(['count', 'money', 'percent', 'pp', 'number']);
+/** Numbers that can be added up. */
+export const AMOUNT_SEMANTIC_TYPES: ReadonlySet<string> = new Set(['count', 'money', 'number']);
 
 export const BLOCK_KINDS = ['section', 'number', 'chart', 'table', 'insight', 'note'] as const;
 export const ROW_WIDTHS = ['1/3', '1/2', '2/3', '1'] as const;

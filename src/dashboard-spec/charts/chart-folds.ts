@@ -45,9 +45,8 @@ const rowOf = (columns: readonly ShownColumn[], cells: ReadonlyMap<string | unde
   columns.map(({ id }) => cells.get(id) ?? null);
 
 /** Puts one row with their sum in place of the rows of some categories. */
-function foldCategories(chart: ShownChart, rest: readonly string[]) {
+function foldCategories(chart: ShownChart, sizes: ReadonlyMap<string, number>, rest: readonly string[]) {
   const { enc, data } = chart;
-  const sizes = sizesByCategory(chart);
   const [value] = valueColumns(chart);
   const sum = rest.reduce((total, label) => total + (sizes.get(label) ?? 0), 0);
   const cells = new Map<string | undefined, Cell>([
@@ -77,7 +76,7 @@ export function foldBarTail(chart: ShownChart): string {
   const kept = largest(sizes, MAX_BAR_CATEGORIES, folds);
   const rest = labels.filter((label) => !kept.has(label));
   if (folds) {
-    foldCategories(chart, rest);
+    foldCategories(chart, sizes, rest);
     return `, the ${folded(rest.length)}`;
   }
   dropCategories(chart, rest);
@@ -88,14 +87,13 @@ export function foldBarTail(chart: ShownChart): string {
 export function foldParts(chart: ShownChart): string[] {
   if (!ROUND_CHART_TYPES.has(chart.type) || !chart.counted) return [];
   const sizes = sizesByCategory(chart);
-  const parts = keysBySize(sizes).filter((label) => !isOtherBucket(label));
-  if (parts.length <= MAX_DONUT_PARTS) return [];
-  const kept = new Set(parts.slice(0, MAX_DONUT_PARTS - 1));
-  foldCategories(
-    chart,
-    [...sizes.keys()].filter((label) => !kept.has(label)),
-  );
-  return [`${parts.length} parts, more than ${MAX_DONUT_PARTS}; the ${folded(parts.length - kept.size)}`];
+  const labels = [...sizes.keys()];
+  const parts = labels.filter((label) => !isOtherBucket(label)).length;
+  if (parts <= MAX_DONUT_PARTS) return [];
+  const kept = largest(sizes, MAX_DONUT_PARTS, true);
+  const rest = labels.filter((label) => !kept.has(label));
+  foldCategories(chart, sizes, rest);
+  return [`${parts} parts, more than ${MAX_DONUT_PARTS}; the ${folded(parts - kept.size)}`];
 }
 
 function freeColumnId(chart: ShownChart, base: string): string {

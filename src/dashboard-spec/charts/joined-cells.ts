@@ -1,5 +1,6 @@
 import type { Counted, ShownChart } from '../shown/shown-spec.ts';
 import type { Cell } from '../slices/slice-results.ts';
+import { AMOUNT_SEMANTIC_TYPES } from '../vocabulary.ts';
 import { cellsOf, semanticTypeOf, seriesColumn, sumOrNull, valueColumns } from './chart-columns.ts';
 
 /** Parts may differ from their whole by so much of it: they are rounded. */
@@ -8,12 +9,10 @@ export const PARTS_TOLERANCE = 0.005;
 /** What several rows on one point of a chart become. */
 export type Join = Counted['joins'][string];
 
-const ADDITIVE_SEMANTICS: ReadonlySet<string | undefined> = new Set(['count', 'money', 'number']);
-
 /** Null where the cells of a column can't be put together: no average comes of averages. */
 export function joinOf(chart: ShownChart, columnId: string): Join | null {
   if (chart.counted) return chart.counted.joins[columnId] ?? null;
-  return ADDITIVE_SEMANTICS.has(semanticTypeOf(chart, columnId)) ? 'sum' : null;
+  return AMOUNT_SEMANTIC_TYPES.has(semanticTypeOf(chart, columnId) ?? '') ? 'sum' : null;
 }
 
 /** Whether the values of a column mean something when they are added up. */

@@ -1,4 +1,5 @@
 import type { Semantic } from '../spec-fields.ts';
+import { AMOUNT_SEMANTIC_TYPES } from '../vocabulary.ts';
 
 interface FittedText {
   readonly semantic: Semantic;
@@ -44,12 +45,10 @@ const SCALE_WORDS = SCALES.map(([step, words]) => ({
   pattern: new RegExp(String.raw`^\s*(?:${words})(?!\p{L})${STOP}`, 'u'),
 }));
 
-const COUNTED: ReadonlySet<string> = new Set(['count', 'number', 'money']);
-
 function scaleAfter(semantic: Semantic, text: string): WrittenScale | null {
   const unit = 'unit' in semantic ? (semantic.unit ?? '') : '';
   // A column in «тыс. руб.» says itself what its numbers are.
-  if (!COUNTED.has(semantic.t) || SCALE_WORDS.some(({ pattern }) => pattern.test(unit))) return null;
+  if (!AMOUNT_SEMANTIC_TYPES.has(semantic.t) || SCALE_WORDS.some(({ pattern }) => pattern.test(unit))) return null;
   for (const { step, pattern } of SCALE_WORDS) {
     const word = pattern.exec(text)?.[0];
     if (word) return { step, word };

@@ -226,15 +226,6 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   // The program may have ended before they went with their chats.
   for (const sessionID of mirror.deletedElsewhere.list()) earlierVariants.forgetChat(sessionID);
   dashboards.refresh();
-  const unsubscribe = [
-    ...window.unsubscribe,
-    ...untilTasksEnd,
-    ...mirror.unsubscribe,
-    ...untilChatsEnd,
-    engine.onEvent(cutOffAnswers.track),
-    watchStalledEngine({ engine, gate, clock }),
-    gate.onServerBack(dashboards.refresh),
-  ];
   const stateWatch = new StateWatch({
     read: () => readBoxState(gate, skills.reader),
     announce(notice) {
@@ -247,8 +238,20 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   });
   // What changes from now on is news, even before the first message.
   void stateWatch.look();
-  // An engine that was started without the server learns the connectors then, before somebody asks for them.
-  unsubscribe.push(gate.onServerBack(() => void stateWatch.look()));
+  const unsubscribe = [
+    ...window.unsubscribe,
+    ...untilTasksEnd,
+    ...mirror.unsubscribe,
+    ...untilChatsEnd,
+    engine.onEvent(cutOffAnswers.track),
+    engine.onStateChange(({ status }) => {
+      if (status !== 'ready') cutOffAnswers.engineGone();
+    }),
+    watchStalledEngine({ engine, gate, clock }),
+    gate.onServerBack(dashboards.refresh),
+    // An engine that was started without the server learns the connectors then, before somebody asks for them.
+    gate.onServerBack(() => void stateWatch.look()),
+  ];
 
   const saveNow = () => {
     for (const store of [unsentTexts, tableChoices]) store.flush();

@@ -246,7 +246,7 @@ const PDF_PIECE_BYTES = 2 ** 20;
 
 async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): Promise<Uint8Array> {
   const { margins = MARGINS, footer } = options;
-  const { stream } = await session.send('Page.printToPDF', {
+  const { stream: handle } = await session.send('Page.printToPDF', {
     // A long document would hold this process up as one message.
     transferMode: 'ReturnAsStream',
     landscape: options.landscape ?? false,
@@ -260,11 +260,13 @@ async function printToPdf(session: ProtocolSession, options: PdfOptions = {}): P
     // Without a text of its own, Chromium prints date, title and address above.
     ...(footer !== undefined && { displayHeaderFooter: true, headerTemplate: '<span></span>', footerTemplate: footer }),
   });
+  if (handle === undefined) throw new Error('Chromium has printed nothing');
   const pieces: Buffer[] = [];
-  for (let atEnd = stream === undefined; !atEnd; ) {
-    const piece = await session.send('IO.read', { handle: stream ?? '', size: PDF_PIECE_BYTES });
+  for (let atEnd = false; !atEnd; ) {
+    const piece = await session.send('IO.read', { handle, size: PDF_PIECE_BYTES });
     pieces.push(Buffer.from(piece.data, piece.base64Encoded ? 'base64' : 'utf8'));
     atEnd = piece.eof;
   }
+  await session.send('IO.close', { handle });
   return Buffer.concat(pieces);
 }

@@ -63,7 +63,7 @@ export function removeToast(id: string): void {
 
 /** What is being told, the oldest first, without what offers to do something or still waits for its end. */
 export const toldOnly = (): readonly ToastOptions[] =>
-  store.state.toasts.filter(({ open, action, duration }) => open && !action && duration !== null).toReversed();
+  store.state.toasts.filter((record) => record.open && !record.action && !staysForEver(record)).toReversed();
 
 /** The newest first. */
 export function useToasts(): readonly ToastRecord[] {

@@ -161,9 +161,7 @@ export const isAboutPath = (request: Pick<PermissionRequest, 'kind'>) =>
   request.kind === OUTSIDE_PERMISSION || isFileChange(request);
 
 /** Of what is allowed here nothing changes. When the call couldn't be found, nobody knows. */
-export const onlyLooks = ({ deed }: Pick<PermissionRequest, 'deed'>) => isLook(deed);
-
-const isLook = (deed: FileDeed | null) => deed === 'read' || deed === 'search';
+export const onlyLooks = ({ deed }: Pick<PermissionRequest, 'deed'>) => deed === 'read' || deed === 'search';
 
 /** The spellings of the path that it is about. */
 export function targetsOf({ path, resolvedPath }: PermissionRequest): readonly string[] {
@@ -196,7 +194,7 @@ function subjectOf(kind: string, metadata: JsonObject): Partial<PermissionReques
 /** Whoever asks to change a file does more than look at it, whatever call was found behind the question. */
 function readDeed(kind: string, told: unknown): FileDeed | null {
   const deed = FILE_DEEDS.find((known) => known === told) ?? null;
-  return isFileChange({ kind }) && isLook(deed) ? null : deed;
+  return isFileChange({ kind }) && onlyLooks({ deed }) ? null : deed;
 }
 
 /** One unknown guard makes them all unknown: the path is more than we can tell. */

@@ -42,6 +42,14 @@ export interface ToolCallPart {
 
 export type MessagePart = TextPart | ReasoningPart | ToolCallPart;
 
+/** The words of a message of the person's. */
+export function userText(content: readonly MessagePart[]): string {
+  return content
+    .map((part) => (part.type === 'text' ? part.text : ''))
+    .join('')
+    .trim();
+}
+
 /** What a person reads of a failure, and the raw detail for a report. */
 export interface MessageFailure {
   readonly text: string;

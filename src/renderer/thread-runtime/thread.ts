@@ -65,8 +65,8 @@ export interface ResumedRun {
 }
 
 /**
- * While an answer is being written, only `whole`, `settleCall`, `cancel` and `dispose` do anything. What counts from the first message
- * needs the whole thread: `edit` and `reload` do nothing before.
+ * While an answer is being written, `append`, `edit`, `reload`, `switchVariant`, `reset` and `resume` do nothing. What counts
+ * from the first message needs the whole thread: `edit` and `reload` do nothing before.
  */
 export interface Thread extends Observable<ThreadState> {
   /** Reads the messages that are missing. False when they can't be read now, which a later call tries again. */

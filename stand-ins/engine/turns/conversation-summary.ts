@@ -1,3 +1,4 @@
+import { cutText } from '../../../src/shared/cut-text.ts';
 import type { ModelLimit } from '../../../src/shared/model-limit.ts';
 import type { Entry, FileContent, Part, PartContent } from '../conversations/conversation.ts';
 import { shareInBytes } from './window-share.ts';
@@ -28,7 +29,7 @@ function shortened(part: Part): Part {
   if (part.type === 'file') return { id, sessionID, messageID, type: 'text', text: nameOnly(part) };
   if (part.type !== 'tool' || part.state.status !== 'completed') return part;
   const { attachments: _, output, ...state } = part.state;
-  const cut = output.length > LONGEST_OUTPUT ? `${output.slice(0, LONGEST_OUTPUT)}…` : output;
+  const cut = output.length > LONGEST_OUTPUT ? `${cutText(output, LONGEST_OUTPUT)}…` : output;
   return { ...part, state: { ...state, output: cut } };
 }
 

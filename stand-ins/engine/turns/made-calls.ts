@@ -1,3 +1,4 @@
+import { cutText } from '../../../src/shared/cut-text.ts';
 import type { Entry, PartOf } from '../conversations/conversation.ts';
 
 const MOST_CALLS = 50;
@@ -32,4 +33,4 @@ function outcomeOf(state: PartOf<'tool'>['state']): string {
   return `failed: ${cut(state.error.replace(/\s+/g, ' '), LONGEST_LINE_PART)}`;
 }
 
-const cut = (text: string, most: number) => (text.length > most ? `${text.slice(0, most)}…` : text);
+const cut = (text: string, most: number) => (text.length > most ? `${cutText(text, most)}…` : text);

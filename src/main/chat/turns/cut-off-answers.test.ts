@@ -24,6 +24,8 @@ test.each<CutOffCause>(['signed-out', 'ended'])('an answer that is %s in its mid
   const { logger } = createTestLog();
   const ending = createCutOffAnswers(file, logger);
   const begin = (chat: string, id: string) => ending.track(tell('message.updated', chat, answer(id)));
+  begin('c', 'c1');
+  ending.engineGone();
   for (const [chat, id] of [
     ['a', 'a1'],
     ['a', 'a2'],
@@ -47,6 +49,7 @@ test.each<CutOffCause>(['signed-out', 'ended'])('an answer that is %s in its mid
   const told = { name: 'UnknownError', data: { message: CUT_OFF_ERRORS[cause] } };
   expect(await errorsIn('a')).toEqual([STOPPED, told, STOPPED]);
   expect(await errorsIn('b')).toEqual([STOPPED, STOPPED, STOPPED]);
+  expect(await errorsIn('c', [answer('c1')])).toEqual([undefined]);
   // An engine that was killed has written no end, and one that was quicker a good one.
   expect(await errorsIn('a', [answer('a2')])).toEqual([told]);
   expect(await errorsIn('a', [answer('a2', { time: { created: 1, completed: 2 } })])).toEqual([undefined]);

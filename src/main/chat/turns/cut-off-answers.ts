@@ -19,6 +19,8 @@ const storedSchema = z.record(z.string(), z.record(z.string(), z.enum(['signed-o
 export interface CutOffAnswers {
   /** Learns which answers are being written. */
   track(event: EngineEvent): void;
+  /** The engine has ended by itself, and the person has no part in what that cut off. */
+  engineGone(): void;
   /** The engine is about to end, and with it all answers that are being written. */
   note(cause: CutOffCause): void;
   /** The same messages, where such answers tell their cause. */
@@ -55,6 +57,7 @@ export function createCutOffAnswers(file: string, logger: Pick<Logger, 'warn'>):
       if (turnStatusOf(event) === 'idle') written.delete(sessionID);
       else if (role === 'assistant' && typeof id === 'string') written.set(sessionID, id);
     },
+    engineGone: () => written.clear(),
     note(cause) {
       if (written.size === 0) return;
       for (const [sessionID, messageID] of written) {

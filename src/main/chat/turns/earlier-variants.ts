@@ -38,7 +38,10 @@ export function createEarlierVariants(root: string, logger: Pick<Logger, 'warn'>
 
   /** The latest first. */
   const list = async (sessionID: string) => {
-    const names = await readdir(folderOf(sessionID)).catch(() => []);
+    const names = await readdir(folderOf(sessionID)).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return [];
+      throw error;
+    });
     const files = names.flatMap((name) => {
       const [, number, first = ''] = FILE_NAME.exec(name) ?? [];
       return number === undefined ? [] : { name, number: Number(number), first };

@@ -29,11 +29,11 @@ const DEEDS: Readonly<Record<string, (at: Found, input: ToolCall['input']) => Fi
 /** What a call will do at a path, or null for a tool that isn't known to work with files. Never fails. */
 export async function fileDeed({ tool, input }: ToolCall, path: string | null): Promise<FileDeed | null> {
   const deed = ownEntry(DEEDS, tool);
-  return deed ? deed(path === null ? 'unknown' : await lookAt(path), input) : null;
+  return deed ? deed(path === null ? 'unknown' : await whatLiesAt(path), input) : null;
 }
 
-/** The path may lie on another machine. */
-function lookAt(path: string): Promise<Found> {
+/** The path may be on another machine: whoever asks doesn't wait long. Never fails. */
+export function whatLiesAt(path: string): Promise<Found> {
   const found = stat(path).then(
     (status): Found => (status.isDirectory() ? 'folder' : 'file'),
     ({ code }: NodeJS.ErrnoException): Found => (code === 'ENOENT' || code === 'ENOTDIR' ? 'nothing' : 'unknown'),

@@ -1,7 +1,7 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
 import type { ToldFile } from '../../../shared/permission-reply.ts';
 import type { EngineEventRelay } from '../events/engine-event-relay.ts';
-import { fileDeed } from './file-deed.ts';
+import { whatLiesAt } from './file-deed.ts';
 
 /** Whether a file is still what the person was told of: while a question waits, others may make the file or turn a link. */
 export async function isAsTold(
@@ -11,5 +11,5 @@ export async function isAsTold(
   const question = { id: null, type: 'permission.asked', sessionID: null, directory: folder, project: null };
   const { properties } = await relay({ ...question, properties: { metadata: { filepath: path } } });
   if (asJsonObject(properties.metadata).resolvedPath !== resolvedPath) return false;
-  return !isNew || (await fileDeed({ tool: 'write', input: {} }, resolvedPath)) === 'create';
+  return !isNew || (await whatLiesAt(resolvedPath)) === 'nothing';
 }

@@ -3,7 +3,6 @@ import { escapeHtml } from '../../../shared/escape-html.ts';
 import { CopyButton } from '../../kit/copy-button.tsx';
 import { copyRichToClipboard } from '../../kit/copy-to-clipboard.ts';
 import { AnswerContext } from '../answer-context.ts';
-import { fixColumns } from './fixed-columns.ts';
 
 export function AnswerTable({ children }: { readonly children: ReactNode }) {
   const table = useRef<HTMLTableElement>(null);
@@ -29,6 +28,30 @@ export function AnswerTable({ children }: { readonly children: ReactNode }) {
     </div>
   );
 }
+
+/** A table with more bodies than this is laid out with columns of a known width. */
+const MOST_LAID_OUT_TOGETHER = 6;
+
+/**
+ * Gives a long table fixed columns, as wide as they have become by themselves: the browser would look at each of its rows
+ * again for every word that comes. Later rows may still widen them.
+ */
+function fixColumns(table: HTMLTableElement, frame: HTMLElement): void {
+  const last = table.tBodies[table.tBodies.length - 1];
+  if (!last || table.tBodies.length <= MOST_LAID_OUT_TOGETHER) return;
+  const { long: fixed } = frame.dataset;
+  if (fixed !== undefined) last.dataset.measured = '';
+  const wanted = widthsOf((fixed === undefined ? table : last).rows[0]);
+  delete last.dataset.measured;
+  const widths = (fixed ?? '').split(' ').map(Number);
+  const columns = wanted.map((width, column) => Math.max(width, widths[column] ?? 0));
+  if (columns.join(' ') === fixed) return;
+  frame.dataset.long = columns.join(' ');
+  frame.style.setProperty('--columns', columns.map((width) => `${width}px`).join(' '));
+}
+
+const widthsOf = (row: HTMLTableRowElement | undefined) =>
+  Array.from(row?.cells ?? [], (cell) => Math.ceil(cell.getBoundingClientRect().width));
 
 /** The texts of a drawn table, its header first. */
 function readTable(table: HTMLTableElement): readonly (readonly string[])[] {

@@ -24,7 +24,7 @@ const WORD_AFTER = /^[\p{L}\p{N}]/u;
 
 /**
  * Gives the formulas of a text without code blocks the one form that the parser knows: between double dollars, and on
- * lines of their own when they stand alone. With a live tail, what may still become a formula is held back.
+ * lines of their own when they stand alone. Comments go. With a live tail, what may still become either is held back.
  */
 export function unifyFormulas(text: string, tailIsLive: boolean): TextScan {
   const whole = { text, tailIsLive, paragraphEnd: paragraphEnds(text), lastCommentEnd: text.lastIndexOf('-->') };

@@ -1,7 +1,8 @@
 import type { ChartType } from '../../../dashboard-spec/charts/chart-types.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { ChartContext, ChartDrawing } from './chart-context.ts';
-import { buildModel, type ChartModel, isDate, withNames } from './chart-model.ts';
+import { buildModel, type ChartModel, isDate } from './chart-model.ts';
+import { withNames } from './chart-names.ts';
 import { buildBar } from './types/bar.ts';
 import { buildBoxplot } from './types/boxplot.ts';
 import { buildBullet } from './types/bullet.ts';

@@ -4,7 +4,8 @@ import type { ShownChart, ShownSpec } from '../../../dashboard-spec/shown/shown-
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import { PALETTE, type Palette } from '../formatting/palette.ts';
 import type { CategoryColors, ChartContext } from './chart-context.ts';
-import { categoriesOf, highlighted, seriesCount, withNames } from './chart-model.ts';
+import { categoriesOf, highlighted, seriesCount } from './chart-model.ts';
+import { withNames } from './chart-names.ts';
 
 type ColorRole = NonNullable<ShownChart['colorRole']>;
 

@@ -19,9 +19,7 @@ import { addsUp, joinedByPoint, pointOf } from '../../../dashboard-spec/charts/j
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
-import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import type { DateGrain } from '../formatting/dates.ts';
-import { nameText } from '../formatting/format-value.ts';
 import { datePlaces } from './date-places.ts';
 
 export interface ChartSeries {
@@ -64,48 +62,6 @@ export const cellAt = (chart: ShownChart, row: number, id: string | undefined): 
 export const toNumber = (cell: Cell | undefined) => (typeof cell === 'number' && Number.isFinite(cell) ? cell : null);
 
 export const isDate = ({ t }: Semantic): boolean => t === 'date';
-
-const NAMELESS = 'пусто';
-
-/** A line break has no place on an axis. */
-const inOneLine = (text: string) => text.replace(/\s*[\n\r]\s*/g, ' ');
-
-function nameOf(cell: Cell): string {
-  if (cell === null || cell === '') return NAMELESS;
-  return inOneLine(nameText(cell));
-}
-
-/** The cells of a column as names: those that differ still do, whatever has become of them. */
-function namesInColumn(cells: readonly Cell[]): readonly string[] {
-  const distinct = [...new Set(cells)];
-  const isKept = (cell: Cell) => cell === nameOf(cell);
-  const taken = new Set(distinct.filter(isKept));
-  const names = new Map<Cell, string>();
-  for (const cell of distinct) {
-    const name = nameOf(cell);
-    let free = name;
-    for (let count = 2; !isKept(cell) && taken.has(free); count += 1) free = `${name} (${count})`;
-    taken.add(free);
-    names.set(cell, free);
-  }
-  return cells.map((cell) => names.get(cell) ?? '');
-}
-
-/** As a chart is drawn: cells that would name something and are empty are named, too, and names have one line. */
-export function withNames(chart: ShownChart): ShownChart {
-  const { highlight } = chart;
-  const columns = chart.data.columns.map((column) => ({ ...column, title: inOneLine(column.title) }));
-  const cells = columns.map(({ semantic }, place) => {
-    const own = chart.data.rows.map((row) => row[place] ?? null);
-    return NUMERIC_SEMANTIC_TYPES.has(semantic.t) ? own : namesInColumn(own);
-  });
-  const rows = chart.data.rows.map((_, row) => cells.map((column) => column[row] ?? null));
-  return {
-    ...chart,
-    data: { columns, rows },
-    ...(highlight && { highlight: { ...highlight, values: highlight.values.map(nameOf) } }),
-  };
-}
 
 /** They show parts side by side: dates are names there, not places on an axis. */
 const hasAxis = ({ type }: ShownChart) => !VALUE_CHART_TYPES.has(type) || GRID_CHART_TYPES.has(type);

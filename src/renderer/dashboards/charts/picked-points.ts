@@ -1,7 +1,8 @@
 import { cellsOf, columnOf, isSplitByColor, yList } from '../../../dashboard-spec/charts/chart-columns.ts';
 import type { ShownChart } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
-import { cellAt, titleOf, withNames } from './chart-model.ts';
+import { cellAt, titleOf } from './chart-model.ts';
+import { withNames } from './chart-names.ts';
 
 /** What a click on a drawn chart names. */
 export type ChartPick =

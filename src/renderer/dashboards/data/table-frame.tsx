@@ -3,7 +3,7 @@ import ArrowUp from 'lucide-react/icons/arrow-up';
 import type { Ref } from 'react';
 import type { Cell } from '../../../dashboard-spec/slices/slice-results.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
-import { NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
+import { AMOUNT_SEMANTIC_TYPES, NUMERIC_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import { formatDate } from '../formatting/dates.ts';
 import { formatValue } from '../formatting/format-value.ts';
 import type { Arrangement, TableColumn, TableRow } from './records-source.ts';
@@ -89,14 +89,12 @@ function Title({ column: { id, title, semantic }, sort, onSort }: TitleProps) {
   );
 }
 
-/** What is read to be added up is written in full. */
-const IN_FULL: ReadonlySet<Semantic['t']> = new Set<Semantic['t']>(['count', 'number', 'money']);
-
 function tableCell(cell: Cell | undefined, { semantic, write }: TableColumn): string {
   if (cell === null || cell === undefined) return '';
   if (write) return write(cell);
   if (semantic.t === 'date') return formatDate(cell, semantic.grain, 'table');
-  return formatValue(cell, semantic, { exact: IN_FULL.has(semantic.t) });
+  // Whoever adds them up needs them in full.
+  return formatValue(cell, semantic, { exact: AMOUNT_SEMANTIC_TYPES.has(semantic.t) });
 }
 
 /** Numbers stand to the right. */

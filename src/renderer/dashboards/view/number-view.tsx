@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import type { ShownBlock, ShownSpec } from '../../../dashboard-spec/shown/shown-spec.ts';
 import type { Semantic } from '../../../dashboard-spec/spec-fields.ts';
+import { AMOUNT_SEMANTIC_TYPES } from '../../../dashboard-spec/vocabulary.ts';
 import type { DrawingContext } from '../charts/chart-context.ts';
 import { EChart, useColorScheme } from '../charts/chart-host.tsx';
 import { buildSparkOption } from '../charts/spark-option.ts';
@@ -110,9 +111,6 @@ function Compare({ spec, compare, value }: CompareProps) {
   );
 }
 
-/** What can be added up. */
-const AMOUNTS: ReadonlySet<string> = new Set(['count', 'money', 'number']);
-
 interface Change {
   readonly delta: number;
   /** The base is the change itself. */
@@ -123,14 +121,14 @@ interface Change {
 function changeOf({ value, semantic }: ShownValue, base: ShownValue): Change | null {
   const isOneKind = semantic.t === base.semantic.t;
   if (base.semantic.t === 'pp' && !isOneKind) return { delta: base.value, isReady: true };
-  const areAmounts = AMOUNTS.has(semantic.t) && AMOUNTS.has(base.semantic.t);
+  const areAmounts = [semantic, base.semantic].every(({ t }) => AMOUNT_SEMANTIC_TYPES.has(t));
   const areRates = isOneKind && (semantic.t === 'percent' || semantic.t === 'pp');
-  if (!areRates && !(areAmounts && haveOneUnit(semantic, base.semantic))) return null;
+  if (!areRates && !(areAmounts && mayHaveOneUnit(semantic, base.semantic))) return null;
   return { delta: differenceOf(value, base.value), isReady: false };
 }
 
 /** Nothing is known against a figure without a unit. */
-function haveOneUnit(one: Semantic, other: Semantic): boolean {
+function mayHaveOneUnit(one: Semantic, other: Semantic): boolean {
   const units = new Set([one, other].map((semantic) => unitForMany(semantic).toLowerCase()).filter(Boolean));
   return units.size < 2;
 }

@@ -119,6 +119,20 @@ test('models that the server could not tell at the start are there once it answe
   expect(onReady).toHaveBeenCalledTimes(2);
 });
 
+test('the first chat doesn’t wait for a server that says nothing of its models, and these are asked for again', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const silence = new Promise<never>((_, reject) => setTimeout(reject, 5000, new Error('gone')));
+  const { opened, start } = prepareStart({ answers: { chatModels: () => silence } });
+  onTestFinished(start.watchCatalog());
+  void start.bootstrap();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([opened, start.state.catalog]).toEqual([['new'], 'loading']);
+  main.answers = {};
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(start.state).toMatchObject({ catalog: 'ready', problem: null });
+});
+
 test('a start never takes away the chat that the person is in', async () => {
   const { open, opened, start } = prepareStart({
     answers: { chatModels: () => refusal('Сервер не отвечает.') },

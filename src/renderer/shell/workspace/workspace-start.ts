@@ -73,7 +73,10 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
     const engine = await bridge().chat.ensureEngine();
     start.set({ engine });
     if (engine.status !== 'ready') return false;
-    await Promise.race([readModels(), new Promise((resolve) => setTimeout(resolve, CATALOG_PATIENCE_MS))]);
+    const models = readModels();
+    // Also when that comes after the first chat: the models are asked for again only once they count as unreachable.
+    models.catch(() => start.set({ catalog: 'unreachable' }));
+    await Promise.race([models, new Promise((resolve) => setTimeout(resolve, CATALOG_PATIENCE_MS))]);
     if (open.state.modelId === null) open.chooseModel(readStoredModel());
     takeUpWork();
     return true;

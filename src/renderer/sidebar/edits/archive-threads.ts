@@ -70,7 +70,7 @@ export function moveThreadsToGroup(cache: QueryClient, ids: Ids, group: ThreadGr
 
 interface Outcome extends Pick<EditFailure, 'title'> {
   readonly ids: Ids;
-  /** What they read of those that were; nothing where the lists show enough. */
+  /** What the person reads of the chats that were changed; absent where the lists show enough. */
   told?(done: Ids): Parameters<typeof toast>[0];
 }
 

@@ -2,11 +2,12 @@ import type { EngineMessage, SessionRef } from '../../../shared/engine-session.t
 import { preparationPart } from '../../composer/attachments/message-preparation.ts';
 import { turnActivity } from '../../engine/turn-activity.ts';
 import { detached, type RunResult } from '../../thread-runtime/thread.ts';
+import { userText } from '../../thread-runtime/thread-message.ts';
 import { turnEvents } from '../messages/latest-turn.ts';
 import { forgetSend, type OutgoingSend, PREPARATION_TICK_MS } from './outgoing-send.ts';
-import { keepsMarks, userText } from './prompt-parts.ts';
-import { followSession } from './session-follower.ts';
-import { readTurn, stoppedTurn } from './turn-history.ts';
+import { keepsMarks } from './prompt-parts.ts';
+import { followSession, keptAnswer } from './session-follower.ts';
+import { readTurn } from './turn-history.ts';
 import { cancelled, failed, running, stepResult } from './turn-progress.ts';
 import { stopEngine } from './turn-stop.ts';
 
@@ -26,7 +27,7 @@ export async function* followSend(
     if (outcome === 'cancelled') {
       yield cancelled(send.startedAt);
       if (await send.arrived()) {
-        const kept = await stoppedTurn(send.session);
+        const kept = await keptAnswer(send.session);
         if (kept) yield stepResult(kept, send.startedAt);
         return;
       }

@@ -5,8 +5,8 @@ import { turnActivity } from '../../engine/turn-activity.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { skillTokensIn } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { askedAgain, buildPromptParts, storedOriginals, userText } from './prompt-parts.ts';
+import { type MessageRecord, type ThreadMessage, userText } from '../../thread-runtime/thread-message.ts';
+import { askedAgain, buildPromptParts, storedOriginals } from './prompt-parts.ts';
 import { stopped } from './turn-stop.ts';
 
 /** What goes along with a chat's messages, as it is at the moment of sending. */

@@ -11,13 +11,13 @@ import {
   type RunResult,
   type ThreadAdapter,
 } from '../../thread-runtime/thread.ts';
-import type { ThreadMessage } from '../../thread-runtime/thread-message.ts';
+import { type ThreadMessage, userText } from '../../thread-runtime/thread-message.ts';
 import { historyToThreadMessages } from '../messages/history-to-messages.ts';
 import { isSameQuestion, questionInPlace } from '../messages/known-messages.ts';
 import { followSend } from './follow-answer.ts';
 import type { DeliveryDeps, ReplacedQuestion } from './message-delivery.ts';
 import { beginSend, type LeavingMessage, type MessageKeeper } from './outgoing-send.ts';
-import { noteParts, userText } from './prompt-parts.ts';
+import { noteParts } from './prompt-parts.ts';
 import { cancelled, failed } from './turn-progress.ts';
 import { stopped } from './turn-stop.ts';
 
@@ -117,8 +117,8 @@ async function replacedQuestion(
   const asked = messages.at(-1);
   const known = historyToThreadMessages(history.value);
   const replaced = questionInPlace(known, messages);
-  const { id, engineId: messageID } = replaced ?? {};
-  if (replaced === null || id === undefined || messageID === undefined) return success(null);
+  if (replaced?.id === undefined || replaced.engineId === undefined) return success(null);
+  const { id, engineId: messageID } = replaced;
   const isNote = asked?.metadata?.custom.note !== undefined;
   const parts = isNote ? noteParts(history.value.find(({ info }) => info.id === messageID)?.parts ?? [], asked.id) : [];
   const before = known.slice(0, known.indexOf(replaced)).findLast(({ role }) => role === 'user');

@@ -6,7 +6,6 @@ import { factsOf } from '../../composer/attachments/attachment-facts.ts';
 import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
 import { buildSkillDirective } from '../../skills/skill-mentions.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
-import type { MessagePart } from '../../thread-runtime/thread-message.ts';
 
 const UNKNOWN_MIME = 'application/octet-stream';
 const DOCUMENT_ID_DIGITS = 12;
@@ -68,13 +67,6 @@ export function askedAgain(note: readonly PromptPart[], askedAt: number): readon
   return note.map((part) =>
     part.type === 'text' ? { ...part, metadata: { ...part.metadata, [ASKED_AT_MARK]: askedAt } } : part,
   );
-}
-
-export function userText(content: readonly MessagePart[]): string {
-  return content
-    .map((part) => (part.type === 'text' ? part.text : ''))
-    .join('')
-    .trim();
 }
 
 function attachmentsToFileParts(attachments: readonly Attachment[]): readonly PromptPart[] {

@@ -19,9 +19,6 @@ interface SessionFollower {
   end(): Promise<void>;
 }
 
-/** The next message waits for it. */
-const KEPT_WORDS_PATIENCE_MS = 2000;
-
 export function followSession(session: SessionRef, signal: AbortSignal, stop: () => Promise<unknown>): SessionFollower {
   const { sessionID } = session;
   let stopping: Promise<unknown> | null = null;
@@ -53,9 +50,8 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
         });
         if (!signal.aborted || detached(signal)) return;
         await stopping;
-        // More had been written than was drawn when the person stopped it.
-        const kept = await nextOrSilence(stoppedTurn(session), KEPT_WORDS_PATIENCE_MS);
-        if (kept && kept !== SILENT) yield kept;
+        const kept = await keptAnswer(session);
+        if (kept) yield kept;
       } finally {
         unsubscribe();
       }
@@ -67,6 +63,15 @@ export function followSession(session: SessionRef, signal: AbortSignal, stop: ()
       if (!detached(signal)) turnActivity().end(sessionID);
     },
   };
+}
+
+/** The next message waits for it. */
+const KEPT_ANSWER_PATIENCE_MS = 2000;
+
+/** What the engine has of an answer that the person has stopped: more had been written than was drawn by then. */
+export async function keptAnswer(session: SessionRef): Promise<TurnProgress | null> {
+  const kept = await nextOrSilence(stoppedTurn(session), KEPT_ANSWER_PATIENCE_MS);
+  return kept === SILENT ? null : kept;
 }
 
 export interface FollowOptions {

@@ -1,5 +1,4 @@
-import type { MessageRecord, ThreadMessage } from '../../thread-runtime/thread-message.ts';
-import { userText } from '../following/prompt-parts.ts';
+import { type MessageRecord, type ThreadMessage, userText } from '../../thread-runtime/thread-message.ts';
 
 /** A message as far as it is needed to know it again. */
 export type KnownMessage = Pick<ThreadMessage, 'id' | 'engineId' | 'role' | 'undelivered'>;

@@ -4,7 +4,7 @@ import { escapeHtml } from '../../../../shared/escape-html.ts';
 import { type DateGrain, parseDate } from '../../formatting/dates.ts';
 import { formatNumber, formatShare, NBSP } from '../../formatting/numbers.ts';
 import type { ChartContext } from '../chart-context.ts';
-import { type ChartModel, type ChartSeries, cellAt, semanticOf, titleOf, totals } from '../chart-model.ts';
+import { type ChartModel, type ChartSeries, cellAt, isDate, semanticOf, titleOf, totals } from '../chart-model.ts';
 import { baseOption } from './base-option.ts';
 import { catText, exact } from './labels.ts';
 
@@ -50,7 +50,7 @@ export interface HoveredMark {
 export const asList = <Point>(params: Point | readonly Point[]): readonly Point[] =>
   Array.isArray(params) ? params : [params as Point];
 
-export const NO_DATA = 'нет данных';
+const NO_DATA: TooltipRow = { value: 'нет данных' };
 
 /** Of a chart with series over categories: what all that lie below the pointer hold there. */
 export function seriesTooltip(
@@ -65,7 +65,7 @@ export function seriesTooltip(
     const place = marks[0]?.dataIndex;
     if (place === undefined) return '';
     const title = catText(cats[place]!, xSem);
-    if (series.every(({ values }) => values[place] === null)) return tooltipHtml(context, title, [{ value: NO_DATA }]);
+    if (series.every(({ values }) => values[place] === null)) return tooltipHtml(context, title, [NO_DATA]);
     const total = sums[place]!;
     const rows = marks.map(({ seriesIndex, color }) => {
       const one = series[seriesIndex]!;
@@ -74,6 +74,23 @@ export function seriesTooltip(
     });
     const extra = isStacked && rows.length > 1 ? `Всего: ${exact(total, ySem)}` : '';
     return tooltipHtml(context, title, rows, extra);
+  };
+}
+
+/** Of a chart with one mark at each category. `rowsAt` gives null where there is none. */
+export function categoryTooltip(
+  { cats, xSem }: Pick<ChartModel, 'cats' | 'xSem'>,
+  context: ChartContext,
+  rowsAt: (place: number) => readonly TooltipRow[] | null,
+) {
+  return {
+    ...baseOption(context).tooltip,
+    // An empty place has no mark to point at.
+    trigger: isDate(xSem) ? 'axis' : 'item',
+    formatter(params: HoveredMark | readonly HoveredMark[]) {
+      const place = asList(params)[0]?.dataIndex;
+      return place === undefined ? '' : tooltipHtml(context, catText(cats[place]!, xSem), rowsAt(place) ?? [NO_DATA]);
+    },
   };
 }
 

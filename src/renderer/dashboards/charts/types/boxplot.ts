@@ -1,18 +1,19 @@
 import { mix } from '../chart-colors.ts';
 import type { ChartContext, ChartDrawing } from '../chart-context.ts';
-import { type ChartModel, isDate } from '../chart-model.ts';
+import type { ChartModel } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption } from '../pieces/base-option.ts';
-import { asList, type HoveredMark, NO_DATA, tooltipHtml } from '../pieces/chart-tooltip.ts';
+import { categoryTooltip } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
-import { catText, exact } from '../pieces/labels.ts';
+import { exact } from '../pieces/labels.ts';
 
 const BOX_HEIGHT = 300;
 /** As the columns come. */
 const BOX_STAT_WORDS = ['Минимум', 'Нижний квартиль', 'Медиана', 'Верхний квартиль', 'Максимум'] as const;
 
 /** Where most of each category's values lie. */
-export function buildBoxplot({ chart, series, cats, xSem, ySem }: ChartModel, context: ChartContext): ChartDrawing {
+export function buildBoxplot(model: ChartModel, context: ChartContext): ChartDrawing {
+  const { chart, series, cats, xSem, ySem } = model;
   const { palette, theme } = context;
   const base = baseOption(context);
   const boxes = cats.map((_, place) => BOX_STAT_WORDS.map((_, stat) => series[stat]?.values[place] ?? null));
@@ -22,18 +23,11 @@ export function buildBoxplot({ chart, series, cats, xSem, ySem }: ChartModel, co
     ...base,
     xAxis: names.axis,
     yAxis: valueAxis(context, ySem, boxes.flat(), { scale: true }),
-    tooltip: {
-      ...base.tooltip,
-      trigger: isDate(xSem) ? 'axis' : 'item',
-      formatter(marks: HoveredMark | readonly HoveredMark[]) {
-        const place = asList(marks)[0]?.dataIndex;
-        if (place === undefined) return '';
-        const box = boxes[place]!;
-        const rows = BOX_STAT_WORDS.map((label, stat) => ({ label, value: exact(box[stat], ySem) }));
-        const isMissing = box.every((stat) => stat === null);
-        return tooltipHtml(context, catText(cats[place]!, xSem), isMissing ? [{ value: NO_DATA }] : rows);
-      },
-    },
+    tooltip: categoryTooltip(model, context, (place) => {
+      const box = boxes[place]!;
+      if (box.every((stat) => stat === null)) return null;
+      return BOX_STAT_WORDS.map((label, stat) => ({ label, value: exact(box[stat], ySem) }));
+    }),
     series: [
       {
         type: 'boxplot',

@@ -2,8 +2,8 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, semanticOf, titleOf, valuesAt } from '../chart-model.ts';
 import { BESIDE_ACROSS, categoryAxis, valueAxis } from '../pieces/axes.ts';
 import { baseOption, MAX_CHART_HEIGHT } from '../pieces/base-option.ts';
-import { asList, type HoveredMark, NO_DATA, shareNote, tooltipHtml } from '../pieces/chart-tooltip.ts';
-import { catText, exact, FONT_SIZE, labelText } from '../pieces/labels.ts';
+import { categoryTooltip, shareNote } from '../pieces/chart-tooltip.ts';
+import { exact, FONT_SIZE, labelText } from '../pieces/labels.ts';
 import { legend, legendTop } from '../pieces/legend.ts';
 
 /** What was reached, with a mark at what was wanted. */
@@ -48,19 +48,15 @@ export function buildBullet(model: ChartModel, context: ChartContext): ChartDraw
         },
       ],
       tooltip: {
-        ...base.tooltip,
-        trigger: 'axis',
-        formatter(points: HoveredMark | readonly HoveredMark[]) {
-          const place = asList(points)[0]?.dataIndex;
-          if (place === undefined) return '';
+        ...categoryTooltip(model, context, (place) => {
           const [value, target] = [values[place], targets[place]];
-          const title = catText(cats[place]!, xSem);
-          if (value === null && target === null) return tooltipHtml(context, title, [{ value: NO_DATA }]);
-          return tooltipHtml(context, title, [
+          if (value === null && target === null) return null;
+          return [
             { label: name, value: exact(value, ySem), note: shareNote(value, target, 'от цели') },
             { label: targetName, value: exact(target, semanticOf(chart, chart.enc.target)) },
-          ]);
-        },
+          ];
+        }),
+        trigger: 'axis',
       },
     },
     height: Math.min(MAX_CHART_HEIGHT, Math.max(140, cats.length * 40 + 70)),

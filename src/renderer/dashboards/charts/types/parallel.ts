@@ -55,7 +55,7 @@ export function buildParallel({ chart }: ChartModel, context: ChartContext): Cha
           axisLabel: {
             ...{ ...quietText(context), hideOverlap: true, formatter: axisTick(semantic, div) },
             // Lines run across them.
-            ...(!context.print && { textBorderColor: theme.surface, textBorderWidth: 3 }),
+            ...{ textBorderColor: theme.surface, textBorderWidth: 3 },
           },
           splitLine: { show: false },
         };

@@ -3,9 +3,9 @@ import type { ChartContext, ChartDrawing } from '../chart-context.ts';
 import { type ChartModel, isDate } from '../chart-model.ts';
 import { valueAxis } from '../pieces/axes.ts';
 import { baseOption, LINE_HEIGHT } from '../pieces/base-option.ts';
-import { asList, type HoveredMark, NO_DATA, tooltipHtml } from '../pieces/chart-tooltip.ts';
+import { categoryTooltip } from '../pieces/chart-tooltip.ts';
 import { columnAxis } from '../pieces/column-names.ts';
-import { catText, exact } from '../pieces/labels.ts';
+import { exact } from '../pieces/labels.ts';
 
 interface Step {
   readonly start: number;
@@ -75,22 +75,17 @@ export function buildWaterfall(model: ChartModel, context: ChartContext): ChartD
         },
       ],
       tooltip: {
-        ...base.tooltip,
-        trigger: isDate(xSem) ? 'axis' : 'item',
-        extraCssText: `${base.tooltip.extraCssText}color:${theme.text};`,
-        formatter(marks: HoveredMark | readonly HoveredMark[]) {
-          const place = asList(marks)[0]?.dataIndex;
-          if (place === undefined) return '';
-          const title = catText(cats[place]!, xSem);
-          if (isMissing(place)) return tooltipHtml(context, title, [{ value: NO_DATA }]);
+        ...categoryTooltip(model, context, (place) => {
+          if (isMissing(place)) return null;
           const { delta, end, total } = steps[place]!;
           const reached = exact(end, ySem);
-          const rows = [
+          if (total) return [{ value: reached }];
+          return [
             { label: 'Изменение', value: exact(delta, ySem) },
             { label: 'Нарастающим итогом', value: reached },
           ];
-          return tooltipHtml(context, title, total ? [{ value: reached }] : rows);
-        },
+        }),
+        extraCssText: `${base.tooltip.extraCssText}color:${theme.text};`,
       },
     },
     height: LINE_HEIGHT + names.height,

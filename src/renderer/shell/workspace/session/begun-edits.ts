@@ -1,6 +1,5 @@
 import type { UnsentText } from '../../../../shared/unsent-text.ts';
-import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
-import { userText } from '../../../turn/following/prompt-parts.ts';
+import { type MessageRecord, type ThreadMessage, userText } from '../../../thread-runtime/thread-message.ts';
 
 type KeptEdits = Pick<UnsentText, 'edits' | 'editedIds'>;
 type EditedMessage = MessageRecord & Pick<ThreadMessage, 'undelivered'>;

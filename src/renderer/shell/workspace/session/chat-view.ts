@@ -80,6 +80,7 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
         notice.dismiss();
         end();
       });
+      setTimeout(end, UNSEEN_FAILURE_MS);
     },
   });
   const runtime: ThreadRuntime = createThreadRuntime({

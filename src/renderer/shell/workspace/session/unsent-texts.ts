@@ -14,10 +14,9 @@ import {
   without,
 } from '../../../thread-runtime/message-field.ts';
 import type { Question } from '../../../thread-runtime/thread.ts';
-import type { MessageRecord, ThreadMessage } from '../../../thread-runtime/thread-message.ts';
+import { type MessageRecord, type ThreadMessage, userText } from '../../../thread-runtime/thread-message.ts';
 import type { Edits, ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import type { LeavingMessage, MessageKeeper } from '../../../turn/following/outgoing-send.ts';
-import { userText } from '../../../turn/following/prompt-parts.ts';
 import { isNamedByEngine } from '../../../turn/messages/known-messages.ts';
 import { type ActiveChat, draftSession, sessionIdOf } from '../active-chat.ts';
 import { BegunEdits } from './begun-edits.ts';

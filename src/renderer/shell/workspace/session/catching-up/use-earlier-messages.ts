@@ -3,7 +3,10 @@ import type { ThreadRuntime } from '../../../../thread-runtime/thread-runtime.ts
 
 const RETRY_MS = 5000;
 
-/** Has the variants of the chat's messages read, and the rest of a long chat once its end is on the screen, and tries again for as long as it can't be. */
+/**
+ * Has read what a chat begins without: earlier variants of its messages, and the beginning of a long chat once its end is on
+ * the screen. That is tried again for as long as it can't be read.
+ */
 export function useEarlierMessages({ thread }: ThreadRuntime): void {
   useEffect(() => {
     thread.readVariants().catch(console.error);

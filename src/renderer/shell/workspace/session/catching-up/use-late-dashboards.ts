@@ -47,7 +47,8 @@ export function useLateDashboards({ thread }: ThreadRuntime, sessionID: string |
     const take = async () => {
       for (const { messageId, part, about, askedAt } of lastOfEach(thread.state.messages.flatMap(stoppedIn))) {
         const own = { sessionID, about, askedAt, shown: shownVersions(thread.state.messages) };
-        const receipt = about.startsWith('id:') ? await lateVersion(own, listed) : lateDashboard(own, listed);
+        const known = listed.find(({ id }) => about === dashboardOfCall({ artifactId: id }));
+        const receipt = known ? await lateVersion(own, known) : lateDashboard(own, listed);
         if (left) return;
         if (receipt) thread.settleCall(messageId, withReceipt(part, receipt));
       }
@@ -78,7 +79,7 @@ function lateDashboard(
   const found = listed.find(
     ({ id, title, sourceThreadId, createdAtMs }) =>
       sourceThreadId === sessionID &&
-      about === `new:${title.trim()}` &&
+      about === dashboardOfCall({ spec: { title } }) &&
       // One of an answer that was asked anew may have the same title.
       createdAtMs >= askedAt &&
       !shown.some(({ artifactId }) => artifactId === id),
@@ -87,15 +88,14 @@ function lateDashboard(
 }
 
 async function lateVersion(
-  { sessionID, about, askedAt, shown }: Sought,
-  listed: readonly ArtifactSummary[],
+  { sessionID, askedAt, shown }: Sought,
+  dashboard: ArtifactSummary,
 ): Promise<ArtifactReceipt | null> {
-  const dashboard = listed.find(({ id }) => about === `id:${id}`);
   const known = Math.max(
     0,
-    ...shown.flatMap(({ artifactId, version }) => (artifactId === dashboard?.id ? version : [])),
+    ...shown.flatMap(({ artifactId, version }) => (artifactId === dashboard.id ? version : [])),
   );
-  if (!dashboard || dashboard.headVersion <= known) return null;
+  if (dashboard.headVersion <= known) return null;
   const versions = await bridge().chat.artifactVersions(dashboard.id);
   // The server makes versions of its own when a file is replaced.
   const found =
