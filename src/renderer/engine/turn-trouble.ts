@@ -15,14 +15,17 @@ export const isConnectionLost = (reason: string) => CONNECTION_LOST_MARKERS.some
 
 const NOT_CONNECTED =
   /cannot connect to api|fetch failed|failed to fetch|network connection lost|\b(?:ETIMEDOUT|ECONNREFUSED)\b/i;
-const BROKEN_OFF = /connection reset|ECONNRESET|socket hang up|other side closed|closed unexpectedly/i;
+const BROKEN_OFF = /connection reset|\bECONNRESET\b|socket hang up|other side closed|closed unexpectedly/i;
+
+/** Whether an answer broke off, by the engine's own words. */
+export const isBrokenOff = (words: string) => BROKEN_OFF.test(words);
 
 /**
  * Whether the engine found no way to the server, by its own words. Once the server has taken a question, it is the model
  * that doesn't answer; a server that has gone meanwhile shows at the next attempt.
  */
 export function isServerAway(words: string): boolean {
-  return NOT_CONNECTED.test(words) && !BROKEN_OFF.test(words);
+  return NOT_CONNECTED.test(words) && !isBrokenOff(words);
 }
 
 /** The engine can't reach the model and tries again. */

@@ -60,9 +60,11 @@ function guardsOf(
   const segments = segmentsOf(path, platform);
   const inside = (folder: string) => maybeWithin(path, folder, platform);
   const { secretStores, launchPoints } = places;
-  // A machine that nobody has named is never asked what it holds.
+  // A machine that nobody has named is never asked what it holds, and a share may take long to say: in doubt it is there.
   const exists = (name: string, beside: number) =>
-    isKnown && existsSync(pathRules(platform).join(path, ...Array(segments.length - beside).fill('..'), name));
+    isKnown &&
+    (area === 'network' ||
+      existsSync(pathRules(platform).join(path, ...Array(segments.length - beside).fill('..'), name)));
   const guards: Readonly<Record<PermissionGuard, boolean>> = {
     'engine-input': feedsEngine(path, area, places, sessionFolder, platform),
     'launch-point': hasLaunchSegment(segments) || launchPoints.some(inside),

@@ -100,7 +100,12 @@ export function createEngineWorkspace(
       });
       await timePhase('plugin-copy', () => provisionEnginePlugin(directories.config, options.pluginBundlePath, logger));
       await writeSystemSkills(directories.systemSkills, options.appVersion ?? DEVELOPMENT_VERSION, documentTools);
-      if (!areKept) await keepModels(directories.modelsFile, rest.models);
+      if (!areKept) {
+        // Only a later start without the server would miss them.
+        await keepModels(directories.modelsFile, rest.models).catch((error: unknown) => {
+          logger.warn(`engine: the models are not kept for a start without the server: ${messageOf(error)}`);
+        });
+      }
       await timePhase('skills', () => provisionSkills({ isServerAway: areKept }));
       return written;
     },

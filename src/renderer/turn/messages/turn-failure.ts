@@ -4,7 +4,7 @@ import { jsonObjectIn } from '../../../shared/json-object-in.ts';
 import { streamStatus } from '../../../shared/stream-status.ts';
 import { APPLICATION_GONE, NO_SESSION_TOKEN } from '../../../shared/token-refusals.ts';
 import { type EngineRecord, recordOf, textOf } from '../../engine/engine-record.ts';
-import { isServerAway } from '../../engine/turn-trouble.ts';
+import { isBrokenOff, isServerAway } from '../../engine/turn-trouble.ts';
 import type { MessageFailure } from '../../thread-runtime/thread-message.ts';
 
 const DAILY_BUDGET_MESSAGE =
@@ -48,21 +48,13 @@ const FORBIDDEN_MODEL_BODY = JSON.stringify({ error: 'forbidden' });
 const CONTEXT_STATUSES: readonly (number | null)[] = [null, 400, 413];
 const CONTEXT_TEXT = /context[ _]length|maximum context|prompt is too long/i;
 
-const NETWORK_CODES = new Set(['ECONNRESET', 'ZlibError', 'ProviderHeaderTimeoutError', 'ProviderResponseStreamError']);
-const NETWORK_TEXT = new RegExp(
-  [
-    'network connection lost',
-    'fetch failed',
-    'failed to fetch',
-    'cannot connect to api',
-    'connection reset by server',
-    'socket connection was closed unexpectedly',
-    'response decompression failed',
-    'TimeoutError: The operation timed out',
-    String.raw`\b(?:ETIMEDOUT|ECONNRESET|ECONNREFUSED)\b`,
-  ].join('|'),
-  'i',
-);
+const BROKEN_ANSWER_CODES = new Set([
+  'ECONNRESET',
+  'ZlibError',
+  'ProviderHeaderTimeoutError',
+  'ProviderResponseStreamError',
+]);
+const BROKEN_ANSWER_TEXT = /response decompression failed|TimeoutError: The operation timed out/i;
 
 /** What the person reads of a turn that the engine reports as failed. */
 export function turnFailure(properties: EngineRecord): MessageFailure {
@@ -94,8 +86,10 @@ function isContextFull({ name, status, message, responseBody }: EngineErrorFacts
 }
 
 function wordingOfLostConnection({ status, code, message }: EngineErrorFacts): string {
-  if (status !== null || !(NETWORK_CODES.has(code) || NETWORK_TEXT.test(message))) return UNKNOWN;
-  return isServerAway(message) ? NETWORK : PROVIDER_DOWN;
+  if (status !== null) return UNKNOWN;
+  if (isServerAway(message)) return NETWORK;
+  const isBroken = BROKEN_ANSWER_CODES.has(code) || BROKEN_ANSWER_TEXT.test(message) || isBrokenOff(message);
+  return isBroken ? PROVIDER_DOWN : UNKNOWN;
 }
 
 function detailOf({ name, status, message }: EngineErrorFacts): string {
