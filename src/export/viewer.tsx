@@ -1,4 +1,5 @@
 import '../renderer/read-without-eval.ts';
+import { loadFont } from '../renderer/kit/load-font.ts';
 import './viewer.css';
 import { createRoot } from 'react-dom/client';
 import { HTML_EXPORT_PAYLOAD_ID, type HtmlExportPayload } from '../shared/html-export.ts';
@@ -9,7 +10,6 @@ const payload: HtmlExportPayload | null = JSON.parse(
 );
 const root = document.getElementById('root');
 if (payload && root) {
-  // What is drawn into a chart keeps the font that was there.
-  await document.fonts.load('1em Onest', 'Aя₽');
+  await loadFont();
   createRoot(root).render(<ExportPage payload={payload} />);
 }

@@ -3,10 +3,8 @@ import { createRoot } from 'react-dom/client';
 import { whenDrawn } from '../dashboards/charts/when-drawn.ts';
 import { ArtifactView } from '../dashboards/view/artifact-view.tsx';
 import { shownSpec } from '../dashboards/view/shown-dashboard.ts';
+import { loadFont } from '../kit/load-font.ts';
 
-const FONTS = ['400 12px Onest', '600 12px Onest'];
-/** Each alphabet has a file of its own, which is loaded for its letters only. */
-const LETTERS = 'Aя₽';
 const GIVE_UP_MS = 15_000;
 
 export async function printPicture(spec: unknown): Promise<boolean> {
@@ -14,8 +12,7 @@ export async function printPicture(spec: unknown): Promise<boolean> {
   const root = document.getElementById('root');
   if (!read.ok || !root) return false;
   document.title = read.spec.title;
-  // Charts measure their texts as they are drawn.
-  await Promise.all(FONTS.map((font) => document.fonts.load(font, LETTERS)));
+  await loadFont();
   flushSync(() => createRoot(root).render(<ArtifactView spec={read.spec} print />));
   return whenDrawn(root, GIVE_UP_MS);
 }
