@@ -18,7 +18,7 @@ const FLOORS = {
     account
     reporting dashboards chat bug-reports telemetry office files engine tools browser
     server
-    migrations settings log data-folder time loopback`,
+    migrations settings log data-folder time loopback page page-commands`,
 };
 
 /**

@@ -1,0 +1,51 @@
+import type { ActingCommands } from './acting-commands.ts';
+import type { CursorCommands } from './cursor-commands.ts';
+import type { FormCommands } from './form-commands.ts';
+import type { ReadingCommands } from './reading-commands.ts';
+
+/** A command of the scripts in a page: only plain data crosses. */
+export interface PageCommand<Arguments = Record<never, never>, Answer = unknown> {
+  readonly arguments: Arguments;
+  readonly answer: Answer;
+}
+
+/** Everything that the main process can ask of the scripts in a page, by name. */
+export interface PageCommands extends FormCommands, ReadingCommands, ActingCommands, CursorCommands {
+  readonly ping: PageCommand<Record<never, never>, 'pong'>;
+}
+
+export type PageCommandName = keyof PageCommands;
+export type ArgumentsOf<Name extends PageCommandName> = PageCommands[Name]['arguments'];
+export type AnswerOf<Name extends PageCommandName> = PageCommands[Name]['answer'];
+
+/** What the scripts in a page tell unasked. */
+export type PageMessage =
+  | { readonly kind: 'page-ready'; readonly url: string; readonly top: boolean }
+  | { readonly kind: 'spirit-at'; readonly x: number; readonly y: number }
+  | {
+      readonly kind: 'handoff';
+      readonly state: 'open' | 'withdrawn' | 'ok' | 'undo';
+      readonly name?: string;
+      readonly n?: number;
+    }
+  | NativeRequest;
+
+/** Real input that the page's scripts ask for. */
+export type NativeRequest = { readonly kind: 'native'; readonly id: number } & (
+  | { readonly op: 'click' | 'down' | 'move' | 'up'; readonly x: number; readonly y: number }
+  | { readonly op: 'char' | 'text'; readonly text: string }
+  | { readonly op: 'key'; readonly key: string; readonly mod?: number; readonly commands?: readonly string[] }
+);
+
+/** Gathers the commands of one document. */
+export interface PageSpirit {
+  command<Name extends PageCommandName>(
+    name: Name,
+    run: (args: ArgumentsOf<Name>) => AnswerOf<Name> | Promise<AnswerOf<Name>>,
+  ): void;
+  post(message: PageMessage): void;
+  bridge<Name extends PageCommandName>(name: Name, args: ArgumentsOf<Name>): Promise<AnswerOf<Name>>;
+}
+
+/** Registers commands with the runtime of a page. */
+export type PagePart = (spirit: PageSpirit) => void;
