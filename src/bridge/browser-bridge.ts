@@ -49,7 +49,6 @@ export function createBrowserBridge({ request, subscription }: ChannelMethods, z
     forgetAgentSite: request('browserForgetAgentSite', text),
     onAgentOpened: subscription('browserAgentOpened', isText),
     agentMode: request('browserAgentMode', record({ sessionID: text, mode: text })),
-    turnEnded: request('browserTurnEnded', text),
   };
 }
 

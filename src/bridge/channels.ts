@@ -389,7 +389,6 @@ export const IPC_CHANNELS = {
   browserAgentMode: request<{ readonly sessionID: string; readonly mode: AgentMode }, null>(
     'orvanta:browser:agent-mode',
   ),
-  browserTurnEnded: request<string, null>('orvanta:browser:turn-ended'),
 
   spiritFrame: request<void, CursorFrame | null>('orvanta:spirit:frame'),
   spiritCross: request<Point, Point | null>('orvanta:spirit:cross'),

@@ -1,5 +1,6 @@
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
+import { success } from '../shared/result.ts';
 import { AccountSeat } from './account/account-seat.ts';
 import { type AccountSeating, createAccountSeating } from './account/account-seating.ts';
 import { type AccountDevice, buildAccount } from './account/build-account.ts';
@@ -156,6 +157,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
         application,
         settings,
         session: serverLink.session(),
+        browser: { tabs: browserTabs.agent, isSiteAllowed: agentSites.allows },
         notices: (accountLogger) => createWindowNotices(app, userId, accountLogger),
         logger,
       });
@@ -178,6 +180,12 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     notices: {
       threadChanged: (sessionID, thread) => push('browserThreadChanged', { sessionID, thread }),
       view: (tabId, news) => push('browserView', { tabId, news }),
+      agentOpened: (sessionID) => push('browserAgentOpened', sessionID),
+    },
+    async convertPdf(bytes, name, signal) {
+      const { chat } = await accounts.ready();
+      const text = await chat.convertDocument({ name, bytes }, signal);
+      return text.ok ? success(text.value.markdown) : text;
     },
     logger: browserLogger,
   });

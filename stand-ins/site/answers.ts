@@ -6,21 +6,13 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { escapeHtml } from '../../src/shared/escape-html.ts';
 import { drawChart } from '../box/language-model/draw-chart.ts';
 import type { Site, Visit } from './site.ts';
+import { guideInEnglish, smallPdf } from './small-pdf.ts';
 import { WITNESS_SCRIPT } from './witnesses.ts';
 
 const FOLDER = import.meta.dirname;
 const FONTS = join(FOLDER, '../../node_modules/@expo-google-fonts/onest');
 /** By the names that the pages use for them. */
 const STAFF = `Basic ${Buffer.from('guest:guest').toString('base64')}`;
-
-const PDF = `%PDF-1.4
-1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
-2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
-3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 420 200]/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>endobj
-4 0 obj<</Length 50>>stream
-BT /F 32 Tf 60 90 Td (Chaika - 14:20 - A7) Tj ET  
-endstream endobj
-trailer<</Root 1 0 R>>`;
 
 const ICON = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="#0f5b63"/><path d="M5 13q5.500-6 11 1 5.500-7 11-1-6-2-11 5-5-7-11-5z" fill="#fff"/><path d="M5 24q2.750-3 5.500 0t5.500 0 5.500 0 5.500 0" fill="none" stroke="#ffc845" stroke-width="2.500"/></svg>`;
 
@@ -50,7 +42,8 @@ const ANSWERS: Readonly<Record<string, Answer>> = {
   '/favicon.ico': send('image/svg+xml', ICON),
   '/chart.png': (visit) =>
     send('image/png', Buffer.from(drawChart([180, 240, 310, 520, 610, 480]).split(',')[1] ?? '', 'base64'))(visit),
-  '/ticket.pdf': send('application/pdf', PDF),
+  '/ticket.pdf': send('application/pdf', smallPdf([['Chaika - 14:20 - A7']])),
+  '/guide.pdf': send('application/pdf', smallPdf(guideInEnglish())),
   '/plain.txt': send('text/plain; charset=utf-8', 'Отправление в 14:20, причал № 3.\n'),
 
   '/seen': (visit) => {

@@ -115,12 +115,15 @@ test('once the server answers again, the dashboards are kept for its next outage
   expect(box.requests().filter(({ path }) => path === brokenVersion)).toHaveLength(1);
 });
 
-test('with every message, the server is looked at', async () => {
+test('with every message, the server is looked at, and the browser hears of the turn', async () => {
   const account = await openTestAccount();
   const chat = await openTestChat(account);
-  expect(account.told).not.toContain('boxSeen');
+  const told = () => account.told.filter((what) => /boxSeen|turn/.test(what));
+  expect(told()).toEqual([]);
   await chat.send('Привет');
-  expect(account.told).toContain('boxSeen');
+  expect(told()).toEqual(['boxSeen', 'turnStarted']);
+  await chat.answer();
+  expect(told()).toEqual(['boxSeen', 'turnStarted', 'turnEnded']);
 });
 
 test('a chat that is deleted and a temporary one that is over are told of alike', async () => {

@@ -5,7 +5,7 @@ import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { ToldFile } from '../../shared/permission-reply.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
-import type { BrowserReads } from '../browser/browser-reads.ts';
+import { type BrowserReads, createBrowserReads } from '../browser/browser-reads.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
@@ -43,7 +43,7 @@ import type { AccountNotices } from './account-notices.ts';
 import type { SeatedBlock } from './account-seat.ts';
 import { createAccountSkills } from './account-skills.ts';
 import { createAccountTasks } from './account-tasks.ts';
-import { createAgentTools } from './agent-tools.ts';
+import { type AgentToolsDeps, createAgentTools } from './agent-tools.ts';
 import { createChatMirror } from './chat-mirror.ts';
 import { watchStalledEngine } from './stalled-engine.ts';
 import { takeApart } from './teardown.ts';
@@ -66,7 +66,7 @@ export interface AccountBlock extends SeatedBlock {
   readonly artifacts: BoxArtifacts;
   readonly files: BoxFiles & Pick<AccountGate, 'postBytes'>;
   readonly datasetSnapshots: ReturnType<typeof boxDatasetSnapshots>;
-  readonly browserReads?: BrowserReads;
+  readonly browserReads: BrowserReads;
   readonly bugReports: BugReportQueue;
   /** What concerns the account as a whole. */
   readonly account: {
@@ -106,6 +106,8 @@ export interface AccountBlockInputs {
   /** The places of this machine by which the paths of permission requests are judged. */
   readonly relay: EngineEventRelay;
   readonly grantedFolders: GrantedFolders;
+  /** What the agent can do in the tabs of this account. */
+  readonly browser: AgentToolsDeps['browser'];
   readonly notices: AccountNotices;
   /** By which scheduled prompts run. */
   readonly clock?: Clock;
@@ -133,6 +135,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   const tableChoices = new TableChoicesStore(paths.tableChoices, logger);
   const earlierVariants = createEarlierVariants(paths.earlierVariants, logger);
   const cutOffAnswers = createCutOffAnswers(paths.cutOffAnswers, logger);
+  const browserReads = createBrowserReads({ file: paths.browserReads, onChange: notices.browserReads, logger });
 
   const skills = createAccountSkills({
     gate,
@@ -174,6 +177,8 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     skills: skills.reader,
     scheduler: tasks.scheduler,
     showArtifact,
+    browser: inputs.browser,
+    browserReads,
     clock,
     contextFile: paths.contextBreakdowns,
     isTemporary: knownChats.isTemporary,
@@ -191,6 +196,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     earlierVariants.forgetChat(sessionID);
     cutOffAnswers.forgetChat(sessionID);
     contextBreakdowns.discard(sessionID);
+    browserReads.forget(sessionID);
     notices.chatGone(sessionID);
   };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
@@ -296,6 +302,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     files: { ...boxFiles(gate), postBytes: gate.postBytes },
     datasetSnapshots: boxDatasetSnapshots(gate),
     contextBreakdowns,
+    browserReads,
     tasks: tasks.panel,
     account: {
       async pendingPermissions() {

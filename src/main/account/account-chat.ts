@@ -1,3 +1,4 @@
+import { turnStatusOf } from '../../shared/engine-event.ts';
 import { createChatController } from '../chat/chat-controller.ts';
 import { createCompactionGuard } from '../chat/compaction/compaction-guard.ts';
 import type { KnownChats } from '../chat/sessions/known-chats.ts';
@@ -48,6 +49,10 @@ export function createAccountChat(deps: AccountChatDeps) {
     logger,
   });
   const files = threadFiles(gate);
+  const atWork = new Set<string>();
+  const endTurn = (sessionID: string) => {
+    if (atWork.delete(sessionID)) notices.turnEnded(sessionID);
+  };
   const chat = createChatController({
     engine,
     engineRoot: directories.root,
@@ -78,7 +83,11 @@ export function createAccountChat(deps: AccountChatDeps) {
     onCompactionChanged: notices.contextBreakdownChanged,
     onReverted: contextBreakdowns.forget,
     onTurnFolder: deps.onTurnFolder,
-    onTurnStart: guard.turnStarted,
+    onTurnStart(sessionID) {
+      atWork.add(sessionID);
+      notices.turnStarted(sessionID);
+      guard.turnStarted(sessionID);
+    },
     onBoxSeen: notices.boxSeen,
     failureReporterAllowed: createFailureReporterSwitch({ read: () => gate.request('clientConfig'), logger }).allowed,
     logger,
@@ -99,6 +108,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       ...createSpeechToText({ ...gate, logger }),
       convertibleDocuments: createConvertibleDocuments({ ...gate, logger }),
       readDocument: documents.read,
+      convertDocument: documents.convert,
       readStoredDocument: documents.readStored,
       storeDocument: documents.store,
       filePreparation: documents.preparation,
@@ -107,8 +117,13 @@ export function createAccountChat(deps: AccountChatDeps) {
     unsubscribe: [
       engine.onStateChange(({ status }) => {
         if (status === 'ready') onReady();
+        // Whatever it was at, it will not tell of the end.
+        else for (const sessionID of atWork) endTurn(sessionID);
       }),
       engine.onEvent(guard.handle),
+      engine.onEvent((event) => {
+        if (event.sessionID !== null && turnStatusOf(event) === 'idle') endTurn(event.sessionID);
+      }),
     ],
   };
 }

@@ -13,6 +13,9 @@ export interface AccountNotices {
   /** The engine's events flow again after a gap. */
   engineResumed(): void;
   contextBreakdownChanged(sessionID: string): void;
+  /** Of the person's or of a task; its message is about to go to the engine. */
+  turnStarted(sessionID: string): void;
+  turnEnded(sessionID: string): void;
 
   tasksChanged(): void;
   taskNotice(notice: TaskNotice): void;

@@ -1,4 +1,6 @@
 import { messageOf } from '../../shared/message-of.ts';
+import { type BrowserRouteDeps, createBrowserRoute } from '../agent/browser-route.ts';
+import type { BrowserReads } from '../browser/browser-reads.ts';
 import type { Scheduler } from '../chat/tasks/scheduler/scheduler.ts';
 import { createTasksRoute } from '../chat/tasks/tools/tasks-route.ts';
 import { createArtifactRoute } from '../dashboards/artifact-route.ts';
@@ -17,12 +19,14 @@ import { takeApart } from './teardown.ts';
 
 const GATEWAY_BASE_PATH = '/v1/mcp';
 
-interface AgentToolsDeps {
+export interface AgentToolsDeps {
   readonly gate: AccountGate;
   readonly clientVersion: string;
   readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
   readonly scheduler: Scheduler;
   readonly showArtifact: ShowArtifact;
+  readonly browser: Pick<BrowserRouteDeps, 'tabs' | 'isSiteAllowed'>;
+  readonly browserReads: BrowserReads;
   readonly clock: Clock;
   /** Where the context sizes are kept. */
   readonly contextFile: string;
@@ -60,6 +64,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
   });
   const offered: TokenEndpointDeps = {
     artifact: createArtifactRoute(deps.showArtifact),
+    browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, logger }),
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),

@@ -24,6 +24,7 @@ test('settings that can not be written keep nobody from their account', () => {
     application: createFakeDesktop({ folder }).application,
     settings: createSettingsStore({ file, logger }),
     session: { address: () => ({ origin: 'https://orvanta.example' }), getToken: () => null } as never,
+    browser: {} as never,
     notices: () => ({}) as never,
     logger,
   });

@@ -13,7 +13,7 @@ import type { Logger } from '../log/logger.ts';
 import { claimSharedLayout } from '../migrations/shared-layout.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
-import { type AccountBlock, createAccountBlock, type EngineStart } from './account-block.ts';
+import { type AccountBlock, type AccountBlockInputs, createAccountBlock, type EngineStart } from './account-block.ts';
 import type { AccountNotices } from './account-notices.ts';
 
 /** What every account on this device shares. */
@@ -33,6 +33,7 @@ export interface BuildAccountInputs {
   readonly application: Pick<Application, 'paths' | 'version'>;
   readonly settings: SettingsStore;
   readonly session: ServerSession;
+  readonly browser: AccountBlockInputs['browser'];
   notices(logger: Logger): AccountNotices;
   readonly logger: Logger;
 }
@@ -66,6 +67,7 @@ export function buildAccount({ userId, device, settings, session, ...inputs }: B
       shares: { granted: () => grantedFolders.list(), resolve: shareResolver() },
     }),
     grantedFolders,
+    browser: inputs.browser,
     notices: inputs.notices(logger),
     logger,
     endpointLogger: withFields(createLogger('loopback'), { account: userId }),

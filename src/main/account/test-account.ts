@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import { asJsonObject } from '../../contract/json-object.ts';
 import type { RelayedEvent } from '../../shared/engine-event.ts';
+import type { AgentTabs } from '../browser/agent/agent-tabs.ts';
 import { createBugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { accountPaths } from '../data-folder/account-paths.ts';
 import { engineEventRelay } from '../engine/events/engine-event-relay.ts';
@@ -52,6 +53,7 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
       hostNames: () => [],
     }),
     grantedFolders: new GrantedFolders(),
+    browser: { tabs: { list: async () => [] } as Partial<AgentTabs> as AgentTabs, isSiteAllowed: () => false },
     notices,
     clock,
     logger,

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts';
-import type { WebBrowser, WebFrame, WebPage, WebPages } from '../../platform/web/web-pages.ts';
+import type { WebBrowser, WebFrame, WebPage, WebPages, WebView } from '../../platform/web/web-pages.ts';
 import {
   type Bounds,
   type BrowserThread,
@@ -11,6 +11,9 @@ import {
   type RecentSite,
 } from '../../shared/browser-thread.ts';
 import type { Logger } from '../log/logger.ts';
+import type { AgentStage } from './agent/agent-stage.ts';
+import { AgentWork } from './agent/agent-work.ts';
+import type { PdfSource } from './agent/pdf-readings.ts';
 import type { AskPerson } from './ask-person.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { ChatTabs } from './chat-tabs.ts';
@@ -26,11 +29,15 @@ import { TrustedCertificates } from './trusted-certificates.ts';
 
 const CHANGE_DELAY_MS = 75;
 const MAX_RECENT_SITES = 4;
+/** Of pages that the agent reads before the panel was ever shown. */
+const UNSEEN_SIZE = { width: 1280, height: 800 };
 
 /** What the window hears of the tabs. */
 export interface TabNotices {
   threadChanged(sessionID: string, thread: BrowserThread): void;
   view(tabId: string, news: WebViewNews): void;
+  /** The agent wants the person to see the chat's browser. */
+  agentOpened(sessionID: string): void;
 }
 
 export interface AccountBrowserDeps {
@@ -41,6 +48,8 @@ export interface AccountBrowserDeps {
   readonly languages: readonly string[];
   readonly askPerson: AskPerson;
   readonly notices: TabNotices;
+  readonly agentStage: AgentStage;
+  readonly convertPdf: PdfSource['convert'];
   readonly logger: Logger;
 }
 
@@ -52,6 +61,7 @@ export interface PanelPlace {
 
 /** The browser of one account: the tabs of all its chats, and the pages of those that are awake. */
 export class AccountBrowser {
+  readonly agent: AgentWork;
   readonly #deps: AccountBrowserDeps;
   readonly #browser: WebBrowser;
   readonly #kept: KeptTabs;
@@ -63,6 +73,7 @@ export class AccountBrowser {
   readonly #run = randomBytes(3).toString('hex');
   #tabsMade = 0;
   #panel: PanelPlace | null = null;
+  #lastSize: WebView = UNSEEN_SIZE;
   #lastShown: Tab | null = null;
   #hasRun = false;
   #signingOut: Promise<void> | null = null;
@@ -110,6 +121,26 @@ export class AccountBrowser {
       },
       logger,
     });
+    this.agent = new AgentWork({
+      tabs: {
+        find: (sessionID) => this.#chats.get(sessionID),
+        add: (sessionID) => {
+          const chat = this.#chat(sessionID);
+          const tab = this.#add(chat, { openedBy: 'assistant' });
+          this.#inUse.touch(tab);
+          return { chat, tab };
+        },
+        isOnScreen: (tab) => tab === this.#shownTab,
+        isWatched: (chat) => this.#panel?.sessionID === chat.sessionID && chat.active !== null,
+        bringForward: (chat, tab) => void this.#bringForward(chat, tab),
+        changed: (tab) => this.#noteChange(this.#chatOf(tab)),
+        showPanel: deps.notices.agentOpened,
+      },
+      stage: deps.agentStage,
+      read: (address, limits) => this.#browser.read(address, limits),
+      convert: deps.convertPdf,
+      logger,
+    });
     this.#kept = new KeptTabs({
       file: tabsFile(folder),
       threads: () => Array.from(this.#chats.values(), (chat) => [chat.sessionID, chat.stored] as const),
@@ -136,6 +167,7 @@ export class AccountBrowser {
         // No process is started for icons alone.
         icon: this.#hasRun ? this.#icons.get(tab.icon) : null,
         certificateUntrusted: this.#certificates.covers(tab.url),
+        ...this.agent.signs(tab),
       }),
     );
     return { tabs, activeTabId: chat.active?.id ?? null };
@@ -143,6 +175,7 @@ export class AccountBrowser {
 
   place(panel: PanelPlace | null): void {
     this.#panel = panel;
+    this.#lastSize = panel?.bounds ?? this.#lastSize;
     this.#arrange();
   }
 
@@ -152,7 +185,7 @@ export class AccountBrowser {
     if (this.#ended) throw new BrowserUnavailable('signed-out');
     const chat = this.#chat(sessionID);
     const tab = (tabId !== undefined && chat.find(tabId)) || this.#add(chat, { openedBy: 'person' });
-    tab.asks.forAddress();
+    tab.lead();
     chat.activate(tab);
     this.#inUse.touch(tab);
     // Shown before it loads, one that sleeps would load its old address, too.
@@ -168,15 +201,17 @@ export class AccountBrowser {
   select(sessionID: string, tabId: string): BrowserThread {
     const chat = this.#chats.get(sessionID);
     const tab = chat?.find(tabId);
-    return chat && tab && tab !== chat.active ? this.#bringForward(chat, tab) : this.thread(sessionID);
+    return chat && tab && (tab !== chat.active || tab !== chat.agentTab)
+      ? this.#bringForward(chat, tab)
+      : this.thread(sessionID);
   }
 
   closeTab(sessionID: string, tabId: string): BrowserThread {
     const chat = this.#chats.get(sessionID);
     const tab = chat?.find(tabId);
     if (!chat || !tab) return this.thread(sessionID);
-    const { url, openedBy, presetSite } = tab;
-    if (url !== '') chat.closed.remember({ url, openedBy, presetSite, place: chat.tabs.indexOf(tab) });
+    const { url, openedBy, presetSite, steered } = tab;
+    if (url !== '') chat.closed.remember({ url, openedBy, presetSite, steered, place: chat.tabs.indexOf(tab) });
     return this.#remove(chat, tab);
   }
 
@@ -201,7 +236,9 @@ export class AccountBrowser {
   }
 
   navigate(sessionID: string, tabId: string, action: NavigateAction): void {
-    this.#find(sessionID, tabId)?.navigate(action);
+    const tab = this.#find(sessionID, tabId);
+    tab?.asks.forAddress();
+    tab?.navigate(action);
   }
 
   /** The person vouches for the certificate that the shown tab failed on. */
@@ -303,10 +340,14 @@ export class AccountBrowser {
       this.#lastShown = shown;
     }
     if (shown && !shown.page && shown.failure === null && shown.url !== '' && !this.#signingOut) shown.wake();
-    for (const tab of this.#inUse.sleepBeyondLimit([shown])) this.#push(this.#chatOf(tab));
+    const { engaged } = this.agent;
+    for (const tab of this.#inUse.sleepBeyondLimit([shown, ...engaged])) this.#push(this.#chatOf(tab));
     for (const tab of this.#inUse.awake) {
+      // It must not believe for a moment that nobody needs it.
+      tab.keepAwake(engaged.includes(tab) ? this.#lastSize : null);
       tab.show(tab === shown && tab.failure === null ? (this.#panel?.bounds ?? null) : null);
     }
+    this.#deps.agentStage.changed();
   }
 
   #noteChange(chat: ChatTabs | undefined): void {
@@ -379,6 +420,7 @@ export class AccountBrowser {
   #drop(tab: Tab): void {
     tab.sleep();
     this.#inUse.forget(tab);
+    this.agent.forget(tab);
   }
 
   #adopt(opener: Tab, page: WebPage, url: string): void {
@@ -388,7 +430,7 @@ export class AccountBrowser {
       page.close();
       return;
     }
-    const tab = this.#add(chat, { openedBy: opener.openedBy, url }, { opener });
+    const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered, url }, { opener });
     tab.adopt(page);
     tab.asks.forAddress();
     this.#bringForward(chat, tab);
@@ -397,7 +439,7 @@ export class AccountBrowser {
   #openBehind(opener: Tab, address: string): void {
     const chat = this.#chatOf(opener);
     if (!chat || chat.isFull) return;
-    const tab = this.#add(chat, { openedBy: opener.openedBy });
+    const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered });
     this.#inUse.touch(tab);
     tab.load(address);
   }

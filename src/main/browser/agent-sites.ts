@@ -12,6 +12,7 @@ export interface AgentSites {
   open(file: string): void;
   close(): void;
   list(): readonly string[];
+  allows(site: string): boolean;
   /** False when it could not be kept. */
   allow(site: string): boolean;
   forget(site: string): boolean;
@@ -76,6 +77,7 @@ export function createAgentSites({ onChange, logger }: AgentSitesDeps): AgentSit
       onChange([]);
     },
     list,
+    allows: (site) => known()?.has(site) ?? false,
     allow(site) {
       const before = known();
       if (!before || !isAgentSite(site)) return false;

@@ -11,8 +11,12 @@ export class BrowserUnavailable extends Error {
 
 /** The chat has as many tabs as it may have. */
 export class TabLimitReached extends Error {
-  constructor() {
-    super('The chat has reached its limit of tabs');
+  /** The person may still open others. */
+  readonly agentOnly: boolean;
+
+  constructor({ agentOnly = false } = {}) {
+    super(`The ${agentOnly ? 'agent' : 'chat'} has reached its limit of tabs`);
     this.name = 'TabLimitReached';
+    this.agentOnly = agentOnly;
   }
 }

@@ -1,62 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { createFakeWebPages } from '../../platform/fake/fake-web-pages.ts';
-import type { WebDownload } from '../../platform/web/web-pages.ts';
+import { expect, test, vi } from 'vitest';
 import type { BrowserThread } from '../../shared/browser-thread.ts';
-import { temporaryFolder } from '../engine/test-engine.ts';
-import { createTestLog } from '../server/test-log.ts';
-import { BrowserUnavailable } from './browser-refusals.ts';
-import { createBrowserTabs } from './browser-tabs.ts';
-
-const BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
-const site = (name: string | number) => `https://${name}.example/`;
-
-function createBrowser({ dataFolder = temporaryFolder() } = {}) {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const webPages = createFakeWebPages();
-  const { lines, logger } = createTestLog();
-  const who = { account: 'anna' as string | null };
-  const told = new Map<string, BrowserThread>();
-  const saved: WebDownload[] = [];
-  const asked: string[] = [];
-  const answer = { accepted: true, silence: false };
-  const tabs = createBrowserTabs({
-    dataFolder,
-    async accountId() {
-      if (who.account === null) throw new BrowserUnavailable('offline');
-      return who.account;
-    },
-    webPages,
-    languages: ['ru'],
-    askPerson: {
-      async onPage({ site: name, offerSilence }) {
-        asked.push(`${name}${offerSilence ? ', again' : ''}`);
-        return answer;
-      },
-      forFiles: async () => ['/file'],
-      whereToSave: async (download) => void saved.push(download),
-    },
-    notices: { threadChanged: (sessionID, thread) => void told.set(sessionID, thread), view() {} },
-    logger,
-  });
-  const show = (sessionID: string) => tabs.place(sessionID, BOUNDS);
-  const browser = () => webPages.browsers.at(-1)!;
-  const pages = () => browser().pages;
-  const file = (account = 'anna') => join(dataFolder, 'accounts', account, 'browser-tabs.json');
-  const open = async (sessionID: string, ...names: (string | number)[]) => {
-    for (const name of names) {
-      await tabs.open(sessionID, site(name), {});
-      await settled();
-    }
-    return (await tabs.thread(sessionID))!;
-  };
-  return { dataFolder, webPages, tabs, who, told, saved, asked, answer, lines, show, browser, pages, file, open };
-}
-
-/** What the fake pages do by themselves is done. */
-const settled = () => new Promise(setImmediate);
+import { BOUNDS, createTestBrowser, settled, site } from './test-browser.ts';
 
 const shownIn = (thread: BrowserThread | null) => {
   const names = thread?.tabs.map(({ id, url }) => {
@@ -67,7 +12,7 @@ const shownIn = (thread: BrowserThread | null) => {
 };
 
 test('tabs close, come back to their places, and the neighbour comes to the front', async () => {
-  const { tabs, show, open } = createBrowser();
+  const { tabs, show, open } = createTestBrowser();
   show('chat');
   const { tabs: opened } = await open('chat', 'a', 'b', 'c');
   expect(shownIn(await tabs.select('chat', opened[1]!.id))).toBe('a [b] c');
@@ -80,7 +25,7 @@ test('tabs close, come back to their places, and the neighbour comes to the fron
 });
 
 test('a closed tab waits until the chat has room for it', async () => {
-  const { tabs, open } = createBrowser();
+  const { tabs, open } = createTestBrowser();
   const { tabs: opened } = await open('chat', 'a', 'b');
   await tabs.closeTab('chat', opened[1]!.id);
   for (let count = 1; count < 100; count += 1) await tabs.newTab('chat');
@@ -91,13 +36,13 @@ test('a closed tab waits until the chat has room for it', async () => {
 });
 
 test('after a restart all tabs are there, and only the shown one loads', async () => {
-  const first = createBrowser();
+  const first = createTestBrowser();
   const { tabs: opened } = await first.open('chat', 'a', 'b');
   await first.tabs.select('chat', opened[0]!.id);
   await first.open('other', 'c');
   await first.tabs.closeAll();
 
-  const { tabs, show, webPages, pages } = createBrowser(first);
+  const { tabs, show, webPages, pages } = createTestBrowser(first);
   expect(shownIn(await tabs.thread('chat'))).toBe('[a] b');
   expect(shownIn(await tabs.thread('other'))).toBe('[c]');
   expect(pages()).toHaveLength(0);
@@ -109,10 +54,10 @@ test('after a restart all tabs are there, and only the shown one loads', async (
 });
 
 test('a sleeping tab goes straight to a new address', async () => {
-  const first = createBrowser();
+  const first = createTestBrowser();
   await first.open('chat', 'a', 'b');
   await first.tabs.closeAll();
-  const { tabs, show, pages } = createBrowser(first);
+  const { tabs, show, pages } = createTestBrowser(first);
   const thread = (await tabs.thread('chat'))!;
   show('chat');
   await tabs.open('chat', site('c'), { tabId: thread.tabs[0]!.id });
@@ -120,7 +65,7 @@ test('a sleeping tab goes straight to a new address', async () => {
 });
 
 test('the thirteenth page puts the least used one to sleep, but none in which the person has typed', async () => {
-  const { tabs, show, pages, open } = createBrowser();
+  const { tabs, show, pages, open } = createTestBrowser();
   show('chat');
   await open('chat', 0);
   pages()[0]!.raise({ kind: 'touched', how: 'key' });
@@ -133,7 +78,7 @@ test('the thirteenth page puts the least used one to sleep, but none in which th
 });
 
 test('a page opens one window a click, whose own script brings the opener back', async () => {
-  const { tabs, show, browser, pages, lines, open } = createBrowser();
+  const { tabs, show, browser, pages, lines, open } = createTestBrowser();
   show('chat');
   await open('chat', 'a', 'b');
   const opener = pages()[1]!;
@@ -151,7 +96,7 @@ test('a page opens one window a click, whose own script brings the opener back',
 });
 
 test('a click is good for one download, also when it begins late and out of sight', async () => {
-  const { tabs, show, browser, pages, saved, open } = createBrowser();
+  const { tabs, show, browser, pages, saved, open } = createTestBrowser();
   show('chat');
   const thread = await open('chat', 'a', 'b');
   const [page] = pages();
@@ -175,7 +120,7 @@ test('a click is good for one download, also when it begins late and out of sigh
 });
 
 test('a page asks the person only while they see it, and can be silenced from its second question on', async () => {
-  const { tabs, show, browser, pages, asked, answer, open } = createBrowser();
+  const { tabs, show, browser, pages, asked, answer, open } = createTestBrowser();
   show('chat');
   await open('chat', 'a');
   const ask = (origin: string | null = null) =>
@@ -193,7 +138,7 @@ test('a page asks the person only while they see it, and can be silenced from it
 });
 
 test('no account sees the tabs of another, and each finds its own again', async () => {
-  const { tabs, show, who, told, webPages, open } = createBrowser();
+  const { tabs, show, who, told, webPages, open } = createTestBrowser();
   show('chat');
   await open('chat', 'a');
   who.account = 'boris';
@@ -207,7 +152,7 @@ test('no account sees the tabs of another, and each finds its own again', async 
 });
 
 test('whoever signs in again finds their pages as they were', async () => {
-  const { tabs, show, pages, open } = createBrowser();
+  const { tabs, show, pages, open } = createTestBrowser();
   show('chat');
   await open('chat', 'a');
   const [page] = pages();
@@ -218,10 +163,10 @@ test('whoever signs in again finds their pages as they were', async () => {
 });
 
 test('tabs that nobody could be given come by themselves when the account is known', async () => {
-  const first = createBrowser();
+  const first = createTestBrowser();
   await first.open('chat', 'a');
   await first.tabs.closeAll();
-  const { tabs, who, told } = createBrowser(first);
+  const { tabs, who, told } = createTestBrowser(first);
   who.account = null;
   expect(await tabs.thread('chat')).toBeNull();
   who.account = 'anna';
@@ -231,7 +176,7 @@ test('tabs that nobody could be given come by themselves when the account is kno
 });
 
 test('a lookup that ends after the person has left gives nobody tabs', async () => {
-  const { tabs, webPages } = createBrowser();
+  const { tabs, webPages } = createTestBrowser();
   const opening = tabs.newTab('chat');
   const closing = tabs.closeAll();
   await expect(opening).rejects.toMatchObject({ reason: 'signed-out' });
@@ -242,7 +187,7 @@ test('a lookup that ends after the person has left gives nobody tabs', async () 
 });
 
 test('when the process dies, the shown tab says so, and the others load when they are shown', async () => {
-  const { tabs, show, browser, pages, open } = createBrowser();
+  const { tabs, show, browser, pages, open } = createTestBrowser();
   show('chat');
   const { tabs: opened } = await open('chat', 'a', 'b');
   browser().die();
@@ -256,7 +201,7 @@ test('when the process dies, the shown tab says so, and the others load when the
 });
 
 test('signed out of all sites, the tabs are back', async () => {
-  const { tabs, show, browser, pages, open } = createBrowser();
+  const { tabs, show, browser, pages, open } = createTestBrowser();
   show('chat');
   const { tabs: opened } = await open('chat', 'a', 'b');
   const signingOut = tabs.signOutOfSites();
@@ -267,7 +212,7 @@ test('signed out of all sites, the tabs are back', async () => {
 });
 
 test('a certificate is trusted for its own host alone, and another one of that host is not', async () => {
-  const { tabs, show, browser, pages, webPages, open } = createBrowser();
+  const { tabs, show, browser, pages, webPages, open } = createTestBrowser();
   show('chat');
   webPages.failures.set(site('a'), 'ERR_CERT_AUTHORITY_INVALID');
   const { tabs: opened } = await open('chat', 'a');
@@ -291,7 +236,7 @@ test.each([
   ['wiki', 'http://wiki/'],
   ['nobody', site('search')],
 ])('a typed "%s" leads to %s', async (name, address) => {
-  const { tabs, show, webPages, pages } = createBrowser();
+  const { tabs, show, webPages, pages } = createTestBrowser();
   show('chat');
   webPages.unknownHosts.add('nobody');
   await tabs.open('chat', `http://${name}/`, { ifUnresolved: site('search') });
@@ -300,7 +245,7 @@ test.each([
 });
 
 test('the sites of a preset open once; the first of them loads', async () => {
-  const { tabs, show, pages } = createBrowser();
+  const { tabs, show, pages } = createTestBrowser();
   show('chat');
   const sites = [site('a'), 'file:///etc/passwd', site('b'), site('a')];
   expect(shownIn(await tabs.openPresetSites('chat', sites))).toBe('[a] b');
@@ -312,7 +257,7 @@ test('the sites of a preset open once; the first of them loads', async () => {
 });
 
 test('other chats offer the sites that were used last', async () => {
-  const { tabs, open } = createBrowser();
+  const { tabs, open } = createTestBrowser();
   await open('chat', 'a', 'b');
   await open('other', 'c', 'd', 'e', 'f', 'e');
   expect((await tabs.recentSites('chat')).map(({ host }) => host)).toEqual(
@@ -322,7 +267,7 @@ test('other chats offer the sites that were used last', async () => {
 });
 
 test('the disk learns no secret, neither from the address nor from the title', async () => {
-  const { tabs, show, pages, lines, file } = createBrowser();
+  const { tabs, show, pages, lines, file } = createTestBrowser();
   show('chat');
   await tabs.open('chat', 'https://a.example/reset/0123456789abcdef0123?token=x-secret-x', {});
   await settled();
@@ -334,7 +279,7 @@ test('the disk learns no secret, neither from the address nor from the title', a
 });
 
 test('a deleted chat leaves the disk, whoever is there', async () => {
-  const { tabs, who, file, open } = createBrowser();
+  const { tabs, who, file, open } = createTestBrowser();
   await open('chat', 'a');
   await open('other', 'b');
   await tabs.closeAll();
@@ -348,10 +293,10 @@ test('a deleted chat leaves the disk, whoever is there', async () => {
 });
 
 test('a list that can not be opened for a moment is joined later, and never written over', async () => {
-  const first = createBrowser();
+  const first = createTestBrowser();
   await first.open('chat', 'a');
   await first.tabs.closeAll();
-  const { tabs, file, open } = createBrowser(first);
+  const { tabs, file, open } = createTestBrowser(first);
   const text = readFileSync(file(), 'utf8');
   rmSync(file());
   mkdirSync(file());

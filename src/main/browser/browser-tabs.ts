@@ -1,16 +1,36 @@
 import type { WebInput } from '../../platform/messages/web-view.ts';
 import type { WebFrame } from '../../platform/web/web-pages.ts';
-import type { Bounds, BrowserThread, NavigateAction, PageSnapshot, RecentSite } from '../../shared/browser-thread.ts';
+import type {
+  AgentMode,
+  Bounds,
+  BrowserThread,
+  NavigateAction,
+  PageSnapshot,
+  RecentSite,
+} from '../../shared/browser-thread.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import { AccountBrowser, type AccountBrowserDeps, type PanelPlace } from './account-browser.ts';
+import { AgentStage } from './agent/agent-stage.ts';
+import type { AgentTabs } from './agent/agent-tabs.ts';
+import { CallStopped, throwIfStopped } from './agent/stop-errors.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { forgetOnDisk } from './tabs-file.ts';
 
 const BROWSER_LOOKUP_RETRY_PAUSE_MS = 5000;
 
+/** What the agent's browser must know of a chat's turns. */
+export interface AgentTurns {
+  setMode(sessionID: string, mode: AgentMode): void;
+  started(sessionID: string): void;
+  /** "stop": by the person. What the agent still asks for in that turn is refused. */
+  ended(sessionID: string, how?: 'end' | 'stop'): void;
+}
+
 /** The browser built into each chat. Operations fail with `BrowserUnavailable` and `TabLimitReached`. */
 export interface BrowserTabs {
+  readonly agent: AgentTabs;
+  readonly turns: AgentTurns;
   open(
     sessionID: string,
     address: string,
@@ -49,7 +69,7 @@ export interface BrowserTabs {
   saveNow(): void;
 }
 
-interface BrowserTabsDeps extends Omit<AccountBrowserDeps, 'folder'> {
+interface BrowserTabsDeps extends Omit<AccountBrowserDeps, 'folder' | 'agentStage'> {
   readonly dataFolder: string;
   /** Who is signed in; fails with `BrowserUnavailable`. */
   accountId(): Promise<string>;
@@ -72,6 +92,9 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
   let changes = 0;
   let ending: Promise<void> = Promise.resolve();
   let panel: PanelPlace | null = null;
+  const agentStage = new AgentStage();
+  /** Chats whose last turn the person has stopped. */
+  const stopped = new Set<string>();
   /** Chats whose tabs somebody has asked for in vain. */
   const awaited = new Set<string>();
 
@@ -93,7 +116,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
       if (changes !== before) throw new BrowserUnavailable('signed-out');
       seat = parked ?? {
         accountId: id,
-        browser: new AccountBrowser({ ...deps, folder: accountFolder(dataFolder, id) }),
+        browser: new AccountBrowser({ ...deps, agentStage, folder: accountFolder(dataFolder, id) }),
       };
       parked = null;
     } catch (error) {
@@ -127,6 +150,42 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     return browser;
   };
 
+  const agentIn = async (sessionID: string, signal: AbortSignal | undefined) => {
+    const check = () => {
+      throwIfStopped(signal);
+      if (stopped.has(sessionID)) throw new CallStopped();
+    };
+    check();
+    const { agent } = await state();
+    check();
+    return agent;
+  };
+  const agent: AgentTabs = {
+    list: async (chat, signal) => (await agentIn(chat, signal)).list(chat),
+    openForAgent: async (chat, address, signal) => (await agentIn(chat, signal)).openForAgent(chat, address, signal),
+    navigateForAgent: async (chat, tab, target, signal) =>
+      (await agentIn(chat, signal)).navigateForAgent(chat, tab, target, signal),
+    text: async (chat, tab, signal) => (await agentIn(chat, signal)).text(chat, tab, signal),
+    screenshot: async (chat, tab, signal) => (await agentIn(chat, signal)).screenshot(chat, tab, signal),
+    holdTab: async (chat, tab, work, signal, preempt) =>
+      (await agentIn(chat, signal)).holdTab(chat, tab, work, signal, preempt),
+    spirit: (chat, tab) => seat?.browser.agent.spirit(chat, tab) ?? null,
+    agentAtWork: (chat, tab) => seat?.browser.agent.agentAtWork(chat, tab) ?? (() => {}),
+    isLoading: (chat, tab) => seat?.browser.agent.isLoading(chat, tab) ?? false,
+  };
+  const turns: AgentTurns = {
+    setMode: (sessionID, mode) => agentStage.setMode(sessionID, mode),
+    started(sessionID) {
+      stopped.delete(sessionID);
+      seat?.browser.agent.turnStarted(sessionID);
+    },
+    ended(sessionID, how = 'end') {
+      if (how === 'stop') stopped.add(sessionID);
+      agentStage.turnEnded(sessionID);
+      seat?.browser.agent.turnEnded(sessionID);
+    },
+  };
+
   const closeAll = () => {
     changes += 1;
     lookup = null;
@@ -144,6 +203,8 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
   };
 
   return {
+    agent,
+    turns,
     open: async (sessionID, address, options) => (await state()).open(sessionID, address, options),
     newTab: async (sessionID) => (await state()).newTab(sessionID),
     reopenClosed: async (sessionID) => (await state()).reopenClosed(sessionID),
@@ -173,6 +234,8 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     recentSites: async (sessionID) => (await state()).recentSites(sessionID),
     async closeThread(sessionID) {
       awaited.delete(sessionID);
+      stopped.delete(sessionID);
+      agentStage.forget(sessionID);
       const browser = (seat ?? parked)?.browser ?? (await lookup?.catch(() => null));
       // It may be a chat of somebody who has just left.
       if (!browser?.closeThread(sessionID)) forgetOnDisk(dataFolder, sessionID, logger);

@@ -1,11 +1,10 @@
-import type { BrowserTab } from '../../shared/browser-thread.ts';
 import { TabLimitReached } from './browser-refusals.ts';
 import type { Tab } from './tab.ts';
 import { MAX_TABS_PER_THREAD, type StoredThread } from './tabs-file.ts';
 
 const MAX_CLOSED_TABS = 10;
 
-interface ClosedTab extends Pick<BrowserTab, 'url' | 'openedBy'> {
+interface ClosedTab extends Pick<Tab, 'url' | 'openedBy' | 'steered'> {
   readonly place: number;
   readonly presetSite?: string | undefined;
 }
@@ -30,6 +29,7 @@ export class ChatTabs {
   readonly closed = new ClosedTabs();
   readonly #tabs: Tab[] = [];
   #active: Tab | null = null;
+  #working: Tab | null = null;
 
   constructor(sessionID: string) {
     this.sessionID = sessionID;
@@ -41,6 +41,11 @@ export class ChatTabs {
 
   get active(): Tab | null {
     return this.#active;
+  }
+
+  /** Where the agent works: behind the person's back while they look at another one. */
+  get agentTab(): Tab | null {
+    return this.#working ?? this.#active;
   }
 
   get isFull(): boolean {
@@ -67,8 +72,14 @@ export class ChatTabs {
     this.#tabs.splice(place, 0, tab);
   }
 
+  /** What the person looks at, the agent is taken to mean, too. */
   activate(tab: Tab): void {
     this.#active = tab;
+    this.#working = null;
+  }
+
+  workBehind(tab: Tab): void {
+    this.#working = tab === this.#active ? null : tab;
   }
 
   /** The one that takes its place comes to the front, or the one before it. */
@@ -76,6 +87,7 @@ export class ChatTabs {
     const place = this.#tabs.indexOf(tab);
     if (place < 0) return;
     this.#tabs.splice(place, 1);
+    if (this.#working === tab) this.#working = null;
     if (this.#active === tab) this.#active = this.#tabs[place] ?? this.#tabs[place - 1] ?? null;
   }
 }

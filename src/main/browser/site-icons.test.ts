@@ -10,7 +10,7 @@ test.each([
   ['text/html', Uint8Array.of(60), null],
   ['image/png', new Uint8Array(), null],
 ])('an icon served as %s with the bytes %o becomes %s', async (contentType, bytes, icon) => {
-  const read = vi.fn<() => Promise<{ contentType: string; bytes: Uint8Array }>>(async () => ({ contentType, bytes }));
+  const read = vi.fn(async () => ({ status: 200, contentType, bytes }));
   const loaded: string[] = [];
   const icons = createSiteIcons({ read, onLoaded: (address) => void loaded.push(address), ...createTestLog() });
   expect([icons.get('https://a.ru/icon'), icons.get('https://a.ru/icon')]).toEqual([null, null]);

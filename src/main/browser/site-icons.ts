@@ -55,8 +55,8 @@ export function createSiteIcons({ read, onLoaded, logger }: SiteIconsDeps): Site
   };
 }
 
-function iconData({ contentType, bytes }: WebFile): string | null {
-  if (bytes.length === 0) return null;
+function iconData({ status, contentType, bytes }: WebFile): string | null {
+  if (status !== 200 || !bytes?.length) return null;
   const declared = contentType.replace(/;.*/s, '').trim().toLowerCase();
   const seen = SIGNATURES.find(([, signature]) => signature.every((byte, index) => bytes[index] === byte))?.[0];
   const type = TYPES.has(declared) ? declared : seen;

@@ -4,6 +4,7 @@ import type { Logger } from '../log/logger.ts';
 import type { AskPerson } from './ask-person.ts';
 import { isTabNavigable } from './fences/tab-navigable.ts';
 import type { WebFences } from './fences/web-fences.ts';
+import type { AskOnPage } from './page-dialogs.ts';
 import type { Tab } from './tab.ts';
 import type { TrustedCertificates } from './trusted-certificates.ts';
 
@@ -45,7 +46,8 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
       const tab = tabOnScreen(page);
       if (!tab) return false;
       try {
-        return await tab.dialogs.answer(dialog, tab.url, askPerson.onPage, signal);
+        const ask: AskOnPage = (...question) => tab.calls.whileAsking(askPerson.onPage(...question));
+        return await tab.dialogs.answer(dialog, tab.url, ask, signal);
       } catch (error) {
         logger.warn(`Browser page dialog could not be shown: ${messageOf(error)}`);
         return false;

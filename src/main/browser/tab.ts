@@ -2,6 +2,8 @@ import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts'
 import type { WebFrame, WebPage, WebPageEvent, WebRefusal, WebView } from '../../platform/web/web-pages.ts';
 import type { BrowserTab, NavigateAction } from '../../shared/browser-thread.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { siteOfAddress } from '../../shared/site-address.ts';
+import { TabCalls } from './agent/tab-calls.ts';
 import { PageDialogs } from './page-dialogs.ts';
 import { PersonAsks } from './person-asks.ts';
 import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
@@ -54,6 +56,7 @@ export class Tab {
   readonly openedFrom: Tab | null;
   readonly asks = new PersonAsks();
   readonly dialogs = new PageDialogs();
+  readonly calls = new TabCalls();
 
   readonly #host: TabHost;
   #url: string;
@@ -64,6 +67,10 @@ export class Tab {
   #page: WebPage | null = null;
   #stopFollowing = () => {};
   #view: WebView | null = null;
+  #awake: WebView | null = null;
+  #method = 'GET';
+  #steered: boolean;
+  #personSite: string | null;
   #failure: string | null = null;
   #typedIn = false;
   #isEmpty = true;
@@ -72,8 +79,11 @@ export class Tab {
   readonly #announced = new Set<string>();
   #refusedCertificate: { readonly host: string; readonly fingerprint: string } | null = null;
 
-  constructor(host: TabHost, { id, openedBy, url = '', title = '', favicon, presetSite }: TabOrigin, openedFrom?: Tab) {
+  constructor(host: TabHost, origin: TabOrigin, openedFrom?: Tab) {
+    const { id, openedBy, url = '', title = '', favicon, presetSite, steered, personSite } = origin;
     this.#host = host;
+    this.#steered = steered ?? openedBy === 'assistant';
+    this.#personSite = personSite ?? null;
     this.id = id;
     this.openedBy = openedBy;
     this.presetSite = presetSite;
@@ -85,6 +95,10 @@ export class Tab {
 
   get url(): string {
     return this.#url;
+  }
+
+  get title(): string {
+    return this.#title;
   }
 
   get icon(): string | null {
@@ -109,6 +123,21 @@ export class Tab {
     return this.#isEmpty;
   }
 
+  /** The agent has brought it where it is. */
+  get steered(): boolean {
+    return this.#steered;
+  }
+
+  /** The host that the person chose for it. */
+  get personSite(): string | null {
+    return this.#personSite;
+  }
+
+  /** How its document was asked for, in capitals. */
+  get method(): string {
+    return this.#method;
+  }
+
   get refusedCertificate() {
     return this.#refusedCertificate;
   }
@@ -117,32 +146,31 @@ export class Tab {
   get stored(): StoredTab | null {
     if (this.#stored === undefined) {
       const { id, openedBy, presetSite } = this;
-      const record = { id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined };
+      const record = {
+        ...{ id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined },
+        ...{ steered: this.#steered || undefined, personSite: this.#personSite ?? undefined },
+      };
       this.#stored = isRestorableUrl(this.#url) ? withoutSecrets(record) : null;
     }
     return this.#stored;
   }
 
-  describe(site: Pick<BrowserTab, 'icon' | 'certificateUntrusted'>): BrowserTab {
-    const { loading = false, canGoBack = false, canGoForward = false } = this.#page?.state ?? {};
-    const hasPageBehind = this.#pageBehindRefusal !== null;
+  describe(known: Pick<BrowserTab, 'icon' | 'certificateUntrusted' | 'agentWorking' | 'agentWaits'>): BrowserTab {
     return {
       id: this.id,
       url: cutText(this.#url, MAX_SHOWN_ADDRESS),
       title: this.#title,
       favicon: this.#icon,
-      icon: site.icon,
-      loading,
-      canGoBack: canGoBack || hasPageBehind,
-      canGoForward: canGoForward && !hasPageBehind,
+      ...known,
+      loading: this.#page?.state.loading ?? false,
+      canGoBack: this.canGo('back'),
+      canGoForward: this.canGo('forward'),
       openedBy: this.openedBy,
       ...(this.presetSite !== undefined && { presetSite: this.presetSite }),
       asleep: this.#page === null,
       failure: this.#failure,
-      certificateUntrusted: site.certificateUntrusted || (this.#failure?.startsWith('ERR_CERT_') ?? false),
+      certificateUntrusted: known.certificateUntrusted || (this.#failure?.startsWith('ERR_CERT_') ?? false),
       blocked: this.#blocked,
-      agentWorking: false,
-      agentWaits: false,
       handover: null,
     };
   }
@@ -180,13 +208,39 @@ export class Tab {
     this.#page?.show(view);
   }
 
-  navigate(action: NavigateAction): void {
+  /** The agent takes it elsewhere: what comes of that is not what the person asked for. */
+  steer(): void {
+    this.#steered = true;
+    this.#stored = undefined;
+    this.asks.forget();
+  }
+
+  /** The person takes it elsewhere. */
+  lead(): void {
+    this.#steered = this.openedBy === 'assistant';
     this.asks.forAddress();
+  }
+
+  /** False when there is nothing to go to. */
+  canGo(action: 'back' | 'forward'): boolean {
+    const { canGoBack = false, canGoForward = false } = this.#page?.state ?? {};
+    const hasPageBehind = this.#pageBehindRefusal !== null;
+    return action === 'back' ? canGoBack || hasPageBehind : canGoForward && !hasPageBehind;
+  }
+
+  navigate(action: NavigateAction): void {
     if (action === 'back' && this.#pageBehindRefusal) this.#returnFromRefusal();
     else if (action === 'back') this.#page?.goBack();
     else if (action === 'forward') this.#page?.goForward();
     else if (this.#page && this.#failure === null) this.#page.reload({ fresh: action === 'reload-fresh' });
     else if (this.#url !== '') this.load(this.#url);
+  }
+
+  /** While nobody sees it, it lives on at this size. */
+  keepAwake(view: WebView | null): void {
+    if (this.#awake?.width === view?.width && this.#awake?.height === view?.height) return;
+    this.#awake = view;
+    this.#page?.keepAwake(view);
   }
 
   input(inputs: readonly WebInput[]): void {
@@ -227,6 +281,7 @@ export class Tab {
   #follow(event: WebPageEvent): void {
     switch (event.kind) {
       case 'touched':
+        this.calls.touched();
         if (event.how !== 'wheel') this.asks.inPage();
         this.#typedIn ||= event.how === 'key';
         break;
@@ -263,12 +318,15 @@ export class Tab {
         this.#takeState();
         break;
       case 'leaving':
+        this.asks.leaving();
         this.#failure = null;
         break;
       case 'arrived':
         if (!event.withinDocument) {
           this.#forgetDocument();
           this.#title = '';
+          this.#method = event.method;
+          this.#notePerson(event.address);
         }
         this.#isEmpty = false;
         this.#failure = null;
@@ -282,6 +340,11 @@ export class Tab {
         this.#fail(event.address, REFUSALS[event.refusal]);
         break;
     }
+  }
+
+  #notePerson(address: string): void {
+    const isTheirs = this.asks.takeArrival() || (this.openedBy === 'person' && !this.#steered);
+    if (isTheirs) this.#personSite = siteOfAddress(address);
   }
 
   /** A refused address took the place of no document: the one before is still there. */
@@ -323,8 +386,10 @@ export class Tab {
 
   #forgetPage(): void {
     this.#stopFollowing();
+    this.calls.closed();
     this.#page = null;
     this.#view = null;
+    this.#awake = null;
     this.#failure = null;
     this.#forgetDocument();
     this.dialogs.forget();

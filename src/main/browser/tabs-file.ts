@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { MAX_ID_LENGTH } from '../../contract/fields.ts';
 import { utf8ByteLength } from '../../contract/utf8.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { isSiteName } from '../../shared/site-address.ts';
 import { ACCOUNTS_FOLDER } from '../data-folder/account-paths.ts';
 import { writeFileAtomic } from '../data-folder/private-files.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
@@ -32,6 +33,10 @@ const tabSchema = z.object({
   openedBy: z.enum(['person', 'assistant']).catch('person'),
   favicon: z.string().refine(isIconAddress).optional().catch(undefined),
   presetSite: restorableUrl.optional().catch(undefined),
+  /** The agent has moved it. */
+  steered: z.boolean().optional().catch(undefined),
+  /** The host that the person chose for it. */
+  personSite: z.string().refine(isSiteName).optional().catch(undefined),
 });
 const threadSchema = z.object({ active: z.string().nullable().catch(null), tabs: z.array(z.unknown()) });
 const fileSchema = z.object({ version: z.literal(FORMAT_VERSION), threads: z.record(z.string(), z.unknown()) });

@@ -121,13 +121,13 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
 
   browserReads: {
     withoutAccount: NO_BROWSER_READS,
-    run: ({ browserReads }) => browserReads?.snapshot() ?? NO_BROWSER_READS,
+    run: ({ browserReads }) => browserReads.snapshot(),
   },
   browserAllowSite: {
     withoutAccount: null,
     run({ browserReads }, payload) {
       const { sessionID, site } = readAllowSiteRequest(payload);
-      if (sessionID !== null && site !== null) browserReads?.allowSite(sessionID, site);
+      if (sessionID !== null && site !== null) browserReads.allowSite(sessionID, site);
       return null;
     },
   },
@@ -141,11 +141,8 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
   },
   browserAllowAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'allow') },
   browserForgetAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'forget') },
-  browserAgentMode: telling(readAgentModeRequest, 'Agent mode was not set', (_, { sessionID, mode }, { agentTurns }) =>
-    agentTurns?.setMode(sessionID, mode),
-  ),
-  browserTurnEnded: telling(readId, 'The browser was not told that a turn ended', (_, sessionID, { agentTurns }) =>
-    agentTurns?.ended(sessionID),
+  browserAgentMode: telling(readAgentModeRequest, 'Agent mode was not set', ({ turns }, { sessionID, mode }) =>
+    turns.setMode(sessionID, mode),
   ),
 
   spiritFrame: { answer: ({ cursorBorder }) => cursorBorder?.frame() ?? null },

@@ -27,7 +27,7 @@ function createApp(answers: Record<string, () => unknown> = {}, without: Partial
   );
   const app = {
     accounts: { ready: async () => account },
-    agentTurns: service('agent'),
+    browserTabs: { turns: service('turns') },
     scriptApprovals: service('approvals'),
     serverLink: { session: () => ({ state: () => ({ authenticated: false }) }) },
     seating: service('seating'),
@@ -58,12 +58,6 @@ const prompt: PromptRequest = {
   preset: { title: 'Продажи', sites: ['https://example.com'], connected: ['CRM'], notConnected: [] },
 };
 const refused = refusal('no');
-
-test('the browser knows of a turn before anybody asks for the account', async () => {
-  const { handlers, calls } = createApp({}, nobody);
-  expect(await handlers.chatPrompt(prompt)).toEqual(refusal('Войдите в Orvanta, чтобы продолжить.'));
-  expect(calls).toEqual([['agent.started', 's1']]);
-});
 
 test('a message arrives as it was sent, without what the channel does not know', async () => {
   const { handlers, calls } = createApp();
@@ -106,28 +100,9 @@ test('a stopped turn leaves the browser first', async () => {
   const { handlers, calls } = createApp();
   await handlers.chatAbort(session);
   expect(calls).toEqual([
-    ['agent.ended', 's1', 'stop'],
+    ['turns.ended', 's1', 'stop'],
     ['chat.abort', session],
   ]);
-
-  const bare = createApp({}, { agentTurns: undefined as never });
-  await bare.handlers.chatAbort(session);
-  expect(bare.calls).toEqual([['chat.abort', session]]);
-});
-
-test('a deleted chat takes its sites along', async () => {
-  const { handlers, calls } = createApp();
-  expect(await handlers.chatDeleteSession(session)).toEqual(success(null));
-  expect(calls).toEqual([
-    ['chat.deleteSession', session],
-    ['browserReads.forget', 's1'],
-  ]);
-});
-
-test('a chat that was not deleted keeps everything', async () => {
-  const { handlers, calls } = createApp({ 'chat.deleteSession': () => refused });
-  expect(await handlers.chatDeleteSession(session)).toEqual(refused);
-  expect(calls).toHaveLength(1);
 });
 
 test('a copied chat inherits what its source has read', async () => {

@@ -81,11 +81,7 @@ export const chatRows = {
   chatDeleteSession: {
     takes: sessionRefSchema,
     otherwise: INVALID_CHAT,
-    async run({ chat, browserReads }, session) {
-      const outcome = await chat.deleteSession(session);
-      if (outcome.ok) browserReads?.forget(session.sessionID);
-      return outcome;
-    },
+    run: ({ chat }, session) => chat.deleteSession(session),
   },
   chatDiscardTemporary: {
     takes: withTexts(['sessionID', 'directory'], sessionRefSchema),
@@ -106,7 +102,7 @@ export const chatRows = {
     otherwise: refusal('Invalid fork'),
     async run({ chat, browserReads }, fork) {
       const outcome = await chat.forkSession(fork);
-      if (outcome.ok) browserReads?.inherit(fork.sessionID, outcome.value.id, fork.browserRead === true);
+      if (outcome.ok) browserReads.inherit(fork.sessionID, outcome.value.id, fork.browserRead === true);
       return outcome;
     },
   },
@@ -139,14 +135,12 @@ export const chatRows = {
   chatPrompt: {
     takes: promptRequestSchema,
     otherwise: refusal('Invalid prompt'),
-    // The engine may call the browser before the prompt is answered.
-    first: ({ agentTurns }, { sessionID }) => agentTurns?.started(sessionID),
     run: ({ chat }, request) => chat.prompt(request),
   },
   chatAbort: {
     takes: sessionRefSchema,
     otherwise: INVALID_CHAT,
-    first: ({ agentTurns }, { sessionID }) => agentTurns?.ended(sessionID, 'stop'),
+    first: ({ browserTabs }, { sessionID }) => browserTabs.turns.ended(sessionID, 'stop'),
     run: ({ chat }, session) => chat.abort(session),
   },
   chatSessionStatus: {

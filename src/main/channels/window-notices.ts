@@ -25,6 +25,8 @@ export function createWindowNotices(app: NotifiedApp, userId: string, logger: Lo
     engineEvent: (event) => push('chatEngineEvent', event),
     engineResumed: () => push('chatEngineResumed', undefined),
     contextBreakdownChanged: (sessionID) => push('chatContextBreakdownChanged', sessionID),
+    turnStarted: (sessionID) => app.browserTabs.turns.started(sessionID),
+    turnEnded: (sessionID) => app.browserTabs.turns.ended(sessionID),
 
     tasksChanged: () => push('chatScheduledTasksChanged', undefined),
     taskNotice: (notice) => push('chatTaskNotice', notice),

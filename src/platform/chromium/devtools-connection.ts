@@ -1,4 +1,5 @@
 import type { Readable, Writable } from 'node:stream';
+import type { Protocol } from 'devtools-protocol';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
 import { createListeners, type Dispose, type Listeners, throwApart } from '../listeners.ts';
 
@@ -75,13 +76,14 @@ export function connectProtocol(toBrowser: Writable, fromBrowser: Readable): Pro
   };
 
   const browser = converse('');
-  browser.session.on('Target.detachedFromTarget', ({ sessionId }) => {
-    conversations.get(sessionId)?.close();
-    conversations.delete(sessionId);
-  });
 
   readMessages(fromBrowser, (text) => {
     const message = JSON.parse(text) as IncomingMessage;
+    if (message.method === 'Target.detachedFromTarget') {
+      const { sessionId } = message.params as Protocol.Target.DetachedFromTargetEvent;
+      conversations.get(sessionId)?.close();
+      conversations.delete(sessionId);
+    }
     conversations.get(message.sessionId ?? '')?.take(message);
   });
   const close = () => {

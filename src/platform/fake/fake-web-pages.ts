@@ -1,5 +1,6 @@
 import { createListeners } from '../listeners.ts';
 import type { WebInput } from '../messages/web-view.ts';
+import type { PageTools } from '../web/page-tools.ts';
 import type {
   WebBrowser,
   WebBrowserOptions,
@@ -37,6 +38,9 @@ export interface FakeWebPage extends WebPage {
   /** Every address that it was asked to load, reloads included. */
   readonly loads: readonly string[];
   readonly view: WebView | null;
+  readonly awake: WebView | null;
+  /** What tools learn of it; a test says how the page answers. */
+  readonly tools: { -readonly [Name in keyof PageTools]: PageTools[Name] };
   readonly inputs: readonly WebInput[];
   raise(event: WebPageEvent): void;
   change(state: Partial<WebPageState>): void;
@@ -127,7 +131,23 @@ function createFakeWebPage({ guard }: WebBrowserOptions, network: Network, onGon
   const inputs: WebInput[] = [];
   let state = EMPTY_PAGE;
   let view: WebView | null = null;
+  let awake: WebView | null = null;
   let gone = false;
+  const tools: FakeWebPage['tools'] = {
+    run: async () => null,
+    frames: async () => [tools.run],
+    frameIds: async () => ['main'],
+    send: async () => ({}) as never,
+    hearsClicks: async () => false,
+    capture: async () => ({
+      jpeg: new Uint8Array([0]),
+      width: 800,
+      height: 600,
+      viewport: { width: 800, height: 600 },
+    }),
+    rest() {},
+    holdPicture: () => () => {},
+  };
 
   const raise = (event: WebPageEvent) => {
     if (gone) return;
@@ -172,6 +192,14 @@ function createFakeWebPage({ guard }: WebBrowserOptions, network: Network, onGon
     show(next) {
       view = next;
     },
+    get awake() {
+      return awake;
+    },
+    keepAwake(next) {
+      awake = next;
+    },
+    tools,
+    openTools: () => tools,
     nextFrame: async (after) => (gone ? null : { number: after + 1, contentType: 'image/jpeg', base64: 'AA==' }),
     input: (input) => void inputs.push(input),
     capture: async () => ({ number: 1, contentType: 'image/jpeg', base64: 'AA==' }),

@@ -26,6 +26,8 @@ export interface PaintedFrames {
   /** The person does something: they see what comes of it as soon as it is there. */
   hurry(): void;
   next(after: number, signal: AbortSignal): Promise<WebFrame | null>;
+  /** Until the returned function is called, the newest frame stays the newest. */
+  hold(): () => void;
   /** The page is gone. */
   end(): void;
 }
@@ -45,6 +47,10 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
   let later: NodeJS.Timeout | undefined;
   let stopListening: (() => void) | null = null;
   let ended = false;
+  let painting: ProtocolSession | null = null;
+  let holders = 0;
+  /** Counts beginnings and ends: a picture that was begun before one of them may show what nobody should see. */
+  let holds = 0;
 
   function take(frame: Omit<WebFrame, 'number'>): void {
     number += 1;
@@ -63,9 +69,9 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
   }
 
   async function takeStill(session: ProtocolSession): Promise<void> {
-    const [picture, repeatsBefore] = [lastPicture, repeats];
+    const [picture, repeatsBefore, holdsBefore] = [lastPicture, repeats, holds];
     const data = await capture(session, { format: 'png', optimizeForSpeed: true });
-    if (picture !== lastPicture) return;
+    if (picture !== lastPicture || holds !== holdsBefore) return;
     clearTimeout(later);
     // Only what Chromium painted for the still tells for sure that both show the same.
     if (repeats > repeatsBefore) remember(picture, data);
@@ -113,8 +119,13 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
   return {
     start(session) {
       if (stopListening) return;
+      painting = session;
       stopListening = session.on('Page.screencastFrame', ({ data, sessionId }) => {
         const answer = () => void session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+        if (holders > 0) {
+          answer();
+          return;
+        }
         // A still makes Chromium paint once more, the same to the last byte: stills would follow stills for ever.
         if (data === lastPicture) {
           repeats += 1;
@@ -129,6 +140,7 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
     stop(session) {
       stopListening?.();
       stopListening = null;
+      painting = null;
       held = [];
       lastPicture = '';
       stills.clear();
@@ -149,6 +161,19 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
         waiting.add(wait);
         signal.addEventListener('abort', wait.giveUp);
       });
+    },
+    hold() {
+      holders += 1;
+      holds += 1;
+      clearTimeout(later);
+      let isOver = false;
+      return () => {
+        if (isOver) return;
+        isOver = true;
+        holders -= 1;
+        holds += 1;
+        if (holders === 0 && painting) still(painting);
+      };
     },
     end() {
       ended = true;

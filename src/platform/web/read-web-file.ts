@@ -1,12 +1,10 @@
 import { type IncomingMessage, request } from 'node:http';
 import type { WebProxy } from './network/web-proxy.ts';
 import { connectToSite } from './site-socket.ts';
-import type { WebFile, WebGuard } from './web-pages.ts';
+import type { WebFile, WebFileLimits, WebGuard } from './web-pages.ts';
 import type { WebProcess } from './web-process.ts';
 
-interface ReadNeeds {
-  readonly maxBytes: number;
-  readonly timeoutMs: number;
+interface ReadNeeds extends WebFileLimits {
   readonly languages: readonly string[];
   readonly guard: Pick<WebGuard, 'refusalOf'>;
   readonly process: Pick<WebProcess, 'cookiesFor' | 'userAgent'>;
@@ -21,7 +19,7 @@ const METHOD = 'GET';
  * pages. Each address on the way is asked about.
  */
 export async function readWebFile(address: string, needs: ReadNeeds): Promise<WebFile | null> {
-  const signal = AbortSignal.timeout(needs.timeoutMs);
+  const signal = AbortSignal.any([AbortSignal.timeout(needs.timeoutMs), ...(needs.signal ? [needs.signal] : [])]);
   let next = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
     const asked = { address: next.href, method: METHOD, type: 'Other', mainFrame: false, page: null };
@@ -33,9 +31,9 @@ export async function readWebFile(address: string, needs: ReadNeeds): Promise<We
       next = new URL(headers.location, next);
       continue;
     }
-    const bytes = statusCode === 200 ? await readAll(answer, needs.maxBytes) : null;
+    const bytes = await readAll(answer, needs.maxBytes);
     answer.destroy();
-    return bytes && { contentType: headers['content-type'] ?? '', bytes };
+    return { status: statusCode, contentType: headers['content-type'] ?? '', bytes };
   }
   return null;
 }

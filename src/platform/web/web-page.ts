@@ -1,6 +1,7 @@
 import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chromium/frame-processes.ts';
 import { createListeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
+import { createPageTools } from './create-page-tools.ts';
 import { betweenDocuments, type DocumentRequest, followNavigation, goInHistory } from './follow-navigation.ts';
 import { createHands, type Hands } from './hands/create-hands.ts';
 import { judgeCertificates } from './page-certificates.ts';
@@ -47,6 +48,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let state = EMPTY;
   let gone = false;
   let view: WebView | null = null;
+  let awake: WebView | null = null;
   let targetId: string | null = null;
   let request: DocumentRequest | null = null;
   let hands: Hands | null = null;
@@ -159,8 +161,14 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       view = next;
       command(async ({ session }) => {
         hands?.show(next !== null);
-        await (next ? showIn(session, next) : hide(session));
+        if (next) frames.start(session);
+        else frames.stop(session);
+        await settleView(session);
       });
+    },
+    keepAwake(next) {
+      awake = next;
+      if (!view) command(({ session }) => settleView(session));
     },
     nextFrame: frames.next,
     input(input) {
@@ -171,12 +179,16 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     },
     async capture(quality) {
       const { session } = await ready;
-      const seen = view !== null;
-      if (!seen) await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
       const data = await size.capture(session, { format: 'jpeg', quality });
-      if (!seen && !view) await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
       return { number: 0, contentType: 'image/jpeg', base64: data };
     },
+    openTools: (scripts) =>
+      createPageTools({
+        scripts,
+        target: Promise.all([ready, surroundings]).then(([opened, { process }]) => process.attachAgain(opened)),
+        capture: async (picture) => size.capture((await ready).session, picture),
+        holdPicture: frames.hold,
+      }),
     close() {
       if (gone) return;
       leave();
@@ -187,14 +199,12 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     onEvent: events.add,
   };
 
-  async function showIn(session: PageTarget['session'], next: WebView): Promise<void> {
-    frames.start(session);
-    await Promise.all([size.set(session, next), session.send('Emulation.setFocusEmulationEnabled', { enabled: true })]);
-  }
-
-  async function hide(session: PageTarget['session']): Promise<void> {
-    frames.stop(session);
-    await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  async function settleView(session: PageTarget['session']): Promise<void> {
+    const lived = view ?? awake;
+    await Promise.all([
+      lived && size.set(session, lived),
+      session.send('Emulation.setFocusEmulationEnabled', { enabled: lived !== null }),
+    ]);
   }
 
   const ready = begin();

@@ -11,6 +11,7 @@ import type { Page } from '../page.ts';
 import { NO_PROXY } from '../system/proxy-settings.ts';
 import { createWebPages, type OwnedWebPages } from './create-web-pages.ts';
 import { createWebNetwork } from './network/web-network.ts';
+import { PageTimedOut } from './page-tools.ts';
 import type { WebBrowser, WebDownload, WebGuard, WebPage, WebPageEvent, WebRequest } from './web-pages.ts';
 
 /** Each page tells what it knows by its title; a press anywhere calls its `pressed`. */
@@ -42,6 +43,10 @@ const PAGES: Readonly<Record<string, string>> = {
     mediaDevices.getUserMedia({ audio: true }).catch(() => {});
     say((await Promise.all([mediaDevices.getDisplayMedia(), place].map(answer))).join());
   };`),
+  '/around': page(`const inner = document.createElement('iframe');
+    inner.src = location.href.replace('127.0.0.1', 'localhost').replace('around', 'inner');
+    inner.onload = () => say('Готово'); document.body.append(inner); var pressed;`),
+  '/inner': `<!doctype html><title>Внутри</title><button onclick="">Нажми</button>`,
   '/hangs': page(`say('Готово'); var pressed = () => { for (;;); };`),
   '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
@@ -327,6 +332,67 @@ test('a download arrives whole, is removed when nobody wants it, and fails when 
   shown.page.close();
 });
 
+test('tools work in all frames of a page, through all its documents, unseen by it', async () => {
+  const shown = await visit('/around', 'Готово');
+  const told: string[] = [];
+  const tools = shown.page.openTools({
+    world: 'tools',
+    binding: 'tellTools',
+    source: 'globalThis.place = () => document.title; tellTools(location.pathname);',
+    onTold: (text) => told.push(text),
+  });
+  const placesOf = async () => Promise.all((await tools.frames()).map((run) => run('place()')));
+  expect(await placesOf()).toEqual(['Готово', 'Внутри']);
+  expect(await tools.frameIds()).toHaveLength(1);
+  expect(told).toEqual(['/around', '/inner']);
+
+  shown.page.load(`${site}/inner`);
+  await says(shown.page, 'Внутри');
+  expect(await placesOf()).toEqual(['Внутри']);
+  const { root } = await tools.send('DOM.getDocument', { depth: 0 });
+  const nodeOf = async (selector: string) =>
+    (await tools.send('DOM.querySelectorAll', { nodeId: root.nodeId, selector })).nodeIds[0] ?? 0;
+  expect(await tools.hearsClicks(await nodeOf('button'))).toBe(true);
+  expect(await tools.hearsClicks(await nodeOf('body'))).toBe(false);
+
+  await expect(tools.run('for (;;);', 300)).rejects.toThrow();
+  await expect(tools.run('new Promise(() => {})', 300)).rejects.toThrow(PageTimedOut);
+  expect(await tools.run('typeof place + typeof tellTools')).toBe('functionfunction');
+  shown.page.close();
+  await expect(tools.run('1')).rejects.toThrow();
+});
+
+test('a page that nobody has seen has a picture, and the person sees none of what is hidden for it', async () => {
+  const hidden = browser.openPage();
+  hidden.keepAwake({ width: 1000, height: 500 });
+  hidden.load(`${site}/seen`);
+  await says(hidden, 'visible');
+  const scripts = { world: 'tools', binding: 'tellTools', source: '', onTold() {} };
+  const { jpeg, ...picture } = await hidden.openTools(scripts).capture({ quality: 50, maxWidth: 500 });
+  expect(picture).toEqual({ width: 500, height: 250, viewport: { width: 1000, height: 500 } });
+  const bytes = Buffer.from(jpeg);
+  const frameHeader = bytes.indexOf(Buffer.from([0xff, 0xc0])) + 5;
+  expect([bytes.readUInt16BE(frameHeader + 2), bytes.readUInt16BE(frameHeader)]).toEqual([500, 250]);
+  hidden.keepAwake(null);
+  await says(hidden, 'hidden');
+  hidden.close();
+
+  const shown = await visit('/', 'Готово');
+  const newest = async (last = 0): Promise<number> => {
+    const frame = await shown.page.nextFrame(last, AbortSignal.timeout(1000));
+    return frame ? newest(frame.number) : last;
+  };
+  const before = await newest();
+  const tools = shown.page.openTools(scripts);
+  const release = tools.holdPicture();
+  await tools.run('document.body.style.background = "red"');
+  await tools.capture({ quality: 50, maxWidth: 300 });
+  expect(await newest(before)).toBe(before);
+  release();
+  expect((await shown.page.nextFrame(before, nobody))?.number).toBe(before + 1);
+  shown.page.close();
+});
+
 test('a page that hangs can be closed, and its neighbours never notice', async () => {
   const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
   press(hanging);
@@ -340,9 +406,9 @@ test('sites are asked in the languages of the person, by a browser that has a wi
   const asked = 'ru-RU,ru;q=0.9,en;q=0.8 Mozilla/5.0 (X11; Linux x86_64) Chrome/156.0.0.0';
   const shown = await visit('/headers', asked);
   const file = await browser.read(`${site}/headers`, { maxBytes: 1000, timeoutMs: 5000 });
-  expect(file && Buffer.from(file.bytes).toString()).toContain(asked);
+  expect(String(file?.bytes)).toContain(asked);
   shown.page.close();
-  expect(await browser.read(`${site}/`, { maxBytes: 10, timeoutMs: 5000 })).toBeNull();
+  expect(await browser.read(`${site}/`, { maxBytes: 10, timeoutMs: 5000 })).toMatchObject({ status: 200, bytes: null });
 });
 
 test('pages end with their process, and the next one starts it anew', async () => {

@@ -1,5 +1,6 @@
 import type { Dispose } from '../listeners.ts';
 import type { WebInput, WebViewNews } from '../messages/web-view.ts';
+import type { PageScripts, PageTools } from './page-tools.ts';
 
 /** Web pages that are painted into pages of the program. They reach neither this machine nor the program. */
 export interface WebPages {
@@ -28,17 +29,25 @@ export interface WebBrowserOptions {
 export interface WebBrowser {
   /** An empty page, which is there at once; what is asked of it waits until Chromium has it. */
   openPage(): WebPage;
-  /** Read with the cookies of the profile, behind the same fences. Null when it fails, is longer, or no page is open. */
-  read(address: string, limits: { readonly maxBytes: number; readonly timeoutMs: number }): Promise<WebFile | null>;
+  /** Read with the cookies of the profile, behind the same fences. Null when nothing answers, or no page is open. */
+  read(address: string, limits: WebFileLimits): Promise<WebFile | null>;
   /** Signs out everywhere. All pages are gone afterwards. */
   forgetSites(): Promise<void>;
   /** Ends the process once it has written its cookies. */
   end(): Promise<void>;
 }
 
+export interface WebFileLimits {
+  readonly maxBytes: number;
+  readonly timeoutMs: number;
+  readonly signal?: AbortSignal;
+}
+
 export interface WebFile {
+  readonly status: number;
   readonly contentType: string;
-  readonly bytes: Uint8Array;
+  /** Null when there are more than asked for. */
+  readonly bytes: Uint8Array | null;
 }
 
 export interface WebRequest {
@@ -138,11 +147,15 @@ export interface WebPage {
   goForward(): void;
   /** Null hides the page, which then knows that it isn't seen. */
   show(view: WebView | null): void;
+  /** While it is hidden, the page lives on as if somebody saw it at this size; null lets it rest. */
+  keepAwake(view: WebView | null): void;
   /** Settles when there is a newer frame than that; null when the page is gone or the signal says that nobody waits. */
   nextFrame(after: number, signal: AbortSignal): Promise<WebFrame | null>;
   input(input: WebInput): void;
   /** A JPEG picture of what is seen. */
   capture(quality: number): Promise<WebFrame>;
+  /** Asked for once in the life of a page. */
+  openTools(scripts: PageScripts): PageTools;
   /** Ends also a page that hangs. It can't object. */
   close(): void;
   onEvent(listener: (event: WebPageEvent) => void): Dispose;

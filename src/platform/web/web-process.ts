@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type BrowserProcess, startChromium } from '../chromium/browser-process.ts';
 import { seizeProfile } from '../chromium/browser-profile.ts';
-import type { ProtocolConnection } from '../chromium/devtools-connection.ts';
+import type { ProtocolConnection, ProtocolSession } from '../chromium/devtools-connection.ts';
 import type { PageTarget } from '../chromium/frame-processes.ts';
 import { openFrontPage } from './front-page.ts';
 import type { WebClipboard } from './hands/web-clipboard.ts';
@@ -23,6 +23,8 @@ export interface WebProcess {
   /** What the browser would send there, as the header has it. */
   cookiesFor(address: string): Promise<string>;
   openTarget(): Promise<PageTarget>;
+  /** Opens a second conversation about a page. */
+  attachAgain(target: PageTarget): Promise<PageTarget>;
   /** Brings it behind the front page, where Chromium tells it the truth about being seen. */
   putBehind(target: PageTarget): void;
   end(): Promise<unknown>;
@@ -65,10 +67,17 @@ export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProces
       own.delete(url);
     }
   };
+  /** News of its pages would be taken for news of new ones in the first conversation. */
+  let again: Promise<ProtocolSession> | null = null;
+  const converseAgain = async () => {
+    const { sessionId } = await connection.browser.send('Target.attachToBrowserTarget');
+    return connection.session(sessionId);
+  };
   const windowOf = ({ targetId }: PageTarget) => connection.browser.send('Browser.getWindowForTarget', { targetId });
 
   connection.browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-    const { targetId, url, openerId = null } = targetInfo;
+    const { targetId, type, url, openerId = null } = targetInfo;
+    if (type !== 'page') return;
     const target = { targetId, session: connection.session(sessionId), connection };
     const take = own.get(url);
     if (take) take(target);
@@ -98,6 +107,11 @@ export async function startWebProcess(needs: WebProcessNeeds): Promise<WebProces
       clipboard: openFrontPage(front, frontPage),
       exit: browser.exit,
       openTarget: () => openTarget(true),
+      async attachAgain({ targetId }) {
+        again ??= converseAgain();
+        const { sessionId } = await (await again).send('Target.attachToTarget', { targetId, flatten: true });
+        return { targetId, session: connection.session(sessionId), connection };
+      },
       putBehind(target) {
         Promise.all([windowOf(target), windowOf(front)])
           .then(([{ windowId }, frontWindow]) =>

@@ -111,6 +111,7 @@ const everyday: FakeAnswers = {
   browserThread: () => EMPTY_BROWSER_THREAD,
   browserReads: () => NO_BROWSER_READS,
   browserPlace: () => null,
+  browserAgentMode: () => null,
   browserInput: () => null,
   browserRecentSites: () => [],
 };

@@ -2,9 +2,11 @@ import type { DocumentConversion, DocumentFailureCode } from '../../../src/contr
 import { countTokens } from '../language-model/count-tokens.ts';
 import { type CsvTable, readCsv } from './read-csv.ts';
 import { readDocx } from './read-docx.ts';
+import { readPdf } from './read-pdf.ts';
 
 /** Null when the bytes are no such file. */
-type Conversion = (bytes: Uint8Array, title: string) => string | null;
+type Converted = string | null | { readonly refused: DocumentFailureCode };
+type Conversion = (bytes: Uint8Array, title: string) => Converted | Promise<Converted>;
 
 const asItStands: Conversion = (bytes) => readText(bytes);
 const asTable: Conversion = (bytes, title) => {
@@ -20,6 +22,7 @@ const CONVERSIONS: Readonly<Record<string, Conversion>> = {
   '.markdown': asItStands,
   '.csv': asTable,
   '.docx': readDocx,
+  '.pdf': readPdf,
 };
 
 /** The media types of the files that `convertDocument` takes. */
@@ -27,17 +30,19 @@ export const CONVERTED_MIMES = [
   'text/plain',
   'text/markdown',
   'text/csv',
+  'application/pdf',
   'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
 ];
 
-export function convertDocument(
+export async function convertDocument(
   { title, extension }: { readonly title: string; readonly extension: string | null },
   bytes: Uint8Array,
-): DocumentConversion | DocumentFailureCode {
+): Promise<DocumentConversion | DocumentFailureCode> {
   const convert = CONVERSIONS[extension ?? ''];
   if (!convert) return 'unsupported_type';
-  const markdown = convert(bytes, title);
+  const markdown = await convert(bytes, title);
   if (markdown === null) return 'convert_failed';
+  if (typeof markdown === 'object') return markdown.refused;
   if (markdown.trim() === '') return 'empty_file';
   return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate: countTokens(markdown) };
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { smallPdf } from '../../site/small-pdf.ts';
 import { uploaded } from '../files/test-upload.ts';
 import { openTestBox } from '../open-test-box.ts';
 import { docx } from './test-docx.ts';
@@ -15,6 +16,9 @@ test('texts come back as they are, tables by what they hold, and the rest is ref
   expect(await convert('Повестка.TXT', 'Сроки\n')).toBe('Сроки\n');
   expect(await convert('Отчёт.docx', docx(['Итог &amp; план', 'Срок']))).toBe('Итог & план\n\nСрок');
   expect(await convert('Отчёт.docx', 'PK')).toBe('convert_failed');
+  expect(await convert('Билет.pdf', smallPdf([['A7'], ['14:20']]))).toBe('A7\n\n14:20');
+  expect(await convert('Снимок.pdf', smallPdf([[]]))).toBe('no_text_layer');
+  expect(await convert('Билет.pdf', 'PK')).toBe('convert_failed');
   expect(await convert('Отчёт.pages', 'PK')).toBe('unsupported_type');
   expect(await convert('Пусто.md', ' \n')).toBe('empty_file');
   expect(await convert('Картинка.txt', Buffer.from([0x89, 0]))).toBe('convert_failed');

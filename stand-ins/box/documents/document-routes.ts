@@ -53,18 +53,18 @@ export function documentRoutes(parts: BoxParts): Routes {
   return {
     [`POST ${DOCUMENT_CONVERT_PATH}`]: routes.forPeople(
       { body: bytesBody.optional(), answer: documentConversionSchema },
-      ({ request, body: bytes }) => {
+      async ({ request, body: bytes }) => {
         if (!bytes) return textOrRefusal('empty_file');
         if (bytes.length > DOCUMENT_MAX_BYTES) return textOrRefusal('too_large');
         const extension = documentExtensionSchema.safeParse(request.headers[DOCUMENT_EXTENSION_HEADER]).data ?? null;
-        return textOrRefusal(convertDocument({ title: 'Table', extension }, bytes));
+        return textOrRefusal(await convertDocument({ title: 'Table', extension }, bytes));
       },
     ),
-    [`POST ${FILE}/convert`]: routes.forPeople({ answer: documentConversionSchema }, ({ person, params }) => {
+    [`POST ${FILE}/convert`]: routes.forPeople({ answer: documentConversionSchema }, async ({ person, params }) => {
       const file = files.findInUse(person.id, params.fileId ?? '');
       if (!file) return MISSING;
       if (unpreparedMs(file) > 0) return refuse(DOCUMENT_FAILURE_STATUS.timeout, 'timeout', { preparing: true });
-      return textOrRefusal(converted(file));
+      return textOrRefusal(await converted(file));
     }),
     [`GET ${FILE}/preparation`]: routes.forPeople(
       { query: preparationQuerySchema, answer: filePreparationSchema },
@@ -75,7 +75,7 @@ export function documentRoutes(parts: BoxParts): Routes {
         const deadline = Date.now() + waitMs;
         while (unpreparedMs(file) > 0 && Date.now() < deadline) await pause(PREPARATION_LOOK_MS);
         if (unpreparedMs(file) > 0) return { state: 'preparing', elapsedMs: Date.now() - file.version_ms };
-        const conversion = converted(file);
+        const conversion = await converted(file);
         return typeof conversion === 'string' ? { state: 'failed', reason: conversion } : { state: 'ready' };
       },
     ),

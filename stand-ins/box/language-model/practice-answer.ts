@@ -17,6 +17,7 @@ const SHOWS = `- \`таблица\`, \`код\`, \`формула\`, \`схем�
 - \`записи заняты\`, \`слишком велики\`, \`запрещены\`, \`недоступны\`, \`в порядке\`: что отвечает сервер, когда дашборд просит свои записи
 - \`план\`: работа по шагам, \`всё сразу\`: план, помощник и неудача, \`спроси\`: вопрос с вариантами, \`подумай\`: ответ с рассуждением
 - \`подзадача: работай 10\`: десять секунд работы, порученной помощнику
+- «Что на странице?», «Прочитай статью» или «Прочитай статью: туман»: что открыто в браузере рядом
 - \`источники: договор\`: ответ со страницами из интернета
 - \`вызови read {"filePath": "заметка.md"}\`: любой инструмент чата
 - \`вызови browser_site\`, \`browser_irreversible\`, \`library_file\`, \`local_file_upload\`, \`hub_blender_run_python\` или \`hub_spreadsheet_edit_confirmed\`: о чём спрашивают браузер, «Файлы» и офисные программы
@@ -120,6 +121,14 @@ export function summaryAskedFor({ messages, tools = [] }: ChatRequest): string |
   return [HEADING, ...[...earlier, ...lines].slice(-MOST_LINES)].join('\n');
 }
 
+const PAGE = /^--- (page \w+) starts ---\n(.*)\n--- \1 ends ---$/ms;
+
+/** What a tool of the browser has seen, without the marks that are meant for a model. */
+export function tellPage(results: readonly ToolResult[]): string {
+  const page = PAGE.exec(results.at(-1)?.text ?? '')?.[2];
+  return page ? `Вот что на странице:\n\n${fenced(page)}` : tellResults(results);
+}
+
 const MOST_INLINE_CHARS = 200;
 const MOST_CHARS = 2000;
 
@@ -132,8 +141,12 @@ function tellResult({ tool, text }: ToolResult): string {
   if (tool === 'task') return `Помощник ответил:\n\n${said.replace(/\s*\(task_id: \S+\)$/, '')}`;
   if (!said) return `\`${tool}\` выполнен, ответ пуст.`;
   if (said.length <= MOST_INLINE_CHARS && !said.includes('\n')) return `\`${tool}\` ответил: «${said}»`;
+  return `\`${tool}\` ответил:\n\n${fenced(said)}`;
+}
+
+function fenced(text: string): string {
   // Longer than any that stands in the text, or the block would end there.
-  const fence = '`'.repeat(Math.max(3, ...[...said.matchAll(/`+/g)].map(([run]) => run.length + 1)));
-  const shown = said.length <= MOST_CHARS ? said : `${said.slice(0, MOST_CHARS)}\n…`;
-  return `\`${tool}\` ответил:\n\n${fence}text\n${shown}\n${fence}`;
+  const fence = '`'.repeat(Math.max(3, ...[...text.matchAll(/`+/g)].map(([run]) => run.length + 1)));
+  const shown = text.length <= MOST_CHARS ? text : `${text.slice(0, MOST_CHARS)}\n…`;
+  return `${fence}text\n${shown}\n${fence}`;
 }

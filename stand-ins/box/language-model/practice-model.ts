@@ -1,12 +1,12 @@
 import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
-import { BLENDER_RUN_PYTHON } from '../../../src/contract/tool-names.ts';
+import { BLENDER_RUN_PYTHON, BROWSER_LOOK, BROWSER_READ } from '../../../src/contract/tool-names.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import { TROUBLE_WORDS } from '../dashboards/record-troubles.ts';
 import type { ChatRequest } from './chat-request.ts';
 import { addRegions, makeDashboard } from './make-dashboard.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
 import { inWords, longText, type Piece, say } from './piece.ts';
-import { practiceAnswer, summaryAskedFor, tellResults } from './practice-answer.ts';
+import { practiceAnswer, summaryAskedFor, tellPage, tellResults } from './practice-answer.ts';
 import { readTurn, type Surroundings, type Turn } from './read-turn.ts';
 import { readSpokenCalls } from './spoken-calls.ts';
 
@@ -60,6 +60,17 @@ const RULES: readonly Rule[] = [
   { when: command('план'), answer: (_rest, turn) => workThrough(turn, PLANNED_WORK) },
   { when: command('работай(?:те)?'), answer: (rest, turn) => workThrough(turn, longWork(numberIn(rest) ?? 10)) },
   { when: command('источник(?:и|ов)?'), answer: (rest, turn) => workThrough(turn, searches(rest)) },
+  {
+    when: command('что (?:\\p{L}+ )?на (?:этой )?странице'),
+    answer: (_rest, turn) => callOnce(turn, BROWSER_LOOK, {}, tellPage),
+  },
+  {
+    when: command('прочитай(?:те)? (?:эту )?стать[юи]'),
+    answer(rest, turn) {
+      const goal = rest.replace(/^\P{L}+/u, '');
+      return callOnce(turn, BROWSER_READ, goal ? { goal } : {}, tellPage);
+    },
+  },
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('дашборд'), answer: makeDashboard },
   { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },
@@ -95,10 +106,10 @@ function numberIn(text: string): number | null {
 const noSuchTool = (names: readonly string[]) =>
   `В этом чате нет ${names.length > 1 ? 'инструментов' : 'инструмента'} ${names.map((name) => `\`${name}\``).join(', ')}.`;
 
-function* callOnce({ offeredTools, results }: Turn, tool: string, args: object): Iterable<Piece> {
+function* callOnce({ offeredTools, results }: Turn, tool: string, args: object, tell = tellResults): Iterable<Piece> {
   if (!offeredTools.has(tool)) yield* say(noSuchTool([tool]));
   else if (results.length === 0) yield { call: { tool, args: JSON.stringify(args) } };
-  else yield* say(tellResults(results));
+  else yield* say(tell(results));
 }
 
 /** People allow a script by what stands in the call itself. */

@@ -34,9 +34,13 @@ const INCOMPLETE = 'Сервер не смог прочитать докумен
 interface AttachmentConverter {
   /** Stores the file first. */
   convert(file: AcceptedAttachment, signal: AbortSignal): Promise<Result<DocumentText>>;
+  /** Keeps nothing of it at the server. */
+  convertUploaded(file: UploadedFile, signal: AbortSignal): Promise<Result<DocumentText>>;
   /** Null when the server doesn't hold the file any more. */
   convertStored(file: StoredAttachment, signal: AbortSignal): Promise<Result<DocumentText> | null>;
 }
+
+export type UploadedFile = Pick<AcceptedAttachment, 'name' | 'bytes'>;
 
 interface StoredAttachment {
   readonly name: string;
@@ -87,7 +91,7 @@ export function createAttachmentConverter({
     return isCut ? refusal(INCOMPLETE) : success({ ...reading.value, fileId });
   };
 
-  const convertUploaded = async ({ name, bytes }: AcceptedAttachment, signal: AbortSignal) => {
+  const convertUploaded = async ({ name, bytes }: UploadedFile, signal: AbortSignal) => {
     const extension = documentExtensionOf(name);
     const headers = {
       'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE,
@@ -112,7 +116,7 @@ export function createAttachmentConverter({
     return takesLong(bytes.length) ? refusal(STORE_UNREACHABLE) : convertUploaded(file, signal);
   };
 
-  return { convert, convertStored };
+  return { convert, convertUploaded, convertStored };
 }
 
 /** Longer than the server converts while one waits. */

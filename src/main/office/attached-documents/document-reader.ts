@@ -18,7 +18,7 @@ import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-session.ts';
 import { unlessAborted } from '../../time/clock.ts';
 import { acceptAttachment, NOT_READ } from './accepted-attachment.ts';
-import { createAttachmentConverter } from './attachment-converter.ts';
+import { createAttachmentConverter, type UploadedFile } from './attachment-converter.ts';
 import { createAttachmentStore } from './attachment-store.ts';
 import { refusalMessage } from './document-refusals.ts';
 
@@ -31,6 +31,8 @@ const CANCELLED = 'Чтение отменено.';
 /** Has the server keep the documents that a person attaches, and make text of them. */
 interface DocumentReader {
   read(request: DocumentRequest): Promise<Result<DocumentText>>;
+  /** Of a file that isn't the person's own: the server keeps nothing of it. */
+  convert(file: UploadedFile, signal: AbortSignal): Promise<Result<DocumentText>>;
   /** Null when the server doesn't hold the file any more. */
   readStored(document: StoredDocument): Promise<Result<DocumentText | null>>;
   /** Keeps the file only: the server begins to prepare it. */
@@ -43,7 +45,7 @@ interface DocumentReader {
 /** One serves an account for as long as it is there. */
 export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'postBytes' | 'get'>): DocumentReader {
   const attachments = createAttachmentStore({ postBytes });
-  const { convert, convertStored } = createAttachmentConverter({ postBytes, get, attachments });
+  const { convert, convertUploaded, convertStored } = createAttachmentConverter({ postBytes, get, attachments });
   const running = new Map<string, AbortController>();
   const limited = limitRunning(DOCUMENT_READS_AT_ONCE);
   const inTurn = <Value>(signal: AbortSignal, work: () => Promise<Value>) =>
@@ -77,6 +79,7 @@ export function createDocumentReader({ postBytes, get }: Pick<ServerSession, 'po
           return file.ok ? convert(file.value, signal) : file;
         }),
       ),
+    convert: (file, signal) => inTurn(signal, () => convertUploaded(file, signal)),
     readStored: ({ filename: name, readingId, fileId }) =>
       cancellable(readingId, (signal) =>
         inTurn(signal, async () => (await convertStored({ name, fileId }, signal)) ?? success(null)),

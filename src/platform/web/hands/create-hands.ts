@@ -200,6 +200,8 @@ export function createHands(needs: HandsNeeds): Hands {
   };
 }
 
+const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta', 'AltGraph', 'CapsLock', 'Fn']);
+
 function touchOf(input: WebInput): Touch | null {
   switch (input.kind) {
     case 'pointer':
@@ -209,7 +211,8 @@ function touchOf(input: WebInput): Touch | null {
     case 'wheel':
       return 'wheel';
     case 'key':
-      return input.type === 'down' ? 'key' : null;
+      // Whoever holds one of these down does nothing yet.
+      return input.type === 'down' && !MODIFIERS.has(input.key) ? 'key' : null;
     case 'control':
       return input.value === null ? null : 'key';
     case 'focus':

@@ -109,6 +109,17 @@ test('steps that the person has opened are open again when they come back to the
   await expect.element(button('Прочитал «план.md»')).toBeVisible();
 });
 
+test('the browser knows in each chat whether the agent may work unseen', async () => {
+  await openApp({ signedIn: true, sessionStatus: success('idle'), answers: { chatListSessions } });
+  const told = () => main.received('browserAgentMode').map(({ sessionID, mode }) => `${sessionID} ${mode}`);
+  await expect.poll(told).toEqual(['session-1 manual']);
+  await userEvent.click(button('Режим разрешений: Ручной'));
+  await userEvent.click(page.getByRole('menuitemradio', { name: /^Авто/ }));
+  await expect.poll(told).toEqual(['session-1 manual', 'session-1 auto']);
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
+  await expect.poll(() => told().at(-1)).toBe('session-2 manual');
+});
+
 test('a chat that takes long to open is marked at once, and told of after a second', async () => {
   await openApp({ signedIn: true, sessionStatus: success('idle'), answers: { chatListSessions } });
   await expect.element(page.getByRole('heading', { name: 'Отчёт' })).toBeVisible();

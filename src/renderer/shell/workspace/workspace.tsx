@@ -37,6 +37,7 @@ import { useNotices } from './notices/use-notices.ts';
 import { usePresetOpener } from './preset-opener.ts';
 import type { Questions } from './questions.ts';
 import { chatMarkdown } from './session/chat-markdown.ts';
+import { useBrowserAgentMode } from './use-browser-agent-mode.ts';
 import { useCover } from './use-cover.tsx';
 import { createWorkspaceServices, useWorkspace, WorkspaceProvider } from './workspace-services.ts';
 import { WorkspaceBugReport, WorkspaceSettings } from './workspace-settings.tsx';
@@ -121,6 +122,7 @@ function Workspace({ state }: { state: SessionState }) {
   }, [start, skills, connectors, requests, followDeletions]);
   useSelectConversation();
   useNotices(start);
+  useBrowserAgentMode(open);
   const runningTurns = useLive(countRunningTurns);
   // An update that waits is installed once no turn runs.
   useEffect(() => bridge().update.reportTurns(runningTurns), [runningTurns]);

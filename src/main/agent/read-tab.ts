@@ -1,0 +1,53 @@
+import { BROWSER_READ } from '../../contract/tool-names.ts';
+import { cutText } from '../../shared/cut-text.ts';
+import type { TabSummary } from '../browser/agent/agent-tabs.ts';
+import { pageContent } from './page-content.ts';
+import { pageText } from './page-text.ts';
+import { unlessUnanswered } from './reading/page-silence.ts';
+import { PAGE_READINGS } from './reading/read-page.ts';
+import { shownAddress, shownTitle } from './shown-address.ts';
+import { unlessElsewhere } from './site-request.ts';
+import { interruption, unknownTab } from './tab-problems.ts';
+import { about, type ToolAnswer, type ToolRun } from './tool-run.ts';
+
+const PDF = 'application/pdf';
+const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
+/** More would leave the chat no room. */
+const MAX_CHARS = 24_000;
+const CUT = '\n… дальше не показано: слишком длинно';
+/** As the page's scripts tell that only the end of the address is another. */
+const FRAGMENT = /^адрес: …#(.*)$/gm;
+
+/** Reads a page through the scripts in it. */
+export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer> {
+  const { tool, args, sessionID, tabs } = run;
+  const { id } = tab;
+  const spirit = tabs.spirit(sessionID, id);
+  const read = PAGE_READINGS[tool];
+  if (!spirit || !read) return { output: unknownTab(id) };
+  const place = async () => {
+    const now = (await tabs.list(sessionID, run.signal)).find((each) => each.id === id) ?? tab;
+    return { address: shownAddress(now.url), title: shownTitle(now) };
+  };
+  const isPdf = async () => (await unlessUnanswered(spirit.bridge('contentType', {}), () => '')) === PDF;
+  const readHere = async (signal: AbortSignal) =>
+    tool === BROWSER_READ && (await isPdf()) ? null : read({ spirit, tabId: id, place, signal }, args);
+  try {
+    const text = await tabs.holdTab(sessionID, id, readHere, run.signal);
+    if (text === null) return await pageText(run, tab);
+    return await unlessElsewhere(run, tab, (now) => about(now, pageContent(shown(text, now.url)) + run.timeLine()));
+  } catch (error) {
+    return interruption(run, tab, error, NO_ANSWER);
+  }
+}
+
+function shown(text: string, url: string): string {
+  const told = text.length > MAX_CHARS ? cutText(text, MAX_CHARS) + CUT : text;
+  return told.replace(FRAGMENT, (_, fragment: string) => `адрес: …${shownFragment(url, fragment)}`);
+}
+
+/** What is secret in it shows by the whole address only. */
+function shownFragment(url: string, fragment: string): string {
+  const address = shownAddress(`${url.replace(/#.*/s, '')}#${fragment}`);
+  return address.includes('#') ? address.slice(address.indexOf('#')) : '#';
+}

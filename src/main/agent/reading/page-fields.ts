@@ -1,0 +1,49 @@
+import type { TabSpirit } from '../../browser/agent/tab-spirit.ts';
+import type { PageField } from '../../page-commands/reading-commands.ts';
+import { accessibleItems, describedItems, markOf } from './accessible-items.ts';
+import { type FormField, fieldSpec, formFields, itemsOf } from './form-fields.ts';
+import { eachMarked } from './marked-nodes.ts';
+
+const MAX_CANDIDATES = 300;
+
+export interface NumberedField {
+  /** Its number for the model. */
+  readonly id: string;
+  readonly field: FormField;
+}
+
+/**
+ * The fields of a page: the scripts there find what may be one, the browser knows what it is to people who can't see it.
+ * The whole accessibility tree of a large page would take seconds.
+ */
+export async function readFields(spirit: TabSpirit): Promise<readonly NumberedField[]> {
+  const { cands } = await spirit.bridge('fieldCands', {});
+  if (cands === 0) return [];
+  await spirit.command('Accessibility.enable');
+  const found = await eachMarked(spirit, { selector: '[data-pfc]', most: MAX_CANDIDATES }, (nodeId) =>
+    itemAt(spirit, nodeId),
+  );
+  if (found.length === 0) throw new Error('The fields went while they were read');
+  const items = found.flatMap((item) => item ?? []);
+  const ids = items.map(({ element }) => markOf(element));
+  const fields = formFields(describedItems(items, await spirit.bridge('paxinfo', { ids })));
+  const keys = fields.map((field) => itemsOf(field).map(({ element }) => markOf(element)));
+  const numbers = await spirit.bridge('fieldIds', { keys });
+  return fields.flatMap((field, index) => {
+    const id = numbers[index];
+    return id ? { id, field } : [];
+  });
+}
+
+export const specsOf = (fields: readonly NumberedField[]): readonly PageField[] =>
+  fields.map(({ id, field }) => fieldSpec(field, id));
+
+/** Marks the element, so that the page's scripts know which one is meant. */
+async function itemAt(spirit: TabSpirit, nodeId: number) {
+  const { nodes } = await spirit.command('Accessibility.getPartialAXTree', { nodeId, fetchRelatives: true });
+  const element = nodes[0]?.backendDOMNodeId;
+  const item = accessibleItems(nodes).find((each) => each.element === element);
+  if (!item) return null;
+  await spirit.command('DOM.setAttributeValue', { nodeId, name: 'data-pax', value: markOf(item.element) });
+  return item;
+}

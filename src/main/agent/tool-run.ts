@@ -1,0 +1,60 @@
+import type { JsonObject } from '../../contract/json-object.ts';
+import type { AgentTabs, TabSummary } from '../browser/agent/agent-tabs.ts';
+import type { BrowserReads } from '../browser/browser-reads.ts';
+import { shownAddress } from './shown-address.ts';
+
+/** One call of a browser tool, with what it may use. */
+export interface ToolRun {
+  readonly sessionID: string;
+  readonly tool: string;
+  readonly args: JsonObject;
+  /** The origins that the person has agreed to for this call. */
+  readonly consented: readonly string[];
+  readonly signal: AbortSignal;
+  readonly tabs: AgentTabs;
+  readonly reads: BrowserReads;
+  readonly isSiteAllowed: (site: string) => boolean;
+  /** The person sees the agent at work there until the call is over. */
+  workIn(tabId: string): void;
+  /** The last line of an answer: how long the browser has taken. */
+  timeLine(): string;
+}
+
+export interface ToolAnswer {
+  readonly output: string;
+  /** The one it is about. */
+  readonly tab?: { readonly id: string; readonly url: string };
+  readonly attachments?: readonly ToolAttachment[];
+  /** The person has to agree first. */
+  readonly consent?: SiteRequest;
+}
+
+/** What the person is asked before the agent comes to a site. */
+export interface SiteRequest {
+  readonly host: string;
+  readonly origin: string;
+  /** Where the site can be allowed once and for all, else null. */
+  readonly site: string | null;
+  readonly url: string;
+  readonly frame: false;
+  /** The agent wants to go there; else it is there already. */
+  readonly navigation: boolean;
+  readonly allowed: boolean;
+  /** Whether the call is to be repeated then; else it has done its work. */
+  readonly retry: boolean;
+  /** The call that makes sense then. */
+  readonly follow?: { readonly tool: string; readonly args: JsonObject };
+}
+
+interface ToolAttachment {
+  readonly type: 'file';
+  readonly mime: string;
+  /** A data address. */
+  readonly url: string;
+  readonly filename: string;
+}
+
+export const about = ({ id, url }: TabSummary, output: string): ToolAnswer => ({
+  output,
+  tab: { id, url: shownAddress(url) },
+});

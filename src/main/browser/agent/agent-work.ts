@@ -1,0 +1,239 @@
+import type { WebPage } from '../../../platform/web/web-pages.ts';
+import { faultKind, type Logger } from '../../log/logger.ts';
+import { pause } from '../../time/clock.ts';
+import { TabLimitReached } from '../browser-refusals.ts';
+import type { ChatTabs } from '../chat-tabs.ts';
+import type { Tab } from '../tab.ts';
+import { AgentPresence } from './agent-presence.ts';
+import type { AgentStage } from './agent-stage.ts';
+import type { AgentTabs, MovedTab, NavigationTarget, TabPicture, TabSummary, TabText } from './agent-tabs.ts';
+import { comesToRest } from './come-to-rest.ts';
+import { SecretsNotMasked } from './masked-picture.ts';
+import { PdfReadings, type PdfSource } from './pdf-readings.ts';
+import { TabClosed } from './stop-errors.ts';
+import { type OwnedSpirit, openTabSpirit } from './tab-spirit.ts';
+
+const MAX_AGENT_TABS = 6;
+const NAVIGATION_WAIT_MS = 20_000;
+const STEP_BEGINS_MS = 1500;
+const MAX_SHOWN_ADDRESS = 2000;
+
+/** The tabs of an account, as far as the agent may change them. */
+export interface TabsOfAccount {
+  find(sessionID: string): ChatTabs | undefined;
+  /** In a chat that may have had none. */
+  add(sessionID: string): { readonly chat: ChatTabs; readonly tab: Tab };
+  isOnScreen(tab: Tab): boolean;
+  /** The person has a page of this chat before them. */
+  isWatched(chat: ChatTabs): boolean;
+  bringForward(chat: ChatTabs, tab: Tab): void;
+  changed(tab: Tab): void;
+  /** Opens the browser's panel if the person sees the chat. */
+  showPanel(sessionID: string): void;
+}
+
+interface AgentWorkDeps extends PdfSource {
+  readonly tabs: TabsOfAccount;
+  readonly stage: AgentStage;
+  readonly logger: Logger;
+}
+
+/** What the agent does in the tabs of one account. */
+export class AgentWork implements AgentTabs {
+  readonly #deps: AgentWorkDeps;
+  readonly #presence: AgentPresence<Tab>;
+  /** In the present turn of their chat. */
+  readonly #engaged = new Set<Tab>();
+  readonly #waiting = new Map<Tab, number>();
+  readonly #spirits = new WeakMap<WebPage, OwnedSpirit>();
+  readonly #pdfs: PdfReadings;
+
+  constructor(deps: AgentWorkDeps) {
+    this.#deps = deps;
+    this.#presence = new AgentPresence(deps.tabs.changed);
+    this.#pdfs = new PdfReadings(deps);
+  }
+
+  /** They stay awake until the turn ends. */
+  get engaged(): readonly Tab[] {
+    return [...this.#engaged];
+  }
+
+  signs(tab: Tab): { readonly agentWorking: boolean; readonly agentWaits: boolean } {
+    return { agentWorking: this.#presence.working(tab), agentWaits: this.#waiting.has(tab) };
+  }
+
+  turnStarted(sessionID: string): void {
+    for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) tab.calls.forgetTouch();
+  }
+
+  turnEnded(sessionID: string): void {
+    for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) {
+      if (!this.#engaged.delete(tab)) continue;
+      if (tab.page) this.#spirits.get(tab.page)?.rest();
+      this.#deps.tabs.changed(tab);
+    }
+  }
+
+  /** It has left its chat. */
+  forget(tab: Tab): void {
+    this.#engaged.delete(tab);
+  }
+
+  async list(sessionID: string): Promise<readonly TabSummary[]> {
+    const chat = this.#deps.tabs.find(sessionID);
+    return chat ? chat.tabs.map((tab) => summaryOf(chat, tab)) : [];
+  }
+
+  async openForAgent(sessionID: string, address: string | null, signal?: AbortSignal): Promise<MovedTab> {
+    const { tabs } = this.#deps;
+    const own = tabs.find(sessionID)?.tabs.filter(({ openedBy }) => openedBy === 'assistant') ?? [];
+    if (own.length >= MAX_AGENT_TABS) throw new TabLimitReached({ agentOnly: true });
+    const { chat, tab } = tabs.add(sessionID);
+    this.#engaged.add(tab);
+    if (tabs.isWatched(chat)) chat.workBehind(tab);
+    else tabs.bringForward(chat, tab);
+    if (address === null) tabs.changed(tab);
+    else tab.load(address);
+    await this.#onStage(chat, tab, signal);
+    return tab.calls.run((stop) => settled(chat, tab, stop), signal);
+  }
+
+  async navigateForAgent(
+    sessionID: string,
+    tabId: string,
+    target: NavigationTarget,
+    signal?: AbortSignal,
+  ): Promise<MovedTab | 'resends-form' | 'no-history' | null> {
+    const { chat, tab } = this.#find(sessionID, tabId);
+    if (!chat || !tab) return null;
+    await this.#onStage(chat, tab, signal);
+    if (!chat.tabs.includes(tab)) return null;
+    const { move } = 'move' in target ? target : { move: null };
+    return tab.calls.run(async (stop) => {
+      if (move === 'reload' && tab.page && tab.failure === null && tab.method === 'POST') return 'resends-form';
+      if ((move === 'back' || move === 'forward') && !tab.canGo(move)) return 'no-history';
+      this.#engaged.add(tab);
+      tab.steer();
+      if ('url' in target) tab.load(target.url);
+      else tab.navigate(target.move);
+      if (move === 'back' || move === 'forward') await stepBegins(tab, stop);
+      return settled(chat, tab, stop);
+    }, signal);
+  }
+
+  async text(sessionID: string, tabId: string, signal?: AbortSignal): Promise<TabText | null> {
+    const { tab } = this.#find(sessionID, tabId);
+    const spirit = this.spirit(sessionID, tabId);
+    if (!tab?.page || !spirit) return null;
+    const { page, method } = tab;
+    const url = tab.url.slice(0, MAX_SHOWN_ADDRESS);
+    return tab.calls.run(async (stop) => {
+      const read = await spirit.text();
+      if (read.kind === 'text') return { pdf: false, url, text: read.text, source: read.source };
+      return { pdf: true, url, document: await this.#pdfs.read(page, { url: tab.url, method }, stop) };
+    }, signal);
+  }
+
+  async screenshot(sessionID: string, tabId: string, signal?: AbortSignal): Promise<TabPicture | null> {
+    const { tab } = this.#find(sessionID, tabId);
+    const spirit = this.spirit(sessionID, tabId);
+    if (!tab || !spirit) return null;
+    const take = async () => {
+      try {
+        return { ...(await spirit.picture()), url: tab.url.slice(0, MAX_SHOWN_ADDRESS) };
+      } catch (error) {
+        if (!(error instanceof SecretsNotMasked))
+          this.#deps.logger.warn('Browser tab screenshot failed', faultKind(error));
+        throw error;
+      }
+    };
+    return tab.calls.run(take, signal);
+  }
+
+  async holdTab<Result>(
+    sessionID: string,
+    tabId: string,
+    work: (signal: AbortSignal) => Promise<Result>,
+    signal?: AbortSignal,
+    preempt = true,
+  ): Promise<Result> {
+    const { tab } = this.#find(sessionID, tabId);
+    if (!tab?.page) throw new TabClosed();
+    return tab.calls.run(work, signal, preempt);
+  }
+
+  spirit(sessionID: string, tabId: string): OwnedSpirit | null {
+    const page = this.#find(sessionID, tabId).tab?.page;
+    if (!page) return null;
+    const spirit = this.#spirits.get(page) ?? openTabSpirit(page, this.#deps.logger);
+    this.#spirits.set(page, spirit);
+    return spirit;
+  }
+
+  agentAtWork(sessionID: string, tabId: string): () => void {
+    const { tab } = this.#find(sessionID, tabId);
+    if (!tab) return () => {};
+    this.#engaged.add(tab);
+    return this.#presence.begin(tab);
+  }
+
+  isLoading(sessionID: string, tabId: string): boolean {
+    return this.#find(sessionID, tabId).tab?.page?.state.loading ?? false;
+  }
+
+  #find(sessionID: string, tabId: string): { readonly chat?: ChatTabs; readonly tab?: Tab } {
+    const chat = this.#deps.tabs.find(sessionID);
+    const tab = chat?.find(tabId);
+    return chat && tab ? { chat, tab } : {};
+  }
+
+  async #onStage(chat: ChatTabs, tab: Tab, signal: AbortSignal | undefined): Promise<void> {
+    const { stage, tabs } = this.#deps;
+    const handle = {
+      onScreen: () => tabs.isOnScreen(tab),
+      gone: () => !chat.tabs.includes(tab),
+      reveal() {
+        tabs.bringForward(chat, tab);
+        tabs.showPanel(chat.sessionID);
+      },
+      waiting: (on: boolean) => {
+        const left = (this.#waiting.get(tab) ?? 0) + (on ? 1 : -1);
+        if (left > 0) this.#waiting.set(tab, left);
+        else this.#waiting.delete(tab);
+        tabs.changed(tab);
+      },
+    };
+    await stage.onStage(chat.sessionID, handle, signal);
+  }
+}
+
+/** A step in the history begins a moment after it was asked for; one back from a refused address never does. */
+async function stepBegins({ page }: Tab, stop: AbortSignal): Promise<void> {
+  const begun = new AbortController();
+  const end = page?.onEvent(({ kind }) => {
+    if (kind === 'leaving' || kind === 'arrived') begun.abort();
+  });
+  await pause(STEP_BEGINS_MS, AbortSignal.any([stop, begun.signal]));
+  end?.();
+}
+
+async function settled(chat: ChatTabs, tab: Tab, stop: AbortSignal): Promise<MovedTab> {
+  const isSettled = await comesToRest(() => tab.page?.state.loading ?? false, NAVIGATION_WAIT_MS, stop);
+  return { tab: summaryOf(chat, tab), settled: isSettled };
+}
+
+function summaryOf(chat: ChatTabs, tab: Tab): TabSummary {
+  const { id, url, title, openedBy, steered, personSite, failure, page } = tab;
+  return {
+    id,
+    url,
+    title,
+    openedBy,
+    steered,
+    personSite,
+    active: tab === chat.agentTab,
+    loaded: page !== null,
+    failure,
+  };
+}
