@@ -1,13 +1,9 @@
+import type { HandoffNote, NativeInput } from '../../shared/cursor-step.ts';
 import type { ActingCommands } from './acting-commands.ts';
 import type { CursorCommands } from './cursor-commands.ts';
 import type { FormCommands } from './form-commands.ts';
+import type { PageCommand } from './page-command.ts';
 import type { ReadingCommands } from './reading-commands.ts';
-
-/** A command of the scripts in a page: only plain data crosses. */
-export interface PageCommand<Arguments = Record<never, never>, Answer = unknown> {
-  readonly arguments: Arguments;
-  readonly answer: Answer;
-}
 
 /** Everything that the main process can ask of the scripts in a page, by name. */
 export interface PageCommands extends FormCommands, ReadingCommands, ActingCommands, CursorCommands {
@@ -18,24 +14,21 @@ export type PageCommandName = keyof PageCommands;
 export type ArgumentsOf<Name extends PageCommandName> = PageCommands[Name]['arguments'];
 export type AnswerOf<Name extends PageCommandName> = PageCommands[Name]['answer'];
 
+/** What becomes of a command. "absent": the document has no scripts yet. */
+export type SpiritAnswer<Name extends PageCommandName> =
+  | { readonly kind: 'ok'; readonly value: AnswerOf<Name> }
+  | { readonly kind: 'absent' }
+  | { readonly kind: 'error'; readonly error: string };
+
 /** What the scripts in a page tell unasked. */
 export type PageMessage =
   | { readonly kind: 'page-ready'; readonly url: string; readonly top: boolean }
   | { readonly kind: 'spirit-at'; readonly x: number; readonly y: number }
-  | {
-      readonly kind: 'handoff';
-      readonly state: 'open' | 'withdrawn' | 'ok' | 'undo';
-      readonly name?: string;
-      readonly n?: number;
-    }
+  | ({ readonly kind: 'handoff' } & HandoffNote)
   | NativeRequest;
 
 /** Real input that the page's scripts ask for. */
-export type NativeRequest = { readonly kind: 'native'; readonly id: number } & (
-  | { readonly op: 'click' | 'down' | 'move' | 'up'; readonly x: number; readonly y: number }
-  | { readonly op: 'char' | 'text'; readonly text: string }
-  | { readonly op: 'key'; readonly key: string; readonly mod?: number; readonly commands?: readonly string[] }
-);
+export type NativeRequest = { readonly kind: 'native'; readonly id: number } & NativeInput;
 
 /** Gathers the commands of one document. */
 export interface PageSpirit {

@@ -1,0 +1,125 @@
+import { boxOf, elementAtPoint } from '../spirit/box-of.ts';
+import { ease } from '../spirit/easing.ts';
+import type { Pair } from '../spirit/spirit.ts';
+import { pointsWithin } from './places.ts';
+import type { PhaseEvent, StepRun } from './step-run.ts';
+import { targetOf } from './targets.ts';
+
+/** How the cursor presses with the mouse. */
+
+export function clickEvents(run: StepRun): { click: PhaseEvent } {
+  return { click: { start: () => click(run) } };
+}
+
+function click(run: StepRun): void {
+  const { stage, target, params } = run;
+  if (params.dispatch === false) return;
+  const element = target.element();
+  if (!element) {
+    const [x, y] = target.point();
+    if (target.isPoint) stage.native({ op: 'click', x, y });
+    else run.result = 'missed';
+    return;
+  }
+  const point = pressablePoint(element, target.point());
+  const [x, y] = point ?? target.point();
+  stage.hooks.spiritAt?.(Math.round(x), Math.round(y));
+  const press = () => {
+    if (element.isConnected) element.click();
+  };
+  // What lies over it must not be pressed in its place.
+  if (params.dom || !point || !stage.native({ op: 'click', x, y }, press)) press();
+}
+
+/** Null where something else covers all of the element. */
+export function pressablePoint(element: HTMLElement, ...preferred: readonly Pair[]): Pair | null {
+  return [...preferred, ...pointsWithin(element)].find(([x, y]) => isHit(element, elementAtPoint(x, y))) ?? null;
+}
+
+function isHit(element: HTMLElement, hit: Element | null): boolean {
+  if (!hit) return false;
+  const labels = (element as Partial<HTMLInputElement>).labels ?? [];
+  for (let at: Node | null = hit; at; at = at instanceof ShadowRoot ? at.host : at.parentNode)
+    if (at === element || [...labels].includes(at as HTMLLabelElement)) return true;
+  // Such an element lets the press through to the one around it.
+  return hit.contains(element) && getComputedStyle(element).pointerEvents === 'none';
+}
+
+/** Time between two moves of the mouse, in seconds of the cursor. */
+const MOVE_SECONDS = 0.03;
+
+export function dragEvents({
+  stage,
+  target,
+  params,
+}: StepRun): Record<'dragStart' | 'dragMove' | 'dragEnd', PhaseEvent> {
+  const { spirit, hooks } = stage;
+  let from: Pair = [0, 0];
+  let to: Pair = [0, 0];
+  let at: Pair = [0, 0];
+  let moved = 0;
+  const move = (point: Pair) => {
+    at = [Math.round(point[0]), Math.round(point[1])];
+    stage.native({ op: 'move', x: at[0], y: at[1] });
+  };
+  return {
+    dragStart: {
+      start() {
+        from = at = target.point();
+        to = params.to ? targetOf(params.to, spirit, hooks).point() : from;
+        stage.hold(
+          () => stage.native({ op: 'down', x: from[0], y: from[1] }),
+          () => stage.native({ op: 'up', x: at[0], y: at[1] }),
+        );
+      },
+    },
+    dragMove: {
+      frame(part) {
+        const way = ease(part);
+        const point: Pair = [from[0] + (to[0] - from[0]) * way, from[1] + (to[1] - from[1]) * way];
+        spirit.tgt = point;
+        if (spirit.time - moved < MOVE_SECONDS) return;
+        moved = spirit.time;
+        move(point);
+      },
+    },
+    dragEnd: {
+      start() {
+        spirit.tgt = to;
+        move(to);
+        stage.letGo();
+      },
+    },
+  };
+}
+
+export function holdEvents({ stage, target }: StepRun): Record<'press' | 'release', PhaseEvent> {
+  return {
+    press: {
+      start() {
+        const element = target.element();
+        const [x, y] = (element && pressablePoint(element, target.point())) ?? target.point();
+        const tell = (event: string) =>
+          element?.dispatchEvent(new PointerEvent(event, { bubbles: true, clientX: x, clientY: y }));
+        let isNative = false;
+        stage.hold(
+          () => {
+            isNative = stage.native({ op: 'down', x, y });
+            if (!isNative) tell('pointerdown');
+          },
+          () => {
+            if (isNative) stage.native({ op: 'up', x, y });
+            else tell('pointerup');
+          },
+        );
+      },
+    },
+    release: { start: () => stage.letGo() },
+  };
+}
+
+/** From the corner of the element, as a person would press into the beginning of a text. */
+export function textStart(element: Element): Pair {
+  const { x, y, width, height } = boxOf(element);
+  return [x + Math.min(30, width / 2), y + Math.min(20, height / 2)];
+}

@@ -1,0 +1,69 @@
+import { styleOf } from '../seeing/seen-element.ts';
+
+/** Field, link or button. */
+export type ElementKind = 'f' | 'l' | 'b';
+
+const ROLES = new Map([
+  ...kinds('l', 'link tab menuitem menuitemcheckbox menuitemradio'),
+  ...kinds('b', 'button switch option checkbox radio treeitem gridcell'),
+]);
+const FIELD_ROLES = new Map(kinds('f', 'textbox combobox searchbox slider spinbutton listbox'));
+
+function kinds(kind: ElementKind, roles: string): [string, ElementKind][] {
+  return roles.split(' ').map((role) => [role, kind]);
+}
+
+/** What a person does with an element, if it says so itself. */
+export function kindOf(element: Element): ElementKind | null {
+  const role = element.getAttribute('role');
+  const byRole = role && ROLES.get(role);
+  if (byRole) return byRole;
+  switch (element.localName) {
+    case 'a': {
+      const address = element.getAttribute('href')?.trim();
+      if (address !== undefined) return /^(?:#!?$|javascript:)/i.test(address) ? 'b' : 'l';
+      break;
+    }
+    case 'button':
+    case 'summary':
+      return 'b';
+    case 'input':
+      return /^(?:submit|button|reset|image)$/i.test((element as HTMLInputElement).type) ? 'b' : 'f';
+    case 'select':
+    case 'textarea':
+      return 'f';
+  }
+  if (isEditable(element) && !isEditable(element.parentElement)) return 'f';
+  return (role && FIELD_ROLES.get(role)) || null;
+}
+
+export const isEditable = (element: Element | null) =>
+  (element as Partial<HTMLElement> | null)?.isContentEditable === true;
+
+export const PLAIN_TAGS =
+  'div span li img td th i em b strong p svg article section dt dd figure picture h1 h2 h3 h4 h5 h6 tr label'.split(
+    ' ',
+  );
+const PLAIN = new Set(PLAIN_TAGS);
+
+const hasPointer = (element: Element) => styleOf(element).cursor === 'pointer';
+
+/**
+ * Whether an element looks like something to press, though it doesn't say so. Where only the page's listeners can tell,
+ * it is marked "?" for the main process, which asks the browser and writes "y" or "n".
+ */
+export function isPlainClickable(element: Element): boolean {
+  if (!PLAIN.has(element.localName) || element.hasAttribute('role') || !hasPointer(element)) return false;
+  const parent = element.parentElement;
+  if (parent && parent !== element.ownerDocument.body && hasPointer(parent)) return false;
+  if (element.localName === 'label' && isForField(element as HTMLLabelElement)) return false;
+  const mark = element.getAttribute('data-pcand');
+  if (mark === 'y' || element.hasAttribute('onclick') || (element as HTMLElement).onclick || isReachedByTab(element))
+    return true;
+  if (mark === null) element.setAttribute('data-pcand', '?');
+  return false;
+}
+
+const isForField = (label: HTMLLabelElement) => !!label.control || !!label.querySelector('input, select, textarea');
+
+const isReachedByTab = (element: Element) => element.hasAttribute('tabindex') && (element as HTMLElement).tabIndex >= 0;

@@ -1,0 +1,86 @@
+import { cleanText, renderedText, shortText } from '../seeing/clean-text.ts';
+import { isSecretField } from '../seeing/secret-fields.ts';
+import { isEditable } from './element-kinds.ts';
+import { seen } from './page-sight.ts';
+import { firstLabel } from './shown-elements.ts';
+
+const NAME_CHARS = 60;
+
+/** What a person calls an element. `whole`: also from what isn't shown. */
+export function nameOf(element: Element, whole = false): string {
+  return shortText(longName(element, whole), NAME_CHARS);
+}
+
+function longName(element: Element, whole: boolean): string {
+  const picture = element.localName === 'img' ? element : element.querySelector('img[alt], img[title]');
+  return (
+    labelOf(element) ||
+    fieldLabel(element) ||
+    (isEditable(element) && isSecretField(element) ? '' : textOf(element, whole)) ||
+    cleanText(picture?.getAttribute('alt') || picture?.getAttribute('title')) ||
+    cleanText(element.getAttribute('title')) ||
+    typedValue(element) ||
+    cleanText(element.getAttribute('placeholder')) ||
+    lastOfPath(element) ||
+    (/^(?:img|svg)$/.test(element.localName) || element.querySelector('img, svg') ? 'картинка' : '…')
+  );
+}
+
+/** The name that a page gives for screen readers. */
+export function labelOf(element: Element): string {
+  const label = cleanText(element.getAttribute('aria-label'));
+  const ids = label ? null : element.getAttribute('aria-labelledby');
+  if (!ids) return label;
+  const root = element.getRootNode();
+  const tree = 'getElementById' in root ? (root as Document | ShadowRoot) : element.ownerDocument;
+  const named = ids.split(/\s+/).map((id) => id && tree.getElementById(id));
+  return cleanText(named.map((each) => (each ? shownText(each) : '')).join(' '));
+}
+
+function fieldLabel(element: Element): string {
+  const label = firstLabel(element);
+  if (!label) return '';
+  const text = shownText(label);
+  return label.contains(element) ? cleanText(text.replace(cleanText(element.textContent), '')) : text;
+}
+
+/** The text of an element as a person sees it; that of one which isn't drawn at all is whole. */
+export const shownText = (element: Element) => textOf(element, false);
+
+function textOf(element: Element, whole: boolean): string {
+  if (whole) return cleanText(element.textContent);
+  const { text, lost } = seen.read(element);
+  if (lost) return cleanText(text) || cleanText(seen.read(element, true).text);
+  return renderedText(element) || slottedText(element);
+}
+
+/** A component's button shows the text that the page put into the component. */
+function slottedText(element: Element): string {
+  const slotted = Array.from(element.querySelectorAll('slot')).flatMap((slot) => slot.assignedNodes({ flatten: true }));
+  return cleanText(slotted.map((node) => node.textContent).join(' '));
+}
+
+function typedValue(element: Element): string {
+  const { value } = element as Partial<HTMLInputElement>;
+  return typeof value === 'string' && value && !isSecretField(element) ? cleanText(value) : '';
+}
+
+function lastOfPath(element: Element): string {
+  if (element.localName !== 'a') return '';
+  try {
+    const path = (element as HTMLAnchorElement).pathname;
+    return cleanText(decodeURIComponent(path.split('/').filter(Boolean).at(-1) ?? '').replace(/[_-]+/g, ' '));
+  } catch {
+    return '';
+  }
+}
+
+const HEADINGS = 'h1, h2, h3, h4, h5, h6, [role="heading"], caption, legend';
+
+export function firstHeading(element: Element): string {
+  const heading = element.querySelector(HEADINGS);
+  return heading ? shownText(heading) : '';
+}
+
+/** What a block calls itself. */
+export const titleOf = (element: Element) => labelOf(element) || firstHeading(element);

@@ -1,0 +1,31 @@
+import type {
+  AnswerOf,
+  ArgumentsOf,
+  PageCommandName,
+  PageMessage,
+  PagePart,
+} from '../../page-commands/page-commands.ts';
+import { pageSpirit } from './page-spirit.ts';
+import { spiritBridge } from './spirit-bridge.ts';
+
+export interface TestSpirit {
+  /** Fails as the main process's call does. */
+  ask<Name extends PageCommandName>(name: Name, args: ArgumentsOf<Name>): Promise<AnswerOf<Name>>;
+  /** What the page told unasked, oldest first. */
+  readonly messages: PageMessage[];
+}
+
+/** Starts parts in the test's own document: once a test file, as they stay for the document's life. */
+export function startSpirit(...parts: PagePart[]): TestSpirit {
+  const messages: PageMessage[] = [];
+  Object.assign(globalThis, { testBinding: (text: string) => messages.push(JSON.parse(text)) });
+  pageSpirit('testBinding', parts);
+  return {
+    messages,
+    async ask(name, args) {
+      const answer = await spiritBridge(name, args);
+      if (answer.kind !== 'ok') throw new Error(answer.kind === 'error' ? answer.error : 'No scripts in the page');
+      return answer.value;
+    },
+  };
+}
