@@ -2,7 +2,7 @@ import { cutText } from '../../../shared/cut-text.ts';
 import type { FieldSpec } from '../../page-commands/form-commands.ts';
 import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
-import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
+import { isSecretField } from '../seeing/secret-fields.ts';
 import { parentOf } from '../seeing/seen-element.ts';
 import { byPax, holds } from './marks.ts';
 import { controlName, isShown } from './texts-around.ts';
@@ -14,7 +14,6 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
   if (!first) return '';
   const lines: string[] = [];
   let lastText = '';
-  const codes = codesIn(document);
   const walk = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = cleanText(node.nodeValue);
@@ -24,7 +23,7 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
       lastText = text;
     } else if (node.nodeType === Node.ELEMENT_NODE) {
       const element = node as Element;
-      if (/^(?:script|style|svg|noscript|template)$/.test(element.localName) || isOwnLayer(element) || codes.has(element)) return;
+      if (/^(?:script|style|svg|noscript|template)$/.test(element.localName) || isOwnLayer(element)) return;
       const specs = places.at(element);
       if (specs) {
         for (const { tag } of places.takeNew(specs)) {
