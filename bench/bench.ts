@@ -1,3 +1,4 @@
+import { benchAgentInPages } from './agent-in-pages.ts';
 import { benchBridge } from './bridge-round-trip.ts';
 import { benchBrowserPanel } from './browser-panel.ts';
 import { benchChatEdits } from './chat-edits.ts';
@@ -32,6 +33,7 @@ export async function printFigures(): Promise<void> {
     benchMemory,
     benchFullComposer,
     benchBrowserPanel,
+    benchAgentInPages,
     benchSkillsSearch,
     benchTickedTools,
     benchExportedPage,

@@ -7,6 +7,7 @@ import type { Site } from '../stand-ins/site/site.ts';
 import { startSite } from '../stand-ins/site/start-site.ts';
 import { type Figure, medianAndSpread } from './figure.ts';
 import { keyMs } from './full-composer.ts';
+import { scrollFor } from './scroll-page.ts';
 
 const PAGE = { width: 1200, height: 900 };
 const FRAME_MS = 1000 / 60;
@@ -120,22 +121,6 @@ async function loadStraight(site: Site): Promise<number[]> {
   const took = await page.evaluate(loadPictures, PICTURES);
   await bare.close();
   return took;
-}
-
-/** Runs in the web page, and gives how many frames it has made. */
-function scrollFor(ms: number): Promise<number> {
-  return new Promise((done) => {
-    const started = performance.now();
-    let frames = 0;
-    const step = (now: number) => {
-      frames += 1;
-      const isAtEnd = scrollY + innerHeight >= document.documentElement.scrollHeight - 10;
-      scrollTo(0, isAtEnd ? 0 : scrollY + 6);
-      if (now - started < ms) requestAnimationFrame(step);
-      else done(frames);
-    };
-    requestAnimationFrame(step);
-  });
 }
 
 /** Runs in the interface: from the next press until that place of the panel has another colour. */

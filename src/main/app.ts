@@ -46,6 +46,7 @@ export interface App {
 
   readonly browserTabs: BrowserTabs;
   readonly agentSites: AgentSites;
+  readonly cursorBorder: CursorBorder;
 
   readonly officeAddins: OfficeAddins;
   readonly blender: BlenderApp;
@@ -54,5 +55,4 @@ export interface App {
   // Not every build of the program has these; their channels say what they answer without them.
   readonly openDocuments?: OpenDocuments;
   readonly scriptApprovals?: ScriptApprovals;
-  readonly cursorBorder?: CursorBorder;
 }

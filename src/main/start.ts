@@ -1,5 +1,6 @@
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
+import { zoomFactor } from '../platform/zoom-factor.ts';
 import { success } from '../shared/result.ts';
 import { AccountSeat } from './account/account-seat.ts';
 import { type AccountSeating, createAccountSeating } from './account/account-seating.ts';
@@ -10,6 +11,7 @@ import type { App } from './app.ts';
 import { createAgentSites } from './browser/agent-sites.ts';
 import { createAskPerson } from './browser/ask-person.ts';
 import { createBrowserTabs } from './browser/browser-tabs.ts';
+import { createCursorBorder } from './browser/cursor-border.ts';
 import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
 import { createDashboardExports } from './dashboards/dashboard-exports.ts';
@@ -228,6 +230,12 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     deviceId: device.identity.id,
     browserTabs,
     agentSites,
+    cursorBorder: createCursorBorder({
+      tabs: browserTabs,
+      appZoom: () => zoomFactor(window.current()?.page.zoomLevel ?? 0),
+      showInWindow: (at) => push('spiritArrive', at),
+      logger: browserLogger,
+    }),
     officeAddins,
     blender,
     applications,

@@ -75,6 +75,9 @@ const ANSWERS: Readonly<Record<string, Answer>> = {
     await page(visit, 'received', 200, { rows: rows.join('') });
   },
 
+  '/messages': echo,
+  '/pass-on/messages': echo,
+
   /** `?mb=` makes it larger, `?seconds=` keeps it waiting. */
   '/download': async ({ response, query }) => {
     await pause(Number(query.get('seconds') ?? 0) * 1000);
@@ -109,6 +112,10 @@ const ANSWERS: Readonly<Record<string, Answer>> = {
     response.writeHead(303, { location: '/certificate', connection: 'close' }).end();
   },
 };
+
+async function echo(visit: Visit): Promise<void> {
+  send('text/plain; charset=utf-8', await buffer(visit.request))(visit);
+}
 
 /** A page's own policy, where it has one. */
 const POLICIES: Readonly<Record<string, string>> = {

@@ -53,7 +53,8 @@ export function targetOf(target: unknown, spirit: Spirit, hooks: CursorHooks): T
       if (isNumber(spec.x)) return [spec.x, isNumber(spec.y) ? spec.y : 0];
       if (isNumber(spec.fx)) return [spec.fx * spirit.W, (isNumber(spec.fy) ? spec.fy : 0) * spirit.H];
       const found = element();
-      if (found) last = middleOf(found, spec);
+      // A press may have closed the window in which it stood: what isn't drawn is nowhere.
+      if (found && (!last || isDrawn(found))) last = middleOf(found, spec);
       return last ?? (isNamed ? [spirit.head.x, spirit.head.y] : [spirit.W / 2, spirit.H / 2]);
     },
   };
@@ -85,6 +86,8 @@ function middleOf(element: Element, { anchor = [0.5, 0.5], offset = [0, 0] }: Sp
   const { x, y, width, height } = boxOf(drawnPartOf(element));
   return [x + width * anchor[0] + offset[0], y + height * anchor[1] + offset[1]];
 }
+
+const isDrawn = (element: Element) => drawnPartOf(element).getClientRects().length > 0;
 
 /** Sites hide a box to tick and draw its label. */
 function drawnPartOf(element: Element): Element {

@@ -1,78 +1,9 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { convertDocument } from '../../../stand-ins/box/documents/convert-document.ts';
-import type { Site } from '../../../stand-ins/site/site.ts';
-import { startSite } from '../../../stand-ins/site/start-site.ts';
-import { NO_PROXY } from '../../platform/system/proxy-settings.ts';
-import { createWebPages, type OwnedWebPages } from '../../platform/web/create-web-pages.ts';
-import { createWebNetwork } from '../../platform/web/network/web-network.ts';
-import { refusal, success } from '../../shared/result.ts';
-import { type BrowserReads, createBrowserReads } from '../browser/browser-reads.ts';
-import { type BrowserTabs, createBrowserTabs } from '../browser/browser-tabs.ts';
-import { temporaryFolder } from '../engine/test-engine.ts';
-import { createTestLog } from '../server/test-log.ts';
-import { createBrowserRoute } from './browser-route.ts';
-import type { ToolAnswer } from './tool-run.ts';
+import { afterAll, expect, test, vi } from 'vitest';
+import { startBrowserTools } from './test-browser-tools.ts';
 
-const BOUNDS = { x: 0, y: 0, width: 900, height: 700 };
-const allowed = new Set<string>();
-const { lines, logger } = createTestLog();
-let site: Site;
-let webPages: OwnedWebPages;
-let tabs: BrowserTabs;
-let reads: BrowserReads;
-let route: string;
-const server = createServer();
-const answerDialog = vi.fn(async () => ({ accepted: true, silence: false }));
-
-beforeAll(async () => {
-  site = await startSite();
-  const dataFolder = temporaryFolder();
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: dataFolder, log() {} });
-  tabs = createBrowserTabs({
-    dataFolder,
-    accountId: async () => 'anna',
-    webPages,
-    languages: ['ru'],
-    askPerson: { onPage: answerDialog, forFiles: async () => null, whereToSave: async () => {} },
-    notices: { threadChanged() {}, view() {}, agentOpened() {} },
-    async convertPdf(bytes) {
-      const text = await convertDocument({ title: '', extension: '.pdf' }, bytes);
-      return typeof text === 'string' ? refusal(text) : success(text.markdown);
-    },
-    logger,
-  });
-  reads = createBrowserReads({ file: join(dataFolder, 'reads.json'), onChange() {}, logger });
-  const { handle } = createBrowserRoute({
-    ...{ tabs: tabs.agent, reads, logger },
-    isSiteAllowed: (origin) => allowed.has(origin),
-  });
-  server.on('request', (request, response) => {
-    handle(request, response).catch((error: unknown) => response.writeHead(503).end(String(error)));
-  });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  route = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-});
-afterAll(async () => {
-  await tabs.closeAll();
-  await webPages.closeAll();
-  server.closeAllConnections();
-  server.close();
-  await site.close();
-});
-
-const post = (body: unknown, signal?: AbortSignal) =>
-  fetch(route, {
-    method: 'POST',
-    body: typeof body === 'string' ? body : JSON.stringify(body),
-    signal: signal ?? null,
-  });
+const { site, tabs, route, allowed, lines, answerDialog, post, call, textOf, visit, close } = await startBrowserTools();
+afterAll(close);
 
 /** By the page's own script, which counts as nobody's touch; it happens after the answer. */
 const press = (path: string, selector: string) =>
@@ -88,22 +19,6 @@ const press = (path: string, selector: string) =>
 interface PageGlobals {
   readonly document: { readonly readyState: string; querySelector(selector: string): { click(): void } | null };
   addEventListener(event: 'load', listener: (event: unknown) => void): void;
-}
-
-/** As the engine's plugin does. */
-async function call(sessionID: string, tool: string, args: object = {}, more: object = {}): Promise<ToolAnswer> {
-  const answer = await post({ sessionID, tool, args, ...more });
-  expect(answer.status).toBe(200);
-  return (await answer.json()) as ToolAnswer;
-}
-const textOf = async (...asked: Parameters<typeof call>) => (await call(...asked)).output;
-
-/** A page that the person has opened and sees. */
-async function visit(sessionID: string, path: string): Promise<void> {
-  tabs.place(sessionID, BOUNDS);
-  const arrived = site.arrival(path);
-  await tabs.open(sessionID, site.origin + path, {});
-  await arrived;
 }
 
 test('a page is told as the person sees it, and an article by its chapters or a question', async () => {
@@ -227,7 +142,7 @@ test('what is no call of a tool is refused, and a chat that has read a page is k
   const malformed = [
     '[]',
     { ...place, sessionID: '' },
-    { ...place, tool: 'fill' },
+    { ...place, tool: 'type' },
     { ...place, args: [] },
     { ...place, consented: Array(9).fill('https://a.example') },
     { ...place, consented: ['https://a.example/path'] },

@@ -1,14 +1,16 @@
-import { BROWSER_READ } from '../../contract/tool-names.ts';
+import { BROWSER_FORM, BROWSER_READ, BROWSER_WATCH } from '../../contract/tool-names.ts';
 import { cutText } from '../../shared/cut-text.ts';
 import type { TabSummary } from '../browser/agent/agent-tabs.ts';
+import { forgetFill } from './acting/fill-form.ts';
 import { pageContent } from './page-content.ts';
 import { pageText } from './page-text.ts';
 import { unlessUnanswered } from './reading/page-silence.ts';
 import { PAGE_READINGS } from './reading/read-page.ts';
+import { UNTIL_PERSON } from './reading/watch-person.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, unknownTab } from './tab-problems.ts';
-import { about, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, type ToolAnswer, type ToolRun, tabNow } from './tool-run.ts';
 
 const PDF = 'application/pdf';
 const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
@@ -26,22 +28,32 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const read = PAGE_READINGS[tool];
   if (!spirit || !read) return { output: unknownTab(id) };
   const place = async () => {
-    const now = (await tabs.list(sessionID, run.signal)).find((each) => each.id === id) ?? tab;
+    const now = await tabNow(run, tab);
     return { address: shownAddress(now.url), title: shownTitle(now) };
   };
+  // Its numbers are told anew: what was still to be filled in was meant for the old ones.
+  if (tool === BROWSER_FORM) forgetFill(spirit);
+  // Whoever waits for the person's decision asks for it by itself.
+  const news = tool === BROWSER_WATCH && args.until === UNTIL_PERSON ? '' : spirit.handoff.take();
+  const told = (text: string) => (news ? `${news}\n${text}` : text);
   const isPdf = async () => (await unlessUnanswered(spirit.bridge('contentType', {}), () => '')) === PDF;
   const readHere = async (signal: AbortSignal) =>
     tool === BROWSER_READ && (await isPdf()) ? null : read({ spirit, tabId: id, place, signal }, args);
   try {
-    const text = await tabs.holdTab(sessionID, id, readHere, run.signal);
+    const text = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
     if (text === null) return await pageText(run, tab);
-    return await unlessElsewhere(run, tab, (now) => about(now, pageContent(shown(text, now.url)) + run.timeLine()));
+    return await unlessElsewhere(run, tab, (now) =>
+      about(now, pageContent(toldText(told(text), now.url)) + run.timeLine()),
+    );
   } catch (error) {
+    // The next answer tells of it.
+    spirit.handoff.giveBack(news);
     return interruption(run, tab, error, NO_ANSWER);
   }
 }
 
-function shown(text: string, url: string): string {
+/** What a page says, as far as it has room, without the secrets of its address. */
+export function toldText(text: string, url: string): string {
   const told = text.length > MAX_CHARS ? cutText(text, MAX_CHARS) + CUT : text;
   return told.replace(FRAGMENT, (_, fragment: string) => `адрес: …${shownFragment(url, fragment)}`);
 }

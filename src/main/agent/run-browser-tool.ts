@@ -2,6 +2,8 @@ import { BROWSER_NAVIGATE, BROWSER_SCREENSHOT, BROWSER_TABS } from '../../contra
 import type { TabSummary } from '../browser/agent/agent-tabs.ts';
 import { CallStopped } from '../browser/agent/stop-errors.ts';
 import { BrowserUnavailable } from '../browser/browser-refusals.ts';
+import { actInTab, requestToAct } from './acting/act-in-tab.ts';
+import { ACTING_TOOLS } from './acting/read-act.ts';
 import { navigate } from './navigate.ts';
 import { pageContent } from './page-content.ts';
 import { readTab } from './read-tab.ts';
@@ -10,7 +12,7 @@ import { screenshot } from './screenshot.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { askFirst, requestForTab } from './site-request.ts';
 import { chosenTab, READ_NOT_RECORDED, TURN_STOPPED, UNAVAILABLE, unreadable } from './tab-problems.ts';
-import { about, type ToolAnswer, type ToolRun } from './tool-run.ts';
+import { about, type SiteRequest, type ToolAnswer, type ToolRun } from './tool-run.ts';
 
 const WITHHELD_TITLE = "[needs the person's consent to this site]";
 
@@ -20,6 +22,7 @@ const TOOLS: ReadonlyMap<string, Tool> = new Map([
   [BROWSER_TABS, listTabs],
   [BROWSER_NAVIGATE, navigate],
   [BROWSER_SCREENSHOT, onTab(screenshot)],
+  ...ACTING_TOOLS.map((name) => [name, onTab(actInTab, requestToAct)] as const),
   ...Object.keys(PAGE_READINGS).map((name) => [name, onTab(readTab)] as const),
 ]);
 
@@ -38,11 +41,15 @@ export async function runBrowserTool(run: ToolRun): Promise<ToolAnswer> {
 }
 
 /** For tools that look at one page: nothing is told of a site before the person has agreed to it. */
-function onTab(look: (run: ToolRun, tab: TabSummary) => Promise<ToolAnswer>): Tool {
+function onTab(
+  look: (run: ToolRun, tab: TabSummary) => Promise<ToolAnswer>,
+  request: (run: ToolRun, tab: TabSummary, open: readonly TabSummary[]) => SiteRequest | null = (run, tab) =>
+    requestForTab(run, tab),
+): Tool {
   return async (run, open) => {
     const tab = chosenTab(open, run.args.tabId);
     if (typeof tab === 'string') return { output: tab };
-    const consent = requestForTab(run, tab);
+    const consent = request(run, tab, open);
     if (consent) return askFirst(consent);
     if (!run.reads.markRead(run.sessionID)) return { output: READ_NOT_RECORDED };
     const problem = unreadable(tab);

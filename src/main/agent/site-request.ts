@@ -1,24 +1,41 @@
 import { agentSiteTargetOf } from '../../shared/site-address.ts';
 import { listedUrl } from '../browser/address-secrets.ts';
 import type { TabSummary } from '../browser/agent/agent-tabs.ts';
-import type { SiteRequest, ToolAnswer, ToolRun } from './tool-run.ts';
+import { type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from './tool-run.ts';
 
 type Asking = Pick<ToolRun, 'consented' | 'isSiteAllowed'>;
+
+interface Purpose {
+  readonly navigation?: boolean;
+  readonly input?: boolean;
+  readonly follow?: SiteRequest['follow'];
+}
 
 /** Null when the agent may be there. */
 export function siteRequest(
   { consented, isSiteAllowed }: Asking,
   address: string,
-  { navigation = false, follow }: { readonly navigation?: boolean; readonly follow?: SiteRequest['follow'] } = {},
+  { navigation = false, input = false, follow }: Purpose = {},
 ): SiteRequest | null {
   const target = agentSiteTargetOf(address);
   if (!target || consented.includes(target.origin)) return null;
   const { host, origin, site } = target;
   const allowed = site !== null && isSiteAllowed(site);
   // An address can carry away what the chat has read: the window knows whether to ask about that.
-  if (allowed && !navigation) return null;
+  if (allowed && !navigation && !input) return null;
   const url = navigation ? address : listedUrl(address);
-  return { host, origin, site, url, frame: false, navigation, allowed, retry: !follow, ...(follow && { follow }) };
+  return {
+    host,
+    origin,
+    site,
+    url,
+    frame: false,
+    navigation,
+    ...(input && { input }),
+    allowed,
+    retry: !follow,
+    ...(follow && { follow }),
+  };
 }
 
 /** The person's own tabs are read without a question. */
@@ -31,7 +48,7 @@ export async function unlessElsewhere(
   tab: TabSummary,
   tell: (now: TabSummary) => ToolAnswer,
 ): Promise<ToolAnswer> {
-  const now = (await run.tabs.list(run.sessionID, run.signal)).find(({ id }) => id === tab.id) ?? tab;
+  const now = await tabNow(run, tab);
   const consent = requestForTab(run, now);
   return consent ? askFirst(consent) : tell(now);
 }

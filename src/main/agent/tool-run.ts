@@ -39,6 +39,8 @@ export interface SiteRequest {
   readonly frame: false;
   /** The agent wants to go there; else it is there already. */
   readonly navigation: boolean;
+  /** The agent wants to type there, in a chat that has read pages. */
+  readonly input?: true;
   readonly allowed: boolean;
   /** Whether the call is to be repeated then; else it has done its work. */
   readonly retry: boolean;
@@ -53,6 +55,10 @@ interface ToolAttachment {
   readonly url: string;
   readonly filename: string;
 }
+
+/** As it is by now. */
+export const tabNow = async ({ tabs, sessionID, signal }: ToolRun, tab: TabSummary) =>
+  (await tabs.list(sessionID, signal)).find(({ id }) => id === tab.id) ?? tab;
 
 export const about = ({ id, url }: TabSummary, output: string): ToolAnswer => ({
   output,

@@ -14,6 +14,7 @@ import type { Logger } from '../log/logger.ts';
 import type { AgentStage } from './agent/agent-stage.ts';
 import { AgentWork } from './agent/agent-work.ts';
 import type { PdfSource } from './agent/pdf-readings.ts';
+import type { TabSpirit } from './agent/tab-spirit.ts';
 import type { AskPerson } from './ask-person.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { ChatTabs } from './chat-tabs.ts';
@@ -57,6 +58,12 @@ export interface AccountBrowserDeps {
 export interface PanelPlace {
   readonly sessionID: string;
   readonly bounds: Bounds;
+}
+
+export interface ShownPage {
+  /** In pixels of the window. */
+  readonly bounds: Bounds;
+  readonly spirit: TabSpirit;
 }
 
 /** The browser of one account: the tabs of all its chats, and the pages of those that are awake. */
@@ -104,6 +111,10 @@ export class AccountBrowser {
         fences: createWebFences({ reach: webPages.reach, log: logger }),
         askPerson,
         certificates: this.#certificates,
+        agentActs: {
+          stopsWrite: (request) => this.agent.stopsWrite(request),
+          takeWindow: (tab) => this.agent.takeWindow(tab),
+        },
         logger,
         tabOf: (page) => this.#inUse.awake.find((tab) => tab.page === page),
         isOnScreen: (tab) => tab === this.#shownTab,
@@ -130,6 +141,7 @@ export class AccountBrowser {
           this.#inUse.touch(tab);
           return { chat, tab };
         },
+        awake: () => this.#inUse.awake,
         isOnScreen: (tab) => tab === this.#shownTab,
         isWatched: (chat) => this.#panel?.sessionID === chat.sessionID && chat.active !== null,
         bringForward: (chat, tab) => void this.#bringForward(chat, tab),
@@ -270,6 +282,12 @@ export class AccountBrowser {
     return [...sites.values()];
   }
 
+  shownPage(): ShownPage | null {
+    const tab = this.#shownTab;
+    const spirit = this.#panel && tab?.failure === null && this.agent.spirit(this.#panel.sessionID, tab.id);
+    return spirit ? { bounds: this.#panel!.bounds, spirit } : null;
+  }
+
   async snapshot(sessionID: string): Promise<PageSnapshot | null> {
     return this.#panel?.sessionID === sessionID ? ((await this.#shownTab?.capture()) ?? null) : null;
   }
@@ -341,12 +359,14 @@ export class AccountBrowser {
     }
     if (shown && !shown.page && shown.failure === null && shown.url !== '' && !this.#signingOut) shown.wake();
     const { engaged } = this.agent;
-    for (const tab of this.#inUse.sleepBeyondLimit([shown, ...engaged])) this.#push(this.#chatOf(tab));
+    const isNeeded = (tab: Tab) => tab === shown || this.agent.needs(tab);
+    for (const tab of this.#inUse.sleepBeyondLimit(isNeeded)) this.#push(this.#chatOf(tab));
     for (const tab of this.#inUse.awake) {
       // It must not believe for a moment that nobody needs it.
       tab.keepAwake(engaged.includes(tab) ? this.#lastSize : null);
       tab.show(tab === shown && tab.failure === null ? (this.#panel?.bounds ?? null) : null);
     }
+    this.agent.shownChanged();
     this.#deps.agentStage.changed();
   }
 
@@ -433,7 +453,15 @@ export class AccountBrowser {
     const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered, url }, { opener });
     tab.adopt(page);
     tab.asks.forAddress();
-    this.#bringForward(chat, tab);
+    if (opener === chat.active) this.#bringForward(chat, tab);
+    else this.#openedBehind(chat, tab);
+  }
+
+  /** By a page in which the agent works while the person looks at another one. */
+  #openedBehind(chat: ChatTabs, tab: Tab): void {
+    chat.workBehind(tab);
+    this.#inUse.touch(tab);
+    this.#noteChange(chat);
   }
 
   #openBehind(opener: Tab, address: string): void {

@@ -10,7 +10,7 @@ import type {
 } from '../../shared/browser-thread.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
-import { AccountBrowser, type AccountBrowserDeps, type PanelPlace } from './account-browser.ts';
+import { AccountBrowser, type AccountBrowserDeps, type PanelPlace, type ShownPage } from './account-browser.ts';
 import { AgentStage } from './agent/agent-stage.ts';
 import type { AgentTabs } from './agent/agent-tabs.ts';
 import { CallStopped, throwIfStopped } from './agent/stop-errors.ts';
@@ -45,6 +45,8 @@ export interface BrowserTabs {
   thread(sessionID: string): Promise<BrowserThread | null>;
   /** Which chat the panel shows, and where the panel is. */
   place(sessionID: string | null, bounds: Bounds | null): void;
+  /** The page before the person, and where it lies in the window. */
+  shownPage(): ShownPage | null;
   snapshot(sessionID: string): Promise<PageSnapshot | null>;
   input(sessionID: string, tabId: string, inputs: readonly WebInput[]): void;
   /** What the panel draws after the frame of that number; null where there is no page. */
@@ -169,6 +171,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     screenshot: async (chat, tab, signal) => (await agentIn(chat, signal)).screenshot(chat, tab, signal),
     holdTab: async (chat, tab, work, signal, preempt) =>
       (await agentIn(chat, signal)).holdTab(chat, tab, work, signal, preempt),
+    actOn: async (chat, tab, work, signal) => (await agentIn(chat, signal)).actOn(chat, tab, work, signal),
     spirit: (chat, tab) => seat?.browser.agent.spirit(chat, tab) ?? null,
     agentAtWork: (chat, tab) => seat?.browser.agent.agentAtWork(chat, tab) ?? (() => {}),
     isLoading: (chat, tab) => seat?.browser.agent.isLoading(chat, tab) ?? false,
@@ -182,7 +185,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     ended(sessionID, how = 'end') {
       if (how === 'stop') stopped.add(sessionID);
       agentStage.turnEnded(sessionID);
-      seat?.browser.agent.turnEnded(sessionID);
+      seat?.browser.agent.turnEnded(sessionID, how);
     },
   };
 
@@ -225,6 +228,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
       panel = sessionID !== null && bounds ? { sessionID, bounds } : null;
       seat?.browser.place(panel);
     },
+    shownPage: () => seat?.browser.shownPage() ?? null,
     snapshot: async (sessionID) => seat?.browser.snapshot(sessionID) ?? null,
     input: (sessionID, tabId, inputs) => seat?.browser.input(sessionID, tabId, inputs),
     nextFrame: async (tabId, after, signal) => seat?.browser.nextFrame(tabId, after, signal) ?? null,

@@ -1,6 +1,7 @@
 import type { WebGuard, WebPage } from '../../platform/web/web-pages.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
+import type { AgentWork } from './agent/agent-work.ts';
 import type { AskPerson } from './ask-person.ts';
 import { isTabNavigable } from './fences/tab-navigable.ts';
 import type { WebFences } from './fences/web-fences.ts';
@@ -12,6 +13,7 @@ interface TabGuardDeps {
   readonly fences: WebFences;
   readonly askPerson: AskPerson;
   readonly certificates: TrustedCertificates;
+  readonly agentActs: Pick<AgentWork, 'stopsWrite' | 'takeWindow'>;
   readonly logger: Logger;
   tabOf(page: WebPage): Tab | undefined;
   isOnScreen(tab: Tab): boolean;
@@ -21,7 +23,8 @@ interface TabGuardDeps {
 
 /** A page gets something of the person's only right after they asked for it, on the page that they see. */
 export function createTabGuard(deps: TabGuardDeps): WebGuard {
-  const { fences, askPerson, certificates, logger, tabOf, isOnScreen, hasRoomBeside, onDownloadTaken } = deps;
+  const { fences, askPerson, certificates, agentActs, logger, tabOf, isOnScreen, hasRoomBeside, onDownloadTaken } =
+    deps;
   const tabOnScreen = (page: WebPage) => {
     const tab = tabOf(page);
     return tab && isOnScreen(tab) ? tab : null;
@@ -30,11 +33,13 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
     if (!tab) return 'no-thread';
     if (!isTabNavigable(address || 'about:blank', true)) return 'address';
     if (!hasRoomBeside(tab)) return 'limit';
-    return tab.asks.takeWindow() ? null : 'no-gesture';
+    return tab.asks.takeWindow() || agentActs.takeWindow(tab) ? null : 'no-gesture';
   };
 
   return {
     ...fences,
+    refusalOf: async (request) =>
+      (await fences.refusalOf(request)) ?? (agentActs.stopsWrite(request) ? 'stopped' : null),
     mayOpenWindow(opener, { address }) {
       const reason = windowRefusal(tabOf(opener), address);
       if (reason === null) return true;
@@ -46,7 +51,7 @@ export function createTabGuard(deps: TabGuardDeps): WebGuard {
       const tab = tabOnScreen(page);
       if (!tab) return false;
       try {
-        const ask: AskOnPage = (...question) => tab.calls.whileAsking(askPerson.onPage(...question));
+        const ask: AskOnPage = (question, stop) => tab.calls.whileAsking(question, askPerson.onPage(question, stop));
         return await tab.dialogs.answer(dialog, tab.url, ask, signal);
       } catch (error) {
         logger.warn(`Browser page dialog could not be shown: ${messageOf(error)}`);

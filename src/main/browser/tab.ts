@@ -73,6 +73,7 @@ export class Tab {
   #personSite: string | null;
   #failure: string | null = null;
   #typedIn = false;
+  #touchedAt = Number.NEGATIVE_INFINITY;
   #isEmpty = true;
   #blocked: BrowserTab['blocked'] = null;
   /** Of the present document: each is told once. */
@@ -118,6 +119,11 @@ export class Tab {
     return this.#typedIn;
   }
 
+  /** When the person last did something in its page, on the program's clock. */
+  get touchedAt(): number {
+    return this.#touchedAt;
+  }
+
   /** No document has ever arrived. */
   get isEmpty(): boolean {
     return this.#isEmpty;
@@ -155,7 +161,9 @@ export class Tab {
     return this.#stored;
   }
 
-  describe(known: Pick<BrowserTab, 'icon' | 'certificateUntrusted' | 'agentWorking' | 'agentWaits'>): BrowserTab {
+  describe(
+    known: Pick<BrowserTab, 'icon' | 'certificateUntrusted' | 'agentWorking' | 'agentWaits' | 'handover'>,
+  ): BrowserTab {
     return {
       id: this.id,
       url: cutText(this.#url, MAX_SHOWN_ADDRESS),
@@ -171,7 +179,6 @@ export class Tab {
       failure: this.#failure,
       certificateUntrusted: known.certificateUntrusted || (this.#failure?.startsWith('ERR_CERT_') ?? false),
       blocked: this.#blocked,
-      handover: null,
     };
   }
 
@@ -281,6 +288,7 @@ export class Tab {
   #follow(event: WebPageEvent): void {
     switch (event.kind) {
       case 'touched':
+        this.#touchedAt = performance.now();
         this.calls.touched();
         if (event.how !== 'wheel') this.asks.inPage();
         this.#typedIn ||= event.how === 'key';

@@ -25,9 +25,9 @@ export class TabsInUse {
   }
 
   /** Where the person has typed something, it would be lost: such a page goes only when there is no other. */
-  sleepBeyondLimit(kept: readonly (Tab | null)[]): readonly Tab[] {
+  sleepBeyondLimit(isNeeded: (tab: Tab) => boolean): readonly Tab[] {
     const { awake } = this;
-    const free = awake.filter((tab) => !kept.includes(tab));
+    const free = awake.filter((tab) => !isNeeded(tab));
     const order = [...free.filter(({ typedIn }) => !typedIn), ...free.filter(({ typedIn }) => typedIn)];
     const asleep = order.slice(0, Math.max(awake.length - MAX_LIVE_PAGES, 0));
     for (const tab of asleep) tab.sleep();

@@ -145,8 +145,8 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
     turns.setMode(sessionID, mode),
   ),
 
-  spiritFrame: { answer: ({ cursorBorder }) => cursorBorder?.frame() ?? null },
-  spiritCross: { answer: ({ cursorBorder }, point) => cursorBorder?.intoPage(point) ?? null },
+  spiritFrame: { answer: ({ cursorBorder }) => cursorBorder.frame() },
+  spiritCross: { answer: ({ cursorBorder }, point) => cursorBorder.intoPage(point) },
 };
 
 /** `otherwise` answers a request that can't be read, and stands in for a browser that is absent or fails. */

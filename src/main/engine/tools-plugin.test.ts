@@ -76,5 +76,5 @@ it('is a module for any text in an address or a secret', async () => {
   const text = renderToolsPlugin({ browserUrl: odd, artifactUrl: odd, browserSecret: odd });
   const { host } = await testHost();
   const client = host.client as unknown as PluginClient;
-  expect((await loadPlugins({ paths: [pluginFile(text)], client })).tools).toHaveLength(13);
+  expect((await loadPlugins({ paths: [pluginFile(text)], client })).tools).toHaveLength(17);
 });

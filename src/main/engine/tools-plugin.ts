@@ -8,7 +8,7 @@ import type { PluginSettings } from '../tools/plugin/plugin-settings.ts';
 import { DAY_MS, MAX_ACTIVE_TASKS, RECURRING_LIFETIME_MS } from '../tools/task-limits.ts';
 import { ENGINE_PLUGIN_PACKAGE } from './engine-names.ts';
 
-const BROWSER_ACTIONS_ENABLED = false;
+const BROWSER_ACTIONS_ENABLED = true;
 
 type RouteAddress = 'libraryUrl' | 'kernelUrl' | 'tasksUrl' | 'contextUrl' | 'skillsUrl';
 

@@ -14,6 +14,13 @@ export type PageCommandName = keyof PageCommands;
 export type ArgumentsOf<Name extends PageCommandName> = PageCommands[Name]['arguments'];
 export type AnswerOf<Name extends PageCommandName> = PageCommands[Name]['answer'];
 
+/** Runs a command in the main frame of a page; fails with the page's own message. */
+export type AskPage = <Name extends PageCommandName>(
+  name: Name,
+  args: ArgumentsOf<Name>,
+  timeoutMs?: number,
+) => Promise<AnswerOf<Name>>;
+
 /** What becomes of a command. "absent": the document has no scripts yet. */
 export type SpiritAnswer<Name extends PageCommandName> =
   | { readonly kind: 'ok'; readonly value: AnswerOf<Name> }

@@ -139,6 +139,8 @@ function createFakeWebPage({ guard }: WebBrowserOptions, network: Network, onGon
     frameIds: async () => ['main'],
     send: async () => ({}) as never,
     hearsClicks: async () => false,
+    input: async () => {},
+    beforePerson() {},
     capture: async () => ({
       jpeg: new Uint8Array([0]),
       width: 800,

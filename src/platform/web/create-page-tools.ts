@@ -2,22 +2,25 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import type { ProtocolSession } from '../chromium/devtools-connection.ts';
 import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chromium/frame-processes.ts';
+import { keyEvent, pointerEvent } from './hands/native-input.ts';
 import { type PageScripts, PageTimedOut, type PageTools, type RunInFrame, type SendToolCommand } from './page-tools.ts';
 
 const PATIENCE_MS = 15_000;
 const CLICKS = new Set(['click', 'mousedown', 'mouseup', 'pointerdown', 'pointerup']);
 const PROBES = 'click-probes';
 
-interface PageToolsNeeds extends Pick<PageTools, 'holdPicture'> {
+interface PageToolsNeeds extends Pick<PageTools, 'holdPicture' | 'beforePerson'> {
   readonly scripts: PageScripts;
   /** A conversation of their own: what they switch on there, nobody else hears. */
   readonly target: Promise<PageTarget>;
   capture(picture: Protocol.Page.CaptureScreenshotRequest): Promise<string>;
 }
 
-export function createPageTools({ scripts, target, capture, holdPicture }: PageToolsNeeds): PageTools {
+export function createPageTools({ scripts, target, capture, ...given }: PageToolsNeeds): PageTools {
   const { world: worldName, source, binding: name, onTold } = scripts;
   const processes = new Set<FrameProcess>();
+  /** The tools' world in the present document of each frame, by the frame's id. */
+  const worlds = new Map<string, string>();
 
   const enter = (process: FrameProcess) => {
     const { session } = process;
@@ -25,6 +28,13 @@ export function createPageTools({ scripts, target, capture, holdPicture }: PageT
     session.onClosed(() => processes.delete(process));
     session.on('Runtime.bindingCalled', (call) => {
       if (call.name === name) onTold(call.payload);
+    });
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name === worldName) worlds.set(context.auxData?.frameId, context.uniqueId);
+    });
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      // An old document may live on for the way back, and would never answer.
+      if (!/sameDocument/i.test(navigationType)) worlds.delete(frameId);
     });
     void Promise.all([
       session.send('Runtime.addBinding', { name, executionContextName: worldName }),
@@ -44,13 +54,22 @@ export function createPageTools({ scripts, target, capture, holdPicture }: PageT
     (session: ProtocolSession, frameId: string): RunInFrame =>
     (expression, timeoutMs = PATIENCE_MS) =>
       inTime(timeoutMs, async () => {
-        const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', {
-          frameId,
-          worldName,
-        });
-        const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-          ...{ expression, contextId, returnByValue: true, awaitPromise: true, timeout: timeoutMs },
-        });
+        const evaluate = (world: { readonly contextId: number } | { readonly uniqueContextId: string }) =>
+          session.send('Runtime.evaluate', {
+            ...{ ...world, expression, returnByValue: true, awaitPromise: true, timeout: timeoutMs },
+          });
+        const create = async () => {
+          const created = await session.send('Page.createIsolatedWorld', { frameId, worldName });
+          return evaluate({ contextId: created.executionContextId });
+        };
+        const uniqueContextId = worlds.get(frameId);
+        // The document may have gone without a word yet: then nothing has run.
+        const { result, exceptionDetails } = await (uniqueContextId === undefined
+          ? create()
+          : evaluate({ uniqueContextId }).catch((error: Error) => {
+              if (error.message.includes('uniqueContextId not found')) return create();
+              throw error;
+            }));
         if (!exceptionDetails) return result.value;
         throw new Error(
           `Script failed in the page: ${exceptionDetails.exception?.description ?? exceptionDetails.text}`,
@@ -88,6 +107,12 @@ export function createPageTools({ scripts, target, capture, holdPicture }: PageT
           session.send('Runtime.releaseObjectGroup', { objectGroup: PROBES }).catch(() => {}); // The page has gone.
         }
       }),
+    async input(input) {
+      const { session } = await ready;
+      if (input.kind === 'pointer') await session.send('Input.dispatchMouseEvent', pointerEvent(input));
+      else if (input.kind === 'key') await session.send('Input.dispatchKeyEvent', keyEvent(input, input.commands));
+      else await session.send('Input.insertText', { text: input.text });
+    },
     async capture({ quality, maxWidth }) {
       const size = '[innerWidth, innerHeight, devicePixelRatio, scrollX, scrollY]';
       const { session, targetId } = await ready;
@@ -107,7 +132,7 @@ export function createPageTools({ scripts, target, capture, holdPicture }: PageT
         ready.then(({ session }) => session.send(method)).catch(() => {}); // The page has gone, or it was never on.
       }
     },
-    holdPicture,
+    ...given,
   };
 }
 

@@ -1,4 +1,5 @@
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping.js';
+import type { WebInput } from '../messages/web-view.ts';
 
 /** All that tools may ask Chromium about a page beyond what their scripts find there. */
 export type ToolCommands = Pick<
@@ -43,6 +44,12 @@ export interface ToolPicture {
   readonly viewport: { readonly width: number; readonly height: number };
 }
 
+/** What a hand does in a page. */
+export type ToolInput =
+  | Extract<WebInput, { kind: 'pointer' | 'text' }>
+  /** `commands`: what an editor does at this press, such as "selectAll". */
+  | (Extract<WebInput, { kind: 'key' }> & { readonly commands?: readonly string[] });
+
 /** For tools that work in a page beside the person. A page that hangs, or asks its person something, answers nothing. */
 export interface PageTools {
   /** In the main frame. */
@@ -53,6 +60,13 @@ export interface PageTools {
   frameIds(): Promise<readonly string[]>;
   readonly send: SendToolCommand;
   hearsClicks(nodeId: number): Promise<boolean>;
+  /** To the page no other than a person's, though nobody is told of a touch. Settles when the page has taken it. */
+  input(input: ToolInput): Promise<void>;
+  /**
+   * Each press and each key of the person waits for this before it reaches the page, but not long where the page hangs;
+   * null ends it.
+   */
+  beforePerson(work: (() => Promise<unknown>) | null): void;
   /** What is or would be seen. */
   capture(options: { readonly quality: number; readonly maxWidth: number }): Promise<ToolPicture>;
   /** Nobody works there for now: what they have switched on costs the page nothing any more. */

@@ -52,6 +52,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let targetId: string | null = null;
   let request: DocumentRequest | null = null;
   let hands: Hands | null = null;
+  let beforePerson: (() => Promise<unknown>) | null = null;
 
   const leave = () => {
     gone = true;
@@ -80,6 +81,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       targetId: opened.targetId,
       clipboard: process.clipboard,
       chooseFiles: (asked) => guard.chooseFiles(page, asked),
+      beforeTouch: () => beforePerson?.() ?? null,
       onNews: (news) => raise({ kind: 'view', news }),
       onTouched: (how) => raise({ kind: 'touched', how }),
     });
@@ -188,6 +190,9 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
         target: Promise.all([ready, surroundings]).then(([opened, { process }]) => process.attachAgain(opened)),
         capture: async (picture) => size.capture((await ready).session, picture),
         holdPicture: frames.hold,
+        beforePerson(work) {
+          beforePerson = work;
+        },
       }),
     close() {
       if (gone) return;

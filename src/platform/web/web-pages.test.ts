@@ -344,7 +344,7 @@ test('tools work in all frames of a page, through all its documents, unseen by i
   const placesOf = async () => Promise.all((await tools.frames()).map((run) => run('place()')));
   expect(await placesOf()).toEqual(['Готово', 'Внутри']);
   expect(await tools.frameIds()).toHaveLength(1);
-  expect(told).toEqual(['/around', '/inner']);
+  expect(told.toSorted()).toEqual(['/around', '/inner']);
 
   shown.page.load(`${site}/inner`);
   await says(shown.page, 'Внутри');

@@ -18,6 +18,7 @@ const SHOWS = `- \`таблица\`, \`код\`, \`формула\`, \`схем�
 - \`план\`: работа по шагам, \`всё сразу\`: план, помощник и неудача, \`спроси\`: вопрос с вариантами, \`подумай\`: ответ с рассуждением
 - \`подзадача: работай 10\`: десять секунд работы, порученной помощнику
 - «Что на странице?», «Прочитай статью» или «Прочитай статью: туман»: что открыто в браузере рядом
+- «Найди фонарь» или «Заполни форму»: ассистент работает на странице рядом, а последнюю кнопку оставляет вам
 - \`источники: договор\`: ответ со страницами из интернета
 - \`вызови read {"filePath": "заметка.md"}\`: любой инструмент чата
 - \`вызови browser_site\`, \`browser_irreversible\`, \`library_file\`, \`local_file_upload\`, \`hub_blender_run_python\` или \`hub_spreadsheet_edit_confirmed\`: о чём спрашивают браузер, «Файлы» и офисные программы
@@ -124,8 +125,10 @@ export function summaryAskedFor({ messages, tools = [] }: ChatRequest): string |
 const PAGE = /^--- (page \w+) starts ---\n(.*)\n--- \1 ends ---$/ms;
 
 /** What a tool of the browser has seen, without the marks that are meant for a model. */
+export const pageIn = (result: ToolResult | undefined) => PAGE.exec(result?.text ?? '')?.[2] ?? '';
+
 export function tellPage(results: readonly ToolResult[]): string {
-  const page = PAGE.exec(results.at(-1)?.text ?? '')?.[2];
+  const page = pageIn(results.at(-1));
   return page ? `Вот что на странице:\n\n${fenced(page)}` : tellResults(results);
 }
 

@@ -2,6 +2,7 @@ import { DAILY_BUDGET_EXHAUSTED } from '../../../src/contract/budgets.ts';
 import { BLENDER_RUN_PYTHON, BROWSER_LOOK, BROWSER_READ } from '../../../src/contract/tool-names.ts';
 import { ReadyReply } from '../checked-routes.ts';
 import { TROUBLE_WORDS } from '../dashboards/record-troubles.ts';
+import { fillForm, search } from './act-on-page.ts';
 import type { ChatRequest } from './chat-request.ts';
 import { addRegions, makeDashboard } from './make-dashboard.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
@@ -9,6 +10,7 @@ import { inWords, longText, type Piece, say } from './piece.ts';
 import { practiceAnswer, summaryAskedFor, tellPage, tellResults } from './practice-answer.ts';
 import { readTurn, type Surroundings, type Turn } from './read-turn.ts';
 import { readSpokenCalls } from './spoken-calls.ts';
+import { type Move, noSuchTool, type Work, workThrough } from './work-through.ts';
 
 type Answer = ReadyReply | Iterable<Piece>;
 
@@ -71,6 +73,8 @@ const RULES: readonly Rule[] = [
       return callOnce(turn, BROWSER_READ, goal ? { goal } : {}, tellPage);
     },
   },
+  { when: command('найди(?:те)?(?=\\P{L}*\\p{L})'), answer: (rest, turn) => workThrough(turn, search(rest, turn)) },
+  { when: command('заполни(?:те)? форму'), answer: (rest, turn) => workThrough(turn, fillForm(rest, turn)) },
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('дашборд'), answer: makeDashboard },
   { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },
@@ -102,9 +106,6 @@ function numberIn(text: string): number | null {
   const [digits] = /\d[\d\s]*/.exec(text) ?? [];
   return digits ? Number(digits.replace(/\s/g, '')) : null;
 }
-
-const noSuchTool = (names: readonly string[]) =>
-  `В этом чате нет ${names.length > 1 ? 'инструментов' : 'инструмента'} ${names.map((name) => `\`${name}\``).join(', ')}.`;
 
 function* callOnce({ offeredTools, results }: Turn, tool: string, args: object, tell = tellResults): Iterable<Piece> {
   if (!offeredTools.has(tool)) yield* say(noSuchTool([tool]));
@@ -150,29 +151,6 @@ const QUESTION = {
     },
   ],
 };
-
-/** One call of a longer work. */
-interface Move {
-  readonly says?: string;
-  readonly takesMs?: number;
-  readonly tool: string;
-  readonly args: object;
-}
-
-interface Work {
-  readonly moves: readonly Move[];
-  readonly end: string;
-}
-
-/** One call after another, however each of them ends. */
-function* workThrough({ offeredTools, results }: Turn, { moves, end }: Work): Iterable<Piece> {
-  const move = moves[results.length];
-  if (!move) return yield* say(end);
-  if (!offeredTools.has(move.tool)) return yield* say(noSuchTool([move.tool]));
-  if (move.says) yield* say(move.says);
-  if (move.takesMs) yield { silentMs: move.takesMs };
-  yield { call: { tool: move.tool, args: JSON.stringify(move.args) } };
-}
 
 const STEPS = ['Уточнить, что нужно', 'Собрать черновик', 'Проверить и поправить'];
 

@@ -25,6 +25,7 @@ export interface AccessibleItem {
   readonly disabled?: string | undefined;
   readonly readonly?: string | undefined;
   readonly popup?: string | undefined;
+  readonly expanded?: string | undefined;
   /** The nearest first. */
   readonly containers: readonly ItemContainer[];
 }
@@ -77,6 +78,7 @@ export function accessibleItems(nodes: readonly Node[]): readonly AccessibleItem
       disabled: propertyOf(node, 'disabled'),
       readonly: propertyOf(node, 'readonly'),
       popup: propertyOf(node, 'hasPopup'),
+      expanded: propertyOf(node, 'expanded'),
       containers: containersOf(node),
     };
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FieldDescription } from '../../page-commands/form-commands.ts';
+import { fieldLabelled } from '../acting/find-field.ts';
 import { accessibleItems, type DescribedItem, describedItems } from './accessible-items.ts';
 import { fieldLine, fieldSpec, formFields } from './form-fields.ts';
 
@@ -54,6 +55,31 @@ test('a line for a field names what stands around it', () => {
     item('spinbutton', 'Мест', { ctx: { before: ['Каюта', 'Взрослых'], after: 'чел.' }, value: '2' }),
   ]);
   expect(fieldLine(field!, 'f1')).toBe('f1 text «Мест» ← «Каюта» «Взрослых» →«чел.» =2');
+});
+
+test.each([
+  ['Почта', 'a@b.ru', 'f2 Почта'],
+  ['почта', 'x'.repeat(150), 'f2 Почта'],
+  ['Согласие', 'да', 'f3 Согласие'],
+  ['Реклама', false, 'f3 Реклама'],
+  ['Доставка', 'Курьер', 'f4 Доставка'],
+  ['Доставка', 'Дирижабль', null],
+  ['Поиск', 'x', null],
+])('a field is found by what people call it: %s', (label, value, found) => {
+  const inMenu = { containers: [{ role: 'navigation', element: 901, name: '' }] };
+  const ways = { containers: [{ role: 'radiogroup', element: 902, name: 'Доставка' }] };
+  const items = [
+    item('textbox', 'Почта получателя'),
+    item('textbox', 'Почта'),
+    item('checkbox', 'Согласие', { section: 'Условия' }),
+    item('checkbox', 'Реклама', { section: 'Условия' }),
+    item('radio', 'Самовывоз', {}, ways),
+    item('radio', 'Курьер до двери', {}, ways),
+    item('searchbox', 'Поиск', {}, inMenu),
+  ];
+  const fields = formFields(items).map((field, index) => ({ id: `f${index + 1}`, field }));
+  const named = fieldLabelled(fields, label, value);
+  expect(named ? `${named.id} ${named.field.label}` : null).toBe(found);
 });
 
 test('an editor within an editor is one text box, and what a site calls secret keeps its value', () => {

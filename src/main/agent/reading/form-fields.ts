@@ -169,7 +169,7 @@ function stateOf(field: FormField): string {
 }
 
 /** Why only the person may fill it in. */
-function riskOf(field: FormField): string | null {
+export function riskOf(field: FormField): string | null {
   const items = itemsOf(field);
   const text = [field.label, ...items.flatMap(({ page }) => [page.type, page.ac])].join(' ').toLowerCase();
   if (items.some(({ page }) => page.secret) || SECRET.test(text)) return 'секрет';

@@ -1,6 +1,12 @@
 import type { TabSpirit } from '../../browser/agent/tab-spirit.ts';
 import type { PageField } from '../../page-commands/reading-commands.ts';
-import { accessibleItems, describedItems, markOf } from './accessible-items.ts';
+import {
+  type AccessibleItem,
+  accessibleItems,
+  type DescribedItem,
+  describedItems,
+  markOf,
+} from './accessible-items.ts';
 import { type FormField, fieldSpec, formFields, itemsOf } from './form-fields.ts';
 import { eachMarked } from './marked-nodes.ts';
 
@@ -20,19 +26,30 @@ export async function readFields(spirit: TabSpirit): Promise<readonly NumberedFi
   const { cands } = await spirit.bridge('fieldCands', {});
   if (cands === 0) return [];
   await spirit.command('Accessibility.enable');
-  const found = await eachMarked(spirit, { selector: '[data-pfc]', most: MAX_CANDIDATES }, (nodeId) =>
-    itemAt(spirit, nodeId),
-  );
+  const found = await itemsAt(spirit, '[data-pfc]');
   if (found.length === 0) throw new Error('The fields went while they were read');
-  const items = found.flatMap((item) => item ?? []);
-  const ids = items.map(({ element }) => markOf(element));
-  const fields = formFields(describedItems(items, await spirit.bridge('paxinfo', { ids })));
+  const fields = formFields(await describe(spirit, found));
   const keys = fields.map((field) => itemsOf(field).map(({ element }) => markOf(element)));
   const numbers = await spirit.bridge('fieldIds', { keys });
   return fields.flatMap((field, index) => {
     const id = numbers[index];
     return id ? { id, field } : [];
   });
+}
+
+/** What is there now of the elements that a selector finds. */
+export async function readItems(spirit: TabSpirit, selector: string): Promise<readonly DescribedItem[]> {
+  await spirit.command('Accessibility.enable');
+  return describe(spirit, await itemsAt(spirit, selector));
+}
+
+const itemsAt = (spirit: TabSpirit, selector: string) =>
+  eachMarked(spirit, { selector, most: MAX_CANDIDATES }, (nodeId) => itemAt(spirit, nodeId));
+
+async function describe(spirit: TabSpirit, found: readonly (AccessibleItem | null)[]) {
+  const items = found.flatMap((item) => item ?? []);
+  const ids = items.map(({ element }) => markOf(element));
+  return describedItems(items, await spirit.bridge('paxinfo', { ids }));
 }
 
 export const specsOf = (fields: readonly NumberedField[]): readonly PageField[] =>

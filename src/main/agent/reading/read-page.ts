@@ -11,10 +11,11 @@ import {
 } from '../../../contract/tool-names.ts';
 import { fieldLine } from './form-fields.ts';
 import { markClickables } from './mark-clickables.ts';
-import { overview } from './overview.ts';
+import { overview, type WatchedPage } from './overview.ts';
 import { readFields, specsOf } from './page-fields.ts';
 import { unlessUnanswered } from './page-silence.ts';
-import { type WatchedPage, watchPage } from './watch-page.ts';
+import { watchPage } from './watch-page.ts';
+import { UNTIL_PERSON, watchPerson } from './watch-person.ts';
 
 interface PageBeingRead extends WatchedPage {
   readonly tabId: string;
@@ -42,7 +43,8 @@ export const PAGE_READINGS: Readonly<Record<string, (page: PageBeingRead, args: 
   [BROWSER_TABLE]: ({ spirit }, args) =>
     spirit.bridge('table', { ...textsIn(args, 'n', 'as'), ...numbersIn(args, 'from', 'rows') }),
   [BROWSER_COMMANDS]: async ({ spirit }) => (await spirit.bridge('commands', {})).text,
-  [BROWSER_WATCH]: (page, { until }) => watchPage(page, readUntil(until)),
+  [BROWSER_WATCH]: (page, { until, sec }) =>
+    until === UNTIL_PERSON ? watchPerson(page, sec) : watchPage(page, readUntil(until)),
   async [BROWSER_FORM]({ spirit }) {
     const fields = (await readFields(spirit)).filter(({ field }) => !field.inPageFrame);
     if (fields.length === 0) return '∅ полей на странице нет';

@@ -1,5 +1,6 @@
 import type { ToolPicture } from '../../../platform/web/page-tools.ts';
 import type { Result } from '../../../shared/result.ts';
+import type { TabHands } from './page-acts.ts';
 import type { TabSpirit } from './tab-spirit.ts';
 
 /**
@@ -32,6 +33,16 @@ export interface AgentTabs {
     signal?: AbortSignal,
     preempt?: boolean,
   ): Promise<Result>;
+  /**
+   * One act on a page: it waits for the one before, and ends like work of `holdTab`. Whatever ends it, the page is left
+   * with no button and no key held down. Null for a tab without a page.
+   */
+  actOn<Result>(
+    sessionID: string,
+    tabId: string,
+    work: (hands: TabHands, signal: AbortSignal) => Promise<Result>,
+    signal?: AbortSignal,
+  ): Promise<Result | null>;
   /** The link to the page's scripts: one object as long as the page lives. Null for a tab without a page. */
   spirit(sessionID: string, tabId: string): TabSpirit | null;
   /** The person sees the agent at work in the tab until the returned function is called, and a moment longer. */

@@ -124,6 +124,38 @@ test('a tab in which the agent works stays awake until its turn ends', async () 
   expect((await record(tab.id))?.asleep).toBe(true);
 });
 
+test('acts on a page follow one another, and «Стоп» ends them all', async () => {
+  const { agent, tabs, mine } = await openChat();
+  const order: string[] = [];
+  const act = (name: string, work: () => Promise<unknown>) =>
+    agent.actOn('chat', mine, async () => {
+      order.push(`${name} begins`);
+      await work();
+      order.push(`${name} ends`);
+    });
+  await Promise.all([act('first', () => settled()), act('second', () => settled())]);
+  expect(order).toEqual(['first begins', 'first ends', 'second begins', 'second ends']);
+
+  const endless = [act('third', never), act('fourth', never)];
+  await settled();
+  tabs.turns.ended('chat', 'stop');
+  for (const stopped of endless) await expect(stopped).rejects.toThrow('The browser call was stopped');
+  expect(order).not.toContain('fourth begins');
+});
+
+test('a page that holds what the agent has filled in is never put to sleep', async () => {
+  const { agent, tabs, mine, page, open, record } = await openChat();
+  page.tools.run = async () => ({ kind: 'ok', value: [] });
+  const steps = [{ primitive: 'type', target: '#name', params: { text: 'Анна' } }];
+  await agent.spirit('chat', mine)!.bridge('run', { steps });
+  tabs.turns.ended('chat');
+  await open('chat', ...Array.from({ length: 13 }, (_, index) => index));
+  expect((await record(mine))?.asleep).toBe(false);
+  page.raise({ kind: 'arrived', address: site('sent'), withinDocument: false, method: 'POST' });
+  await open('chat', 'last');
+  expect((await record(mine))?.asleep).toBe(true);
+});
+
 test('whose a tab is, it knows after a restart and passes on to the windows of its page', async () => {
   const { agent, tabs, mine, page, browser, done, dataFolder } = await openChat();
   expect(await agent.list('chat')).toMatchObject([{ personSite: 'mine.example', steered: false }]);

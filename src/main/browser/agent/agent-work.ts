@@ -1,4 +1,5 @@
-import type { WebPage } from '../../../platform/web/web-pages.ts';
+import type { WebPage, WebRequest } from '../../../platform/web/web-pages.ts';
+import type { BrowserTab } from '../../../shared/browser-thread.ts';
 import { faultKind, type Logger } from '../../log/logger.ts';
 import { pause } from '../../time/clock.ts';
 import { TabLimitReached } from '../browser-refusals.ts';
@@ -8,7 +9,9 @@ import { AgentPresence } from './agent-presence.ts';
 import type { AgentStage } from './agent-stage.ts';
 import type { AgentTabs, MovedTab, NavigationTarget, TabPicture, TabSummary, TabText } from './agent-tabs.ts';
 import { comesToRest } from './come-to-rest.ts';
+import type { HandoffDesk } from './handoff-desk.ts';
 import { SecretsNotMasked } from './masked-picture.ts';
+import type { PageActs, TabHands } from './page-acts.ts';
 import { PdfReadings, type PdfSource } from './pdf-readings.ts';
 import { TabClosed } from './stop-errors.ts';
 import { type OwnedSpirit, openTabSpirit } from './tab-spirit.ts';
@@ -17,12 +20,14 @@ const MAX_AGENT_TABS = 6;
 const NAVIGATION_WAIT_MS = 20_000;
 const STEP_BEGINS_MS = 1500;
 const MAX_SHOWN_ADDRESS = 2000;
+const WRITES: ReadonlySet<string> = new Set(['POST', 'PUT', 'PATCH', 'DELETE']);
 
 /** The tabs of an account, as far as the agent may change them. */
 export interface TabsOfAccount {
   find(sessionID: string): ChatTabs | undefined;
   /** In a chat that may have had none. */
   add(sessionID: string): { readonly chat: ChatTabs; readonly tab: Tab };
+  awake(): readonly Tab[];
   isOnScreen(tab: Tab): boolean;
   /** The person has a page of this chat before them. */
   isWatched(chat: ChatTabs): boolean;
@@ -59,20 +64,49 @@ export class AgentWork implements AgentTabs {
     return [...this.#engaged];
   }
 
-  signs(tab: Tab): { readonly agentWorking: boolean; readonly agentWaits: boolean } {
-    return { agentWorking: this.#presence.working(tab), agentWaits: this.#waiting.has(tab) };
+  /** It may not lose its page. */
+  needs(tab: Tab): boolean {
+    return this.#engaged.has(tab) || (this.#spiritOf(tab)?.holdsWork ?? false);
+  }
+
+  signs(tab: Tab): Pick<BrowserTab, 'agentWorking' | 'agentWaits' | 'handover'> {
+    return {
+      agentWorking: this.#presence.working(tab),
+      agentWaits: this.#waiting.has(tab),
+      handover: this.#spiritOf(tab)?.handoff.pending == null ? null : 'save',
+    };
+  }
+
+  /** Another tab may be before the person. */
+  shownChanged(): void {
+    for (const tab of this.#engaged) this.#spiritOf(tab)?.life.show(this.#deps.tabs.isOnScreen(tab));
   }
 
   turnStarted(sessionID: string): void {
     for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) tab.calls.forgetTouch();
   }
 
-  turnEnded(sessionID: string): void {
+  turnEnded(sessionID: string, how: 'end' | 'stop'): void {
     for (const tab of this.#deps.tabs.find(sessionID)?.tabs ?? []) {
+      if (how === 'stop') tab.calls.stopped();
       if (!this.#engaged.delete(tab)) continue;
-      if (tab.page) this.#spirits.get(tab.page)?.rest();
+      this.#spiritOf(tab)?.rest(how);
       this.#deps.tabs.changed(tab);
     }
+  }
+
+  /** After the agent's act, until the person's next touch, what a page sends is not what they have asked for. */
+  stopsWrite({ page, address, method, type }: WebRequest): boolean {
+    if (!WRITES.has(method)) return false;
+    const acts = page ? this.#spirits.get(page)?.acts : this.#actsBehind(address);
+    if (!acts?.isAgents) return false;
+    // A page counts its visitors whatever they do.
+    if (type !== 'Ping') acts.noteStoppedWrite(method);
+    return true;
+  }
+
+  takeWindow(tab: Tab): boolean {
+    return this.#spiritOf(tab)?.acts.takeWindow() ?? false;
   }
 
   /** It has left its chat. */
@@ -163,23 +197,76 @@ export class AgentWork implements AgentTabs {
     return tab.calls.run(work, signal, preempt);
   }
 
+  async actOn<Result>(
+    sessionID: string,
+    tabId: string,
+    work: (hands: TabHands, signal: AbortSignal) => Promise<Result>,
+    signal?: AbortSignal,
+  ): Promise<Result | null> {
+    const { chat, tab } = this.#find(sessionID, tabId);
+    if (!chat || !tab?.page) return null;
+    await this.#onStage(chat, tab, signal);
+    const spirit = this.spirit(sessionID, tabId);
+    if (!spirit) return null;
+    return tab.calls.run((stop) => {
+      this.#engaged.add(tab);
+      tab.steer();
+      this.#deps.tabs.changed(tab);
+      return spirit.acts.run(work, stop);
+    }, signal);
+  }
+
   spirit(sessionID: string, tabId: string): OwnedSpirit | null {
-    const page = this.#find(sessionID, tabId).tab?.page;
-    if (!page) return null;
-    const spirit = this.#spirits.get(page) ?? openTabSpirit(page, this.#deps.logger);
-    this.#spirits.set(page, spirit);
+    const { tab } = this.#find(sessionID, tabId);
+    if (!tab?.page) return null;
+    const known = this.#spirits.get(tab.page);
+    if (known) return known;
+    const onHandoff = ({ pending }: HandoffDesk) => {
+      tab.calls.lend(pending !== null);
+      this.#deps.tabs.changed(tab);
+    };
+    const spirit = openTabSpirit({ page: tab.page, onHandoff, logger: this.#deps.logger });
+    this.#spirits.set(tab.page, spirit);
+    if (this.#engaged.has(tab)) this.#engage(tab);
     return spirit;
   }
 
   agentAtWork(sessionID: string, tabId: string): () => void {
     const { tab } = this.#find(sessionID, tabId);
     if (!tab) return () => {};
-    this.#engaged.add(tab);
-    return this.#presence.begin(tab);
+    this.#engage(tab);
+    const navigations = this.#spiritOf(tab)?.navigations ?? 0;
+    const end = this.#presence.begin(tab);
+    let isOver = false;
+    return () => {
+      end();
+      const spirit = this.#spiritOf(tab);
+      if (!isOver) spirit?.life.think(spirit.navigations !== navigations);
+      isOver = true;
+    };
   }
 
   isLoading(sessionID: string, tabId: string): boolean {
     return this.#find(sessionID, tabId).tab?.page?.state.loading ?? false;
+  }
+
+  #engage(tab: Tab): void {
+    this.#engaged.add(tab);
+    const spirit = this.#spiritOf(tab);
+    spirit?.life.show(this.#deps.tabs.isOnScreen(tab));
+    spirit?.life.engage(spirit.navigations);
+  }
+
+  #spiritOf({ page }: Tab): OwnedSpirit | undefined {
+    return page ? this.#spirits.get(page) : undefined;
+  }
+
+  /** A site's service worker sends for its pages, and doesn't say for which: for the one that was used last. */
+  #actsBehind(address: string): PageActs | undefined {
+    const host = URL.parse(address)?.host;
+    const pages = this.#deps.tabs.awake().filter((tab) => URL.parse(tab.url)?.host === host);
+    const personAt = Math.max(...pages.map(({ touchedAt }) => touchedAt));
+    return pages.flatMap((tab) => this.#spiritOf(tab)?.acts ?? []).find(({ actedAt }) => actedAt > personAt);
   }
 
   #find(sessionID: string, tabId: string): { readonly chat?: ChatTabs; readonly tab?: Tab } {

@@ -1,3 +1,4 @@
+import type { WebDialog } from '../../../platform/web/web-pages.ts';
 import { unlessAborted } from '../../time/clock.ts';
 
 /** Whoever asked for the call doesn't want it any more. */
@@ -22,11 +23,16 @@ export class TabClosed extends Error {
   }
 }
 
+export type PageQuestion = Pick<WebDialog, 'kind' | 'message'>;
+
 /** The page asks its person something, and answers nobody else until they have answered. */
 export class PageDialogOpen extends Error {
-  constructor() {
+  readonly question: PageQuestion;
+
+  constructor(question: PageQuestion) {
     super('A dialog of the page waits for the person');
     this.name = 'PageDialogOpen';
+    this.question = question;
   }
 }
 

@@ -1,4 +1,13 @@
-import { PageDialogOpen, PersonTookOver, stopOf, TabClosed, throwIfStopped, unlessStopped } from './stop-errors.ts';
+import {
+  CallStopped,
+  PageDialogOpen,
+  type PageQuestion,
+  PersonTookOver,
+  stopOf,
+  TabClosed,
+  throwIfStopped,
+  unlessStopped,
+} from './stop-errors.ts';
 
 /** For so long the tab is theirs after each touch. */
 const PERSONS_TURN_MS = 5000;
@@ -12,10 +21,12 @@ interface Call {
 export class TabCalls {
   readonly #running = new Set<Call>();
   #touchedAt = Number.NEGATIVE_INFINITY;
-  #questions = 0;
+  #isLent = false;
+  readonly #questions = new Set<PageQuestion>();
 
   /** The person has pressed, typed or scrolled there. */
   touched(): void {
+    if (this.#isLent) return;
     this.#touchedAt = performance.now();
     this.#end(new PersonTookOver());
   }
@@ -25,19 +36,30 @@ export class TabCalls {
     this.#touchedAt = Number.NEGATIVE_INFINITY;
   }
 
+  /** While something there waits for the person, they may do what they like: the agent waits, too. */
+  lend(on: boolean): void {
+    if (this.#isLent && !on) this.forgetTouch();
+    this.#isLent = on;
+  }
+
+  /** «Стоп». */
+  stopped(): void {
+    this.#end(new CallStopped());
+  }
+
   /** The page is gone. */
   closed(): void {
     this.#end(new TabClosed());
   }
 
   /** Until the answer, the page does nothing else. */
-  async whileAsking<Answer>(answer: Promise<Answer>): Promise<Answer> {
-    this.#questions += 1;
-    this.#end(new PageDialogOpen());
+  async whileAsking<Answer>(question: PageQuestion, answer: Promise<Answer>): Promise<Answer> {
+    this.#questions.add(question);
+    this.#end(new PageDialogOpen(question));
     try {
       return await answer;
     } finally {
-      this.#questions -= 1;
+      this.#questions.delete(question);
     }
   }
 
@@ -49,7 +71,8 @@ export class TabCalls {
   ): Promise<Result> {
     throwIfStopped(signal);
     if (preempt && performance.now() - this.#touchedAt < PERSONS_TURN_MS) throw new PersonTookOver();
-    if (this.#questions > 0) throw new PageDialogOpen();
+    const [question] = this.#questions;
+    if (question) throw new PageDialogOpen(question);
     const call = { stop: new AbortController(), preempt };
     const pass = () => signal && call.stop.abort(stopOf(signal));
     signal?.addEventListener('abort', pass);
@@ -62,7 +85,7 @@ export class TabCalls {
     }
   }
 
-  #end(reason: PersonTookOver | TabClosed | PageDialogOpen): void {
+  #end(reason: Error): void {
     for (const { stop, preempt } of this.#running) {
       if (preempt || !(reason instanceof PersonTookOver)) stop.abort(reason);
     }

@@ -72,13 +72,13 @@ afterAll(async () => {
 
 async function visit(page: WebPage, path: string, title: string): Promise<void> {
   page.load(site + path);
-  await vi.waitFor(() => expect(page.state).toMatchObject({ title, address: site + path }), 15_000);
+  await vi.waitFor(() => expect(page.state).toMatchObject({ title, address: site + path, loading: false }), 15_000);
 }
 
 test('the scripts of a page answer in each of its documents', async () => {
   const page = open();
   await visit(page, '/empty', 'Пусто');
-  const spirit = openTabSpirit(page, createTestLog().logger);
+  const spirit = openTabSpirit({ page, onHandoff() {}, logger: createTestLog().logger });
   const heard: string[] = [];
   spirit.listen((event) => heard.push(event.kind === 'page' ? event.message.kind : event.kind));
   expect(await spirit.bridge('ping', {})).toBe('pong');
@@ -91,7 +91,7 @@ test('the scripts of a page answer in each of its documents', async () => {
 
 test('a picture shows no secret, in no frame, and there is none while a frame hangs', async () => {
   const page = open();
-  const spirit = openTabSpirit(page, createTestLog().logger);
+  const spirit = openTabSpirit({ page, onHandoff() {}, logger: createTestLog().logger });
   const pictureOf = async (secret: string) => {
     await visit(page, `/login?${secret}`, 'Готово');
     return Buffer.from((await spirit.picture()).jpeg).toString('base64');

@@ -1,19 +1,17 @@
 import { createListeners, type Dispose } from '../../../platform/listeners.ts';
 import type { SendToolCommand } from '../../../platform/web/page-tools.ts';
 import type { WebPage } from '../../../platform/web/web-pages.ts';
+import type { CursorStep } from '../../../shared/cursor-step.ts';
 import type { Logger } from '../../log/logger.ts';
 import snapshot from '../../page/reading/snapshot/page-snapshot.ts?script';
 import scripts from '../../page/runtime/page-scripts.ts?script';
 import bridge from '../../page/runtime/spirit-bridge.ts?script';
-import type {
-  AnswerOf,
-  ArgumentsOf,
-  PageCommandName,
-  PageMessage,
-  SpiritAnswer,
-} from '../../page-commands/page-commands.ts';
+import type { AskPage, PageMessage, SpiritAnswer } from '../../page-commands/page-commands.ts';
 import type { PageSnapshot } from '../../page-commands/snapshot-request.ts';
+import { HandoffDesk } from './handoff-desk.ts';
 import { takePicture } from './masked-picture.ts';
+import { PageActs } from './page-acts.ts';
+import { SpiritLife } from './spirit-life.ts';
 
 const WORLD = 'orvanta-browser';
 const BINDING = '__orvantaMain';
@@ -24,12 +22,7 @@ const MAX_KIND_LENGTH = 64;
 
 /** The link to the scripts in one page, through all its documents. */
 export interface TabSpirit {
-  /** Runs a command of `PageCommands` in the page's main frame; fails with the page's own message. */
-  bridge<Name extends PageCommandName>(
-    name: Name,
-    args: ArgumentsOf<Name>,
-    timeoutMs?: number,
-  ): Promise<AnswerOf<Name>>;
+  readonly bridge: AskPage;
   /** What the scripts can't know: accessibility, and elements by the protocol's numbers. */
   readonly command: SendToolCommand;
   /** Those that share a process with the main frame, which comes first. */
@@ -40,6 +33,7 @@ export interface TabSpirit {
   /** How many documents the main frame has begun to load. */
   readonly navigations: number;
   listen(listener: (event: SpiritEvent) => void): Dispose;
+  readonly handoff: HandoffDesk;
 }
 
 export type SpiritEvent =
@@ -50,17 +44,33 @@ export type SpiritEvent =
 
 /** What the tabs themselves do with the link. */
 export interface OwnedSpirit extends TabSpirit {
+  readonly life: SpiritLife;
+  readonly acts: PageActs;
+  /** What the agent has put into the present document would be gone with the page, or the button that waits there. */
+  readonly holdsWork: boolean;
   text(): Promise<PageText>;
   picture(): ReturnType<typeof takePicture>;
   /** The agent's turn is over. */
-  rest(): void;
+  rest(how: 'end' | 'stop'): void;
 }
 
 type PageText = Extract<PageSnapshot, { readonly kind: 'pdf' | 'text' }>;
 
-export function openTabSpirit(page: WebPage, logger: Logger): OwnedSpirit {
+/** They change what stands in a page. */
+const FILLING: ReadonlySet<string> = new Set(['type', 'choose', 'slide']);
+
+interface TabSpiritNeeds {
+  readonly page: WebPage;
+  /** A button waits for the person, or does no longer. */
+  readonly onHandoff: (desk: HandoffDesk) => void;
+  readonly logger: Logger;
+}
+
+export function openTabSpirit({ page, onHandoff, logger }: TabSpiritNeeds): OwnedSpirit {
   const events = createListeners<SpiritEvent>();
+  const handoff: HandoffDesk = new HandoffDesk(() => onHandoff(handoff));
   let navigations = 0;
+  let isFilledIn = false;
   let { loading } = page.state;
 
   const tools = page.openTools({
@@ -69,26 +79,59 @@ export function openTabSpirit(page: WebPage, logger: Logger): OwnedSpirit {
     source: SOURCE,
     onTold(text) {
       const message = readMessage(text);
-      if (message) events.tell({ kind: 'page', message });
-      else logger.warn('Dropped a malformed message from the spirit page scripts');
+      if (!message) {
+        logger.warn('Dropped a malformed message from the spirit page scripts');
+        return;
+      }
+      if (message.kind === 'handoff') handoff.noted(message);
+      if (message.kind === 'native') acts.take(message);
+      if (message.kind === 'page-ready' && message.top) {
+        acts.takeDocument();
+        life.takeDocument(navigations);
+      }
+      if (message.kind === 'spirit-at') life.takePlace(message);
+      events.tell({ kind: 'page', message });
     },
   });
-  page.onEvent(({ kind }) => {
-    if (kind === 'leaving') {
+  page.onEvent((event) => {
+    if (event.kind === 'leaving') {
       navigations += 1;
       events.tell({ kind: 'navigation' });
+    }
+    if (event.kind === 'failed' || (event.kind === 'arrived' && !event.withinDocument)) {
+      isFilledIn = false;
+      handoff.left();
     }
     const wasLoading = loading;
     loading = page.state.loading;
     if (wasLoading && !loading) events.tell({ kind: 'loaded' });
   });
 
+  const ask: AskPage = async (name, args, timeoutMs) => {
+    const call = `${bridge}.spiritBridge(${JSON.stringify(name)}, ${JSON.stringify(args)})`;
+    // Both take the button back, without a word from the page.
+    if (name === 'cancel' || name === 'stop') handoff.left();
+    const answer = (await tools.run(call, timeoutMs)) as SpiritAnswer<typeof name>;
+    if (answer.kind === 'ok') return answer.value;
+    throw new Error(answer.kind === 'error' ? answer.error : 'Spirit page scripts are missing in the tab');
+  };
+  const life = new SpiritLife(ask);
+  const askInTurn: AskPage = async (name, args, timeoutMs) => {
+    await life.told;
+    const steps: readonly CursorStep[] = 'steps' in args ? (args.steps ?? []) : 'step' in args ? [args.step] : [];
+    isFilledIn ||= steps.some(({ primitive }) => FILLING.has(primitive));
+    return ask(name, args, timeoutMs);
+  };
+  const acts = new PageActs({ page, ask: askInTurn, tools, logger });
+  const veil = (on: boolean) => void ask('spirit.veil', { on }).catch(() => {}); // Then the cursor is in the picture.
+
   return {
-    async bridge<Name extends PageCommandName>(name: Name, args: ArgumentsOf<Name>, timeoutMs?: number) {
-      const call = `${bridge}.spiritBridge(${JSON.stringify(name)}, ${JSON.stringify(args)})`;
-      const answer = (await tools.run(call, timeoutMs)) as SpiritAnswer<Name>;
-      if (answer.kind === 'ok') return answer.value;
-      throw new Error(answer.kind === 'error' ? answer.error : 'Spirit page scripts are missing in the tab');
+    bridge: askInTurn,
+    handoff,
+    life,
+    acts,
+    get holdsWork() {
+      return isFilledIn || handoff.pending !== null;
     },
     command: tools.send,
     frameIds: tools.frameIds,
@@ -101,8 +144,15 @@ export function openTabSpirit(page: WebPage, logger: Logger): OwnedSpirit {
     },
     listen: events.add,
     text: async () => (await tools.run(TEXT)) as PageText,
-    picture: () => takePicture(tools),
-    rest: tools.rest,
+    picture() {
+      const picture = takePicture(tools);
+      veil(true);
+      return picture.finally(() => veil(false));
+    },
+    rest(how) {
+      life.release(how);
+      tools.rest();
+    },
   };
 }
 

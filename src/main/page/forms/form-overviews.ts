@@ -2,7 +2,7 @@ import { cutText } from '../../../shared/cut-text.ts';
 import type { FieldSpec } from '../../page-commands/form-commands.ts';
 import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
-import { isSecretField } from '../seeing/secret-fields.ts';
+import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
 import { parentOf } from '../seeing/seen-element.ts';
 import { byPax, holds } from './marks.ts';
 import { controlName, isShown } from './texts-around.ts';
@@ -14,9 +14,12 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
   if (!first) return '';
   const lines: string[] = [];
   let lastText = '';
+  const codes = Array.from(codesIn(document));
+  const isOfCode = (text: string, node: Node) => [...text].length === 1 && codes.some((code) => code.contains(node));
   const walk = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = cleanText(node.nodeValue);
+      if (isOfCode(text, node)) return;
       if (!text || text === lastText || places.isOption(text) || !node.parentElement || !isShown(node.parentElement))
         return;
       lines.push(text.length > 160 ? `${cutText(text, 157)}…` : text);

@@ -20,11 +20,15 @@ export function onPageStir(notify: () => void): () => void {
   return () => observer.disconnect();
 }
 
-function isOfPage({ target, attributeName }: MutationRecord): boolean {
+function isOfPage({ target, type, attributeName, addedNodes, removedNodes }: MutationRecord): boolean {
   if (attributeName && OWN_MARKS.has(attributeName)) return false;
+  // The cursor comes and goes.
+  if (type === 'childList' && [...addedNodes, ...removedNodes].every(isOwn)) return false;
   const element = target.nodeType === Node.ELEMENT_NODE ? (target as Element) : target.parentElement;
   return !element || !isInOwnLayer(element);
 }
+
+const isOwn = (node: Node) => node.nodeType === Node.ELEMENT_NODE && isInOwnLayer(node as Element);
 
 const CHECK_MS = 50;
 

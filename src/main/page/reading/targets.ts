@@ -1,7 +1,7 @@
 import { boxOf, elementAtPoint } from '../../../cursor/spirit/box-of.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import type { ReadingCommands, ResolvedSteps } from '../../page-commands/reading-commands.ts';
-import { byPax, holds } from '../forms/marks.ts';
+import { holds, markedElement } from '../forms/marks.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { parentOf, styleOf } from '../seeing/seen-element.ts';
@@ -121,7 +121,7 @@ function findTarget({ ref, pax, sel, text, exact }: Fields): Element | string {
   let element: Element | string | null;
   let hidden: Element | null | undefined;
   if (ref) element = elementOf(String(ref));
-  else if (pax) element = byPax(String(pax)) ?? 'элемент исчез со страницы';
+  else if (pax) element = markedElement(String(pax)) ?? 'элемент исчез со страницы';
   else if (sel) element = firstMatch(String(sel));
   else if (text) {
     const found = elementByText({ text: String(text), exact: exact !== false });

@@ -27,13 +27,15 @@ interface HandsNeeds {
   readonly targetId: string;
   readonly clipboard: WebClipboard;
   readonly chooseFiles: (request: WebFileRequest) => Promise<readonly string[] | null>;
+  /** Awaited before a press or a key reaches the page; null when there is nothing to wait for. */
+  readonly beforeTouch: () => Promise<unknown> | null;
   readonly onNews: (news: WebViewNews) => void;
   readonly onTouched: (how: Touch) => void;
 }
 
 /** Moves that Chromium may have on their way; a page that is busy gets the latest one when it has done with these. */
 const MOST_MOVES = 2;
-/** A frame that hangs must not hold up the page around it. */
+/** A page or a frame that hangs must not hold up what else there is. */
 const MOST_HOLD_MS = 1000;
 const DRAG_EVENTS = { enter: 'dragEnter', over: 'dragOver', leave: 'dragCancel', drop: 'drop' } as const;
 const DRAG_COPIES = 1;
@@ -105,16 +107,24 @@ export function createHands(needs: HandsNeeds): Hands {
   }
 
   /** Other inputs take another road to the page, and would overtake it. */
-  async function holdOthers(work: Promise<unknown>): Promise<void> {
+  async function holdOthers(work: Promise<unknown>, then = () => {}): Promise<void> {
     held = [];
     await Promise.race([work, pause(MOST_HOLD_MS, null, { ref: false })]);
     const later = held;
     held = null;
+    then();
     for (const input of later) take(input);
   }
 
   function take(input: WebInput): void {
-    if (held) held.push(input);
+    if (held) {
+      held.push(input);
+      return;
+    }
+    const how = touchOf(input);
+    // A page that is gone needs no input.
+    const first = how && how !== 'wheel' ? needs.beforeTouch()?.catch(() => {}) : null;
+    if (first) void holdOthers(first, () => act(input));
     else act(input);
   }
 

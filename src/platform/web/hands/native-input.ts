@@ -36,7 +36,11 @@ export function pointerEvent(input: PointerInput): Protocol.Input.DispatchMouseE
   };
 }
 
-export function keyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventRequest {
+/** `commands`: what an editor does at this press. */
+export function keyEvent(
+  input: KeyInput,
+  commands: readonly string[] = ON_MAC ? editingCommands(input) : [],
+): Protocol.Input.DispatchKeyEventRequest {
   const { type, key, code, keyCode, location, repeat } = input;
   const text = type === 'down' ? textOf(input) : '';
   return {
@@ -47,7 +51,7 @@ export function keyEvent(input: KeyInput): Protocol.Input.DispatchKeyEventReques
     autoRepeat: repeat,
     isKeypad: location === NUMBER_PAD,
     ...(text && { text }),
-    ...(ON_MAC && type === 'down' && { commands: editingCommands(input) }),
+    ...(type === 'down' && commands.length > 0 && { commands: [...commands] }),
   };
 }
 

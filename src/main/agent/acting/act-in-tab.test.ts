@@ -1,0 +1,164 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { afterAll, expect, test, vi } from 'vitest';
+import { startBrowserTools } from '../test-browser-tools.ts';
+
+const { site, tabs, allowed, answerDialog, call, textOf, visit, close } = await startBrowserTools();
+afterAll(close);
+allowed.add(site.origin);
+
+const KEYS = { alt: false, control: false, meta: false, shift: false };
+const activeTab = async (chat: string) => (await tabs.thread(chat))?.activeTabId ?? '';
+
+/** A press of the person's own. */
+async function press(chat: string, x: number, y: number) {
+  const at = { kind: 'pointer', x, y, button: 0, clicks: 1, ...KEYS } as const;
+  tabs.input(chat, await activeTab(chat), [
+    { ...at, type: 'move', buttons: 0 },
+    { ...at, type: 'down', buttons: 1 },
+    { ...at, type: 'up', buttons: 0 },
+  ]);
+}
+
+interface PageGlobals {
+  readonly document: { querySelector(selector: string): PageElement | null };
+}
+interface PageElement {
+  readonly value: string;
+  scrollIntoView(options: { block: string; behavior: string }): void;
+  getBoundingClientRect(): { left: number; top: number; width: number; height: number };
+}
+
+async function pressOn(chat: string, path: string, selector: string) {
+  const place = await site.ask(
+    path,
+    (wanted) => {
+      const element = (globalThis as unknown as PageGlobals).document.querySelector(wanted);
+      element?.scrollIntoView({ block: 'center', behavior: 'instant' });
+      const { left, top, width, height } = element!.getBoundingClientRect();
+      return [left + width / 2, top + height / 2] as const;
+    },
+    selector,
+  );
+  await press(chat, ...place);
+}
+
+const fieldValue = (path: string, selector: string) =>
+  site.ask(path, (wanted) => (globalThis as unknown as PageGlobals).document.querySelector(wanted)?.value, selector);
+const sent = (address: string) => site.asked.filter((asked) => asked === `POST ${address}`).length;
+
+const ORDER = {
+  ...{ Имя: 'Анна Ветрова', Город: 'Сосновка', 'Дата доставки': '12.05.2027', 'Записка курьеру': 'Позвоните' },
+  ...{ 'Присылать новости': 'нет', Пароль: 'x', 'Номер карты': '1' },
+};
+
+test('a form is filled in but for its secrets, and the person takes it back or sends it, once', async () => {
+  await visit('order', '/order');
+  const fill = () => textOf('order', 'fill', { values: ORDER, handoff: 'Отправить заказ' });
+  const told = await fill();
+  expect(told).toMatch(
+    /с · ✓ f1 Имя, f2 Город = Сосновка, f3 Дата доставки, f4 Записка курьеру, f7 Присылать новости о парусах = нет · ⏭ f5 Пароль покупателя: секрет; f6 Номер карты: секрет$/m,
+  );
+  expect(told).toContain('✓ передано человеку: b1 «Отправить заказ» — ждёт решения');
+
+  await pressOn('order', '/order', '[name="Записка"]');
+  tabs.input('order', await activeTab('order'), [{ kind: 'text', text: '!' }]);
+  await expect.poll(() => fieldValue('/order', '[name="Записка"]')).toContain('!');
+  const state = await tabs.agent.spirit('order', await activeTab('order'))!.bridge('state', {});
+  const { x, y } = state!.plaque!.undo;
+  await press('order', x, y);
+  expect(await textOf('order', 'watch', { until: 'человек' })).toContain('человек отменил ввод у «Отправить заказ»');
+  expect(await fieldValue('/order', '[name="Записка"]')).toContain('!');
+  expect(await fieldValue('/order', '[name="Имя"]')).toBe('Гость');
+  expect(await fieldValue('/order', '[name="Город"]')).toBe('');
+
+  await fill();
+  await pressOn('order', '/order', 'form button');
+  const decided = await textOf('order', 'watch', { until: 'человек' });
+  expect(decided).toContain('👤 человек нажал «Отправить заказ»');
+  expect(decided).toContain('Билет принят');
+  expect(sent('/received')).toBe(1);
+}, 60_000);
+
+test('a long form is filled in by several calls', async () => {
+  const arrived = site.arrival('/order');
+  await tabs.open('long', `${site.origin}/order?questions=8`, {});
+  await arrived;
+  const numbers = Array.from({ length: 8 }, (_, index) => index + 1);
+  const values = Object.fromEntries(numbers.map((number) => [`Вопрос ${number}`, `Ответ ${number}`]));
+  const first = await textOf('long', 'fill', { values, maxSec: 0.5 });
+  expect(first).toMatch(/^блок 1 .*✓ f8 Вопрос 1.* · осталось [1-7]$/m);
+  expect(await textOf('long', 'fill', { continue: true, maxSec: 60 })).toMatch(/^блок 2 .*f15 Вопрос 8$/m);
+  expect(await fieldValue('/order', '[name="Вопрос 8"]')).toBe('Ответ 8');
+  expect(await textOf('long', 'fill', { continue: true })).toContain('продолжать нечего');
+}, 60_000);
+
+test('what a page would send after the agent has pressed stays, and the answer says why', async () => {
+  await visit('messages', '/messenger');
+  expect(await textOf('messages', 'go', { text: 'Послать' })).toContain('страница хотела отправить данные');
+  expect(sent('/messages')).toBe(0);
+  await pressOn('messages', '/messenger', '#send');
+  await expect.poll(() => sent('/messages')).toBe(1);
+}, 30_000);
+
+test('a page that asks its person something ends the flow with its words', async () => {
+  await visit('dialog', '/dialogs');
+  let answer = (_: { accepted: boolean; silence: boolean }) => {};
+  answerDialog.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  const steps = [{ primitive: 'click', target: '#confirm' }];
+  expect(await textOf('dialog', 'flow', { steps: [...steps, ...steps] })).toMatch(
+    /✓ клик b\d «Спросить»\n⚠ системное окно \(confirm\): «Взять вас на борт\?»/,
+  );
+  expect(await textOf('dialog', 'go', { ref: 'b1' })).toContain('открыто системное окно');
+  answer({ accepted: true, silence: false });
+  await vi.waitFor(async () => expect(await textOf('dialog', 'look')).toContain('Ответ: true'));
+}, 30_000);
+
+test('a press that leads to another site ends the flow there, and the person is asked', async () => {
+  await visit('away', '/cabins');
+  await site.ask(
+    '/cabins',
+    (href) => {
+      const { document } = globalThis as unknown as {
+        document: { body: { insertAdjacentHTML(...of: string[]): void } };
+      };
+      document.body.insertAdjacentHTML('afterbegin', `<a href="${href}">Чужой берег</a>`);
+    },
+    `${site.other}/journal`,
+  );
+  const steps = [
+    { primitive: 'click', target: { text: 'Чужой берег' } },
+    { primitive: 'scroll', params: { y: 300 } },
+  ];
+  const { output, consent } = await call('away', 'flow', { steps });
+  expect(output).toMatch(/✓ клик l\d+ «Чужой берег»\n---.*\n✗ вкладка ушла на сайт без согласия человека/);
+  expect(output).not.toContain('журнал');
+  expect(consent).toMatchObject({ site: site.other, retry: false, follow: { tool: 'look' } });
+}, 30_000);
+
+test('what can not be done is answered with a reason', async () => {
+  await visit('wrong', '/cabins');
+  const step = (given: object) => textOf('wrong', 'flow', { steps: [given], quiet: true });
+  expect(await textOf('wrong', 'go')).toContain('нужен ref, text или back');
+  expect(await textOf('wrong', 'go', { back: true })).toContain('назад некуда');
+  expect(await textOf('wrong', 'go', { ref: 'l99' })).toContain('✗ клик: номера l99 нет на этой странице');
+  expect(await textOf('wrong', 'key', { key: 'Foo' })).toContain('нет клавиши "Foo"');
+  expect(await textOf('wrong', 'fill', { values: { f99: 'x', Имя: 'Анна' } })).toContain('f99: такого поля');
+  expect(await step({ nav: 'два слова' })).toContain('переход "два слова" — нужен адрес');
+  expect(await step({ primitive: 'jump' })).toContain('нет жеста "jump"');
+  expect(await step({ primitive: 'click', target: '[[' })).toContain('неверный селектор [[');
+  expect(await step({ waitFor: '#never', timeout: 0.5 })).toContain('не дождался #never за 0.5 с');
+}, 30_000);
+
+test('the person comes first, also in the middle of a word', async () => {
+  await visit('shared', '/order');
+  const steps = [
+    { primitive: 'type', target: { text: 'Имя' }, params: { text: 'Анна Сергеевна Ветрова из Сосновки' } },
+  ];
+  const typed = textOf('shared', 'flow', { steps });
+  await expect.poll(() => fieldValue('/order', '[name="Имя"]'), { interval: 20 }).toContain('Анна');
+  tabs.input('shared', await activeTab('shared'), [{ kind: 'wheel', x: 50, y: 50, deltaX: 0, deltaY: 50, ...KEYS }]);
+  expect(await typed).toContain('The person took over');
+  const left = await fieldValue('/order', '[name="Имя"]');
+  await pause(500);
+  expect(await fieldValue('/order', '[name="Имя"]')).toBe(left);
+}, 30_000);

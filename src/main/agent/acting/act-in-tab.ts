@@ -1,0 +1,118 @@
+import { BROWSER_LOOK } from '../../../contract/tool-names.ts';
+import { cutText } from '../../../shared/cut-text.ts';
+import { agentSiteTargetOf, siteOfAddress } from '../../../shared/site-address.ts';
+import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
+import type { TabHands } from '../../browser/agent/page-acts.ts';
+import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop-errors.ts';
+import { pageContent } from '../page-content.ts';
+import { toldText } from '../read-tab.ts';
+import { shownAddress, shownTitle } from '../shown-address.ts';
+import { askFirst, siteRequest } from '../site-request.ts';
+import { interruption, unknownTab } from '../tab-problems.ts';
+import { about, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
+import { type ActedPage, SiteLeft } from './acted-page.ts';
+import { isTyping } from './flow-steps.ts';
+import { PageSilent } from './perform-steps.ts';
+import { readAct, TYPING_TOOLS } from './read-act.ts';
+
+const STOPPED = '✗ ход остановлен человеком («Стоп») — действие не выполнено; продолжай только по новой просьбе';
+const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
+const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
+const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
+const MAX_QUESTION = 300;
+
+/** Presses, types and fills in where the tab is, on the sites that the person allows. */
+export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer> {
+  const { sessionID, tabs } = run;
+  const { id } = tab;
+  const act = readAct(run.tool, run.args);
+  if (typeof act === 'string') return about(tab, act + run.timeLine());
+  const open = await tabs.list(sessionID, run.signal);
+  for (const address of act.addresses) {
+    const consent = siteRequest(run, address, { navigation: true, input: carriesAway(run, open, address) });
+    if (consent) return askFirst(consent);
+  }
+  const spirit = tabs.spirit(sessionID, id);
+  if (!spirit) return { output: unknownTab(id) };
+
+  const news = spirit.handoff.take();
+  const done = news ? [news] : [];
+  const begunAt = agentSiteTargetOf(tab.url)?.origin;
+  const requestAt = ({ url }: TabSummary) =>
+    agentSiteTargetOf(url)?.origin === begunAt
+      ? null
+      : siteRequest(run, url, {
+          input: carriesAway(run, open, url),
+          follow: { tool: BROWSER_LOOK, args: { tabId: id } },
+        });
+  const pageIn = (hands: TabHands, signal: AbortSignal): ActedPage => ({
+    ...{ spirit, hands, signal, done },
+    async place() {
+      const now = await tabNow(run, tab);
+      return { address: shownAddress(now.url), title: shownTitle(now) };
+    },
+    async move(target: NavigationTarget) {
+      const moved = await tabs.navigateForAgent(sessionID, id, target, signal);
+      if (moved === null) throw new TabClosed();
+      return typeof moved === 'object';
+    },
+    tabs: () => tabs.list(sessionID, signal),
+    isAllowed: async (other) => requestAt(other ?? (await tabNow(run, tab))) === null,
+  });
+  const told = (...more: readonly string[]) =>
+    [...(done.length > 0 ? [pageContent(toldText(done.join('\n'), tab.url))] : []), ...more].join('\n') +
+    run.timeLine();
+
+  try {
+    const hasActed = await tabs.actOn(
+      sessionID,
+      id,
+      async (hands, signal) => {
+        await act.perform(pageIn(hands, signal));
+        return true;
+      },
+      run.signal,
+    );
+    if (!hasActed) return { output: unknownTab(id) };
+    const now = await tabNow(run, tab);
+    const consent = requestAt(now);
+    return consent ? { ...askFirst(consent), output: told(AWAY) } : about(now, told());
+  } catch (error) {
+    if (run.signal.aborted) {
+      spirit.handoff.giveBack(news);
+      throw error;
+    }
+    if (error instanceof SiteLeft) {
+      const now = await tabNow(run, tab);
+      const consent = requestAt(now);
+      return consent ? { ...askFirst(consent), output: told(SITE_LEFT) } : about(now, told(SITE_LEFT));
+    }
+    if (error instanceof PageDialogOpen && done.length > 0) {
+      const { kind, message } = error.question;
+      done.push(
+        `⚠ системное окно (${kind}): «${cutText(message, MAX_QUESTION)}» — ответ за человеком; после ответа — look`,
+      );
+      return about(tab, told());
+    }
+    if (error instanceof PageSilent) return about(tab, told(`✗ ${error.message}`));
+    // The next answer tells of it.
+    spirit.handoff.giveBack(news);
+    if (error instanceof CallStopped) return about(tab, STOPPED + run.timeLine());
+    return interruption(run, tab, error, told(NO_ANSWER));
+  }
+}
+
+/** What the person is asked before the agent acts in a tab, be it their own. */
+export function requestToAct(run: ToolRun, { url }: TabSummary, open: readonly TabSummary[]): SiteRequest | null {
+  return siteRequest(run, url, { input: carriesAway(run, open, url) });
+}
+
+/** What is typed can carry away what the chat has read, unless the person has chosen that site for it. */
+function carriesAway({ tool, args, reads, sessionID }: ToolRun, open: readonly TabSummary[], address: string): boolean {
+  if (!TYPING_TOOLS.has(tool) && !isTyping(args.steps)) return false;
+  if (!reads.hasRead(sessionID)) return false;
+  const site = siteOfAddress(address);
+  if (site === null) return agentSiteTargetOf(address) !== null;
+  const allowed = reads.snapshot().threads[sessionID] ?? [];
+  return !allowed.includes(site) && !open.some(({ personSite }) => personSite === site);
+}

@@ -1,0 +1,37 @@
+import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
+import { comesToRest } from '../../browser/agent/come-to-rest.ts';
+import type { TabHands } from '../../browser/agent/page-acts.ts';
+import type { WatchedPage } from '../reading/overview.ts';
+
+const NEW_PAGE_MS = 8000;
+
+/** A page in which the agent acts during one call. */
+export interface ActedPage extends WatchedPage {
+  readonly hands: TabHands;
+  /** What has come of the call so far, line by line: it is told, too, when something ends the call early. */
+  readonly done: string[];
+  /** False: its history has no such step. */
+  move(target: NavigationTarget): Promise<boolean>;
+  tabs(): Promise<readonly TabSummary[]>;
+  /** Whether the person lets the agent act where this tab is now, or another one. */
+  isAllowed(tab?: TabSummary): Promise<boolean>;
+}
+
+/** The person hasn't allowed the site to which the tab has gone. */
+export class SiteLeft extends Error {
+  constructor() {
+    super('The tab went to a site the person has not allowed');
+    this.name = 'SiteLeft';
+  }
+}
+
+/** Before each step that follows another. */
+export async function stayOnAllowedSites(page: ActedPage): Promise<void> {
+  if (!(await page.isAllowed())) throw new SiteLeft();
+}
+
+/** Waits for the document that has begun to load, and takes it in hand. */
+export async function arriveOnPage({ spirit, hands, signal }: ActedPage, mostMs = NEW_PAGE_MS): Promise<void> {
+  await comesToRest(() => spirit.isLoading, mostMs, signal);
+  await hands.arm();
+}

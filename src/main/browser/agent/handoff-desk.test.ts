@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { HandoffDesk } from './handoff-desk.ts';
+
+const never = new AbortController().signal;
+
+test('tells the model once what the person has decided, and again when the answer was lost', async () => {
+  const changed = vi.fn();
+  const desk = new HandoffDesk(changed);
+  desk.noted({ state: 'withdrawn', name: 'Найти', n: 0 });
+  expect(changed).not.toHaveBeenCalled();
+
+  desk.noted({ state: 'open', name: ' «Купить»\n сейчас ', n: 0 });
+  expect(desk.pending).toBe('Купить сейчас');
+  const decided = desk.decided(never, 10_000);
+  desk.noted({ state: 'undo', name: 'Купить', n: 3 });
+  expect([await decided, desk.pending]).toEqual([true, null]);
+  const line = '👤 человек отменил ввод у «Купить» — возвращены прежние значения полей: 3';
+  expect([desk.take(), desk.take()]).toEqual([line, '']);
+  desk.giveBack('другое');
+  expect(desk.take()).toBe('');
+  desk.giveBack(line);
+  expect([await desk.decided(never, 0), desk.take()]).toEqual([true, line]);
+  expect(await desk.decided(never, 10)).toBe(false);
+
+  desk.noted({ state: 'open', name: 'Найти', n: 0 });
+  desk.giveBack(line);
+  expect(desk.take()).toBe('');
+  desk.left();
+  expect([desk.pending, changed.mock.calls.length]).toEqual([null, 4]);
+});

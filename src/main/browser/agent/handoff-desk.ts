@@ -1,0 +1,93 @@
+import { createListeners } from '../../../platform/listeners.ts';
+import type { HandoffNote } from '../../../shared/cursor-step.ts';
+import { pause } from '../../time/clock.ts';
+
+const MAX_NAME_LENGTH = 40;
+const MOST_RESTORED = 10_000;
+
+/** The button of a page that the agent has left to the person, and what they did about it. */
+export class HandoffDesk {
+  readonly #onChange: () => void;
+  readonly #decisions = createListeners();
+  #open: string | null = null;
+  #news: string | null = null;
+  #isTaken = false;
+
+  constructor(onChange: () => void) {
+    this.#onChange = onChange;
+  }
+
+  /** The name of the button that waits for the person. */
+  get pending(): string | null {
+    return this.#open;
+  }
+
+  /** The page has told of it. */
+  noted({ state, name, n }: HandoffNote): void {
+    switch (state) {
+      case 'open':
+        this.#open = cleanName(name);
+        this.#news = null;
+        break;
+      case 'withdrawn':
+        this.left();
+        return;
+      case 'ok':
+      case 'undo':
+        this.#open = null;
+        this.#news = newsLine(state, cleanName(name), n);
+        break;
+      default:
+        // A site that has broken out of its own world may say anything here.
+        return;
+    }
+    this.#isTaken = false;
+    if (this.#news !== null) this.#decisions.tell();
+    this.#onChange();
+  }
+
+  /** The page, or the agent's turn, has ended without a decision. */
+  left(): void {
+    if (this.#open === null) return;
+    this.#open = null;
+    this.#onChange();
+  }
+
+  /** What the person has decided, for the model and once; else an empty text. */
+  take(): string {
+    if (this.#news === null || this.#isTaken) return '';
+    this.#isTaken = true;
+    return this.#news;
+  }
+
+  /** The answer with this line has never reached the model. */
+  giveBack(line: string): void {
+    if (line !== '' && line === this.#news) this.#isTaken = false;
+  }
+
+  /** True as soon as there is a decision to take; false when the time or the call is over. */
+  async decided(signal: AbortSignal, mostMs: number): Promise<boolean> {
+    if (this.#news !== null && !this.#isTaken) return true;
+    const decision = new AbortController();
+    const stopListening = this.#decisions.add(() => decision.abort());
+    await pause(mostMs, AbortSignal.any([signal, decision.signal]));
+    stopListening();
+    return decision.signal.aborted;
+  }
+}
+
+function newsLine(state: 'ok' | 'undo', name: string, restored: unknown): string {
+  if (state === 'ok') return `👤 человек нажал «${name}»`;
+  const count = Number.isInteger(restored) ? Math.min(Number(restored), MOST_RESTORED) : 0;
+  const fields = count > 0 ? ` — возвращены прежние значения полей: ${count}` : '';
+  return `👤 человек отменил ввод у «${name}»${fields}`;
+}
+
+/** It stands between quotes in what the model reads. */
+function cleanName(name: unknown): string {
+  return String(name ?? '')
+    .replace(/[\p{Cc}«»"]/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, MAX_NAME_LENGTH);
+}
