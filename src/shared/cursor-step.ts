@@ -69,3 +69,15 @@ export interface HandoffNote {
 }
 
 export type StepOutcome = HandoffDecision | 'missed' | 'found' | 'timeout';
+
+/** A phase that was played. */
+export interface CursorPhase {
+  /** Seconds since the cursor's engine was made. */
+  readonly t: number;
+  readonly cmd: string | null;
+  readonly phase: string;
+  readonly hidden: boolean;
+  readonly R: number;
+  /** Pictures drawn so far. */
+  readonly frames: number;
+}

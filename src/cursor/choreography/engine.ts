@@ -1,4 +1,4 @@
-import type { CursorStep, StepOutcome, StepParams } from '../../shared/cursor-step.ts';
+import type { CursorPhase, CursorStep, StepOutcome, StepParams } from '../../shared/cursor-step.ts';
 import type { Pair, SpiritOptions, SpiritStep } from '../spirit/spirit.ts';
 import { chooseEvents, slideEvents } from './choosing.ts';
 import type { CursorHooks } from './cursor-hooks.ts';
@@ -22,16 +22,6 @@ export interface EngineOptions extends Pick<SpiritOptions, 'mount'> {
   readonly maxThink?: number;
 }
 
-export interface PhaseLogEntry {
-  /** Seconds since the engine was made. */
-  readonly t: number;
-  readonly cmd: string | null;
-  readonly phase: string;
-  readonly hidden: boolean;
-  readonly R: number;
-  readonly frames: number;
-}
-
 type StepResult = StepOutcome | null | undefined;
 
 const LOGGED_PHASES = 200;
@@ -52,7 +42,7 @@ export class Engine extends Stage {
   turn = false;
   private readonly idleHide: number;
   private readonly maxThink: number;
-  private log: PhaseLogEntry[] = [];
+  private log: CursorPhase[] = [];
   private lastDecision: Handoff['decision'] = null;
   private handoff: Handoff | null = null;
   private previous = '';
@@ -141,7 +131,10 @@ export class Engine extends Stage {
     });
     const reveal = REVEALED.test(primitive) && target.isNamed ? revealSteps(run, isReduced) : [];
     const isOver = (phase: Phase) => this.isOver(phase, run);
-    return { run, steps: [...reveal, ...stepsOf(played, { run, events: this.eventsOf(primitive, run), isReduced, isOver })] };
+    return {
+      run,
+      steps: [...reveal, ...stepsOf(played, { run, events: this.eventsOf(primitive, run), isReduced, isOver })],
+    };
   }
 
   private joinsSeries(primitive: string): boolean {
@@ -301,7 +294,7 @@ export class Engine extends Stage {
   }
 
   /** The phases played last, oldest first. */
-  phases(clear = false): readonly PhaseLogEntry[] {
+  phases(clear = false): readonly CursorPhase[] {
     const { log } = this;
     if (clear) this.log = [];
     return [...log];

@@ -10,8 +10,7 @@ export const hasValue = (element: Element): element is ValueField => isTextField
 
 /** Filled as a whole: each browser draws its own parts in them. */
 export const isDateField = (element: Element) =>
-  element.localName === 'input' &&
-  /^(?:date|time|datetime-local|month|week)$/.test((element as HTMLInputElement).type);
+  element.localName === 'input' && /^(?:date|time|datetime-local|month|week)$/.test((element as HTMLInputElement).type);
 
 /** What takes the text of a rich editor: the element itself, or the page within a frame. */
 export function editableOf(element: Element): HTMLElement | null {

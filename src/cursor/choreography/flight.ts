@@ -11,7 +11,7 @@ const distanceTo = ({ head }: Spirit, [x, y]: Pair) => Math.hypot(head.x - x, he
 export const hasArrived = (spirit: Spirit, point: Pair) => distanceTo(spirit, point) < ARRIVED_PX;
 
 /** Where it left, if it was hidden; true if it was. */
-export function comeIntoView(spirit: Spirit): boolean {
+function comeIntoView(spirit: Spirit): boolean {
   const { hidden } = spirit;
   if (hidden) spirit.appearAt(spirit.tgt);
   spirit.hidden = false;

@@ -24,7 +24,9 @@ export class Handoff {
     this.name = hooks.nameOf?.(element) ?? element.textContent.trim();
     fields.markFilled();
     element.setAttribute('data-spirit', 'await');
-    const text = this.name ? message.replace(ASKED, () => `Проверьте данные. Нажать «${this.name}» можете только вы.`) : message;
+    const text = this.name
+      ? message.replace(ASKED, () => `Проверьте данные. Нажать «${this.name}» можете только вы.`)
+      : message;
     spirit.hideConfirm();
     const bubble = new ConfirmBubble(spirit.layer, element, text);
     bubble.addButton(undoLabel, () => this.decide('undo'));
@@ -46,7 +48,8 @@ export class Handoff {
     if (this.decision) return;
     this.decision = decision;
     const { fields, hooks, spirit } = this.stage;
-    if (decision !== 'withdrawn') this.pressedAt = this.middleOf(decision === 'undo' ? spirit.confirm?.node : this.element);
+    if (decision !== 'withdrawn')
+      this.pressedAt = this.middleOf(decision === 'undo' ? spirit.confirm?.node : this.element);
     this.end();
     const restored = decision === 'undo' ? fields.restore() : 0;
     // Withdrawn: a later one can still give the old values back.

@@ -36,7 +36,7 @@ function placed(place: Place, { stage, target, selection }: StepRun): PointOf | 
       return () => selection?.point(0) ?? target.point();
     case 'selCursor':
       return () => selection?.point() ?? target.point();
-    default:
+    case 'target':
       return target.point;
   }
 }

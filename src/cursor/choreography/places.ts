@@ -12,15 +12,20 @@ export function fieldPoint(field: Element): Pair {
 
 const CARET_GAP = 4;
 
-/** Behind the text of a field. */
+/** Behind the text of a field, which stays readable. */
 export function caretPoint(spirit: Spirit, field: HTMLElement): Pair {
+  const [x, y] = textEndPoint(spirit, field);
+  return [x + CARET_GAP + spirit.small, y];
+}
+
+function textEndPoint(spirit: Spirit, field: HTMLElement): Pair {
   const editable = editableOf(field);
   if (editable) return editableCaret(editable);
   const box = boxOf(field);
   if (!isTextField(field)) return [box.x + box.width / 2, box.y + box.height / 2];
   const { x, y } = textEnd(spirit.layer, field);
   const top = field.localName === 'input' ? box.height / 2 : clamp(y, CARET_GAP, box.height - CARET_GAP);
-  return [box.x + clamp(x, 0, box.width) + CARET_GAP, box.y + top];
+  return [box.x + clamp(x, 0, box.width), box.y + top];
 }
 
 function editableCaret(editable: HTMLElement): Pair {
@@ -77,7 +82,10 @@ function textEnd(layer: HTMLElement, field: HTMLInputElement | HTMLTextAreaEleme
   marker.textContent = '\u200b';
   mirror.append(field.type === 'password' ? '•'.repeat(field.value.length) : field.value, marker);
   layer.append(mirror);
-  const end = { x: marker.offsetLeft - field.scrollLeft, y: marker.offsetTop + marker.offsetHeight / 2 - field.scrollTop };
+  const end = {
+    x: marker.offsetLeft - field.scrollLeft,
+    y: marker.offsetTop + marker.offsetHeight / 2 - field.scrollTop,
+  };
   mirror.remove();
   return end;
 }

@@ -48,7 +48,11 @@ function isHit(element: HTMLElement, hit: Element | null): boolean {
 /** Time between two moves of the mouse, in seconds of the cursor. */
 const MOVE_SECONDS = 0.03;
 
-export function dragEvents({ stage, target, params }: StepRun): Record<'dragStart' | 'dragMove' | 'dragEnd', PhaseEvent> {
+export function dragEvents({
+  stage,
+  target,
+  params,
+}: StepRun): Record<'dragStart' | 'dragMove' | 'dragEnd', PhaseEvent> {
   const { spirit, hooks } = stage;
   let from: Pair = [0, 0];
   let to: Pair = [0, 0];

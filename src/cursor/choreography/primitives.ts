@@ -1,16 +1,7 @@
 import type { StepParams } from '../../shared/cursor-step.ts';
 
 /** Where the cursor goes or stays. "here": it is left where it is. */
-export type Place =
-  | 'target'
-  | 'field'
-  | 'caret'
-  | 'focus'
-  | 'thumb'
-  | 'rangeThumb'
-  | 'selStart'
-  | 'selCursor'
-  | 'here';
+export type Place = 'target' | 'field' | 'caret' | 'focus' | 'thumb' | 'rangeThumb' | 'selStart' | 'selCursor' | 'here';
 
 export type EventName =
   | 'click'

@@ -96,7 +96,8 @@ function revealWithin(element: Element): void {
   for (let at = outside(element); at; at = outside(at)) {
     const isFrame = at.ownerDocument !== document && at === at.ownerDocument.scrollingElement;
     if (at.ownerDocument === document && at === document.scrollingElement) return;
-    if (at.scrollHeight <= at.clientHeight || !(isFrame || /auto|scroll/.test(getComputedStyle(at).overflowY))) continue;
+    if (at.scrollHeight <= at.clientHeight || !(isFrame || /auto|scroll/.test(getComputedStyle(at).overflowY)))
+      continue;
     const inner = element.getBoundingClientRect();
     const top = isFrame ? 0 : at.getBoundingClientRect().top + at.clientTop;
     if (element.ownerDocument !== at.ownerDocument) continue;

@@ -51,7 +51,7 @@ export class TouchedFields {
   /** For the person who looks them over. */
   markFilled(): void {
     for (const field of this.touched.keys()) {
-      if (valueOf(field)) field.setAttribute('data-spirit', 'filled');
+      if (textOf(field)) field.setAttribute('data-spirit', 'filled');
       if (field.ownerDocument.activeElement === field) field.blur();
     }
     this.current = null;
@@ -81,7 +81,7 @@ export class TouchedFields {
   }
 }
 
-const valueOf = (field: HTMLElement) => (hasValue(field) ? field.value : field.textContent);
+const textOf = (field: HTMLElement) => (hasValue(field) ? field.value : field.textContent);
 
 function restorer(field: HTMLElement): () => void {
   if (isSelect(field)) {

@@ -4,7 +4,12 @@ import { pressablePoint, textStart } from './pressing.ts';
 import type { PhaseEvent, StepRun } from './step-run.ts';
 
 /** How the cursor types: as real input where that can be had, else by the page's own events. */
-export function typeEvents({ stage, target, params, characters }: StepRun): Record<'focus' | 'char' | 'paste', PhaseEvent> {
+export function typeEvents({
+  stage,
+  target,
+  params,
+  characters,
+}: StepRun): Record<'focus' | 'char' | 'paste', PhaseEvent> {
   let isNative = false;
   let date = '';
   return {
@@ -123,7 +128,14 @@ export function pressKey(run: StepRun): void {
   if (!key || run.result === 'missed') return;
   const press = () => {
     const focused = focusedElement() ?? document.body;
-    const described = { key, code: codeOf(key), ...modifierFlags(mod), bubbles: true, cancelable: true, composed: true };
+    const described = {
+      key,
+      code: codeOf(key),
+      ...modifierFlags(mod),
+      bubbles: true,
+      cancelable: true,
+      composed: true,
+    };
     for (const event of ['keydown', 'keyup']) focused.dispatchEvent(new KeyboardEvent(event, described));
   };
   if (!run.stage.native({ op: 'key', key, mod }, press)) press();

@@ -1,6 +1,6 @@
-import { clamp } from './easing.ts';
 import { BLOB_SHADER, CORNER_SHADER } from './blob-shader.ts';
 import { DotPicture, type SpiritPicture } from './dot-picture.ts';
+import { clamp } from './easing.ts';
 import { RING_POINTS, type SpiritBody } from './spirit-body.ts';
 
 /** Pictures a second, for the noise inside a big cursor and for a changing outline. */
@@ -19,7 +19,7 @@ interface Drawn {
 }
 
 /** Painted only as often as it visibly changes; between two pictures the last one is moved. */
-export class BlobPicture implements SpiritPicture {
+class BlobPicture implements SpiritPicture {
   readonly element: HTMLCanvasElement;
   frames = 0;
   private readonly gl: WebGLRenderingContext;
@@ -32,11 +32,15 @@ export class BlobPicture implements SpiritPicture {
   private ratio = 1;
   private drawn: Drawn | null = null;
 
-  /** Null without WebGL. */
+  /** Null where the browser can't draw it. */
   static create(): BlobPicture | null {
     const canvas = document.createElement('canvas');
     const gl = canvas.getContext('webgl', { premultipliedAlpha: true, alpha: true, antialias: false });
-    return gl && new BlobPicture(canvas, gl);
+    try {
+      return gl && new BlobPicture(canvas, gl);
+    } catch {
+      return null;
+    }
   }
 
   private constructor(canvas: HTMLCanvasElement, gl: WebGLRenderingContext) {
@@ -97,7 +101,9 @@ export class BlobPicture implements SpiritPicture {
     const faded = Math.abs(fade - last.fade);
     if ((this.big && since >= 1 / NOISE_FPS) || faded > 0.15) return true;
     if (since < 1 / SHAPE_FPS - 0.002) return false;
-    return faded > 0.01 || body.ring.some(({ radius }, index) => Math.abs(radius - (last.radii[index] ?? 0)) > SHAPE_PX);
+    return (
+      faded > 0.01 || body.ring.some(({ radius }, index) => Math.abs(radius - (last.radii[index] ?? 0)) > SHAPE_PX)
+    );
   }
 
   private paint(body: SpiritBody, { radii, fade, left, top }: Drawn): void {

@@ -5,7 +5,11 @@ import { seeThrough } from './spirit-styles.ts';
 const RIPPLE = { from: 6, to: 36, width: 2, alpha: 0.55, dur: 0.6 };
 
 /** A ring that runs out from where the cursor touched. */
-export function showRipple(layer: HTMLElement, [x, y]: readonly [number, number], color: SpiritBody['P']['color']): void {
+export function showRipple(
+  layer: HTMLElement,
+  [x, y]: readonly [number, number],
+  color: SpiritBody['P']['color'],
+): void {
   const { from, to, width, alpha, dur } = RIPPLE;
   const ring = document.createElement('div');
   Object.assign(ring.style, {
@@ -19,6 +23,12 @@ export function showRipple(layer: HTMLElement, [x, y]: readonly [number, number]
   });
   layer.append(ring);
   const sizeAt = (radius: number) => ({ width: `${radius * 2 + width}px`, height: `${radius * 2 + width}px` });
-  const run = ring.animate([{ ...sizeAt(from), opacity: 1 }, { ...sizeAt(to), opacity: 0 }], dur * 1000);
+  const run = ring.animate(
+    [
+      { ...sizeAt(from), opacity: 1 },
+      { ...sizeAt(to), opacity: 0 },
+    ],
+    dur * 1000,
+  );
   run.onfinish = run.oncancel = () => ring.remove();
 }

@@ -99,7 +99,12 @@ export class SpiritBody {
   squeeze = 1;
   private velocity = { x: 0, y: 0 };
   private acceleration = { x: 0, y: 0 };
-  private travel: { moving: boolean; x: number; y: number; armed: boolean } = { moving: false, x: 0, y: 0, armed: false };
+  private travel: { moving: boolean; x: number; y: number; armed: boolean } = {
+    moving: false,
+    x: 0,
+    y: 0,
+    armed: false,
+  };
   private idle = 0;
 
   constructor(params: Partial<SpiritParams> = {}, mods: Partial<SpiritMods> = {}) {
@@ -203,7 +208,8 @@ export class SpiritBody {
     const wanted = this.holdOn ? 1 - M.holdDepth * this.holdK : 1;
     this.squeeze += (wanted - this.squeeze) * Math.min(1, (wanted > this.squeeze ? 9 : 30) * dt);
     const sinceTap = time - this.tapAt;
-    const dip = sinceTap >= 0 && sinceTap < 0.8 ? 0.3 * this.tapK * Math.exp(-10 * sinceTap) * (1 - Math.exp(-60 * sinceTap)) : 0;
+    const dip =
+      sinceTap >= 0 && sinceTap < 0.8 ? 0.3 * this.tapK * Math.exp(-10 * sinceTap) * (1 - Math.exp(-60 * sinceTap)) : 0;
     const bigness = clamp((this.R - this.small) / (this.big - this.small), 0, 1);
     const calm = Math.max(0, 1 - Math.hypot(head.vx, head.vy) / 260);
     this.idle += (bigness * calm * M.idleWave - this.idle) * Math.min(1, 4 * dt);

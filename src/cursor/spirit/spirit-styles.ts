@@ -50,7 +50,7 @@ export function layerCss(color: Color): string {
       box-shadow: 0 0 14px ${seeThrough(color, 0.4)};
       pointer-events: auto;
     }
-    .spirit-confirm .msg { padding: 10px 14px; max-width: 260px; }
+    .spirit-confirm .msg { padding: 10px 14px; max-width: 260px; text-wrap: pretty; }
     .spirit-confirm button {
       font: inherit;
       color: inherit;

@@ -3,8 +3,8 @@ import { showPicture } from './blob-picture.ts';
 import type { ConfirmBubble } from './confirm-bubble.ts';
 import type { SpiritPicture } from './dot-picture.ts';
 import { clamp, sstep } from './easing.ts';
-import { SpiritBody, type SpiritMods, type SpiritParams } from './spirit-body.ts';
 import { showRipple } from './ripple.ts';
+import { SpiritBody, type SpiritMods, type SpiritParams } from './spirit-body.ts';
 import { adoptSheet, layerCss, pageCss, styleSheet } from './spirit-styles.ts';
 import { highlight } from './text-map.ts';
 
@@ -139,7 +139,22 @@ export class Spirit extends SpiritBody {
     if (!this.instant) showRipple(this.layer, this.tgt, this.P.color);
   }
 
+  /** A step that fails is dropped, and the next one goes on. */
   private tick(dt: number): void {
+    try {
+      this.advance(dt);
+    } catch (error) {
+      this.lastError = messageOf(error).slice(0, 300);
+      this.errors += 1;
+      const failed = this.cur;
+      this.cur = null;
+      this.clock = 0;
+      failed?.done?.();
+    }
+    this.move(dt);
+  }
+
+  private advance(dt: number): void {
     this.fade = this.hidden ? 0 : 1;
     this.holdOn = false;
     this.holdK = 0;
@@ -158,7 +173,6 @@ export class Spirit extends SpiritBody {
       this.take();
     }
     this.play();
-    this.move(dt);
   }
 
   private take(): void {
@@ -204,25 +218,14 @@ export class Spirit extends SpiritBody {
 
   private catchUp(): void {
     const now = performance.now();
-    if (!this.instant)
-      for (let at = Math.max(this.lastNow, now - 60_000) + 250; at < now; at += 250) this.frame(at);
+    if (!this.instant) for (let at = Math.max(this.lastNow, now - 60_000) + 250; at < now; at += 250) this.frame(at);
     this.frame(now);
   }
 
-  /** A step that fails is dropped, and the next one goes on. */
   private frame(now: number): void {
-    try {
-      if (this.instant) this.instantFrame(now);
-      else this.drawnFrame(now);
-      this.options.onFrame?.();
-    } catch (error) {
-      this.lastError = messageOf(error).slice(0, 300);
-      this.errors += 1;
-      const failed = this.cur;
-      this.cur = null;
-      this.clock = 0;
-      failed?.done?.();
-    }
+    if (this.instant) this.instantFrame(now);
+    else this.drawnFrame(now);
+    this.options.onFrame?.();
   }
 
   private drawnFrame(now: number): void {

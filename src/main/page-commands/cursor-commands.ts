@@ -1,4 +1,4 @@
-import type { CursorStep, StepOutcome } from '../../shared/cursor-step.ts';
+import type { CursorPhase, CursorStep, StepOutcome } from '../../shared/cursor-step.ts';
 import type { PageCommand } from './page-command.ts';
 
 type Plain<Answer = 'ok'> = PageCommand<Record<never, never>, Answer>;
@@ -44,17 +44,6 @@ export interface CursorCommands {
   readonly 'spirit-arrive': PageCommand<Point, Point | null>;
   /** Goes out towards the window. */
   readonly 'spirit-leave': PageCommand<Point, Point | null>;
-}
-
-export interface CursorPhase {
-  /** Seconds since the cursor's engine was made. */
-  readonly t: number;
-  readonly cmd: string | null;
-  readonly phase: string;
-  readonly hidden: boolean;
-  readonly R: number;
-  /** Pictures drawn so far. */
-  readonly frames: number;
 }
 
 export interface CursorState {

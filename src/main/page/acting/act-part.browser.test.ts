@@ -81,13 +81,13 @@ test('stops what the agent would send, and nothing that the person sends', async
   await ask('act.begin', {});
 
   guardSubmissions();
-  hooks.native?.('key', { key: 'Enter' }, () => {});
+  hooks.native?.({ op: 'key', key: 'Enter' }, () => {});
   button.click();
   expect(sent).not.toHaveBeenCalled();
 
   letPersonAct();
   // The agent hasn't heard yet that the page is the person's.
-  hooks.native?.('char', { text: 'а' }, () => {});
+  hooks.native?.({ op: 'char', text: 'а' }, () => {});
   button.click();
   expect(sent).toHaveBeenCalledOnce();
 

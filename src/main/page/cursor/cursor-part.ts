@@ -55,10 +55,13 @@ export function cursorPart(spirit: PageSpirit): void {
   /** Nothing is queued behind a study: it waits for the page between its own steps. */
   const run = async (steps: readonly CursorStep[]): Promise<StepResult[]> => {
     const study = steps.findIndex(({ primitive }) => primitive === 'study');
-    const next = study < 0 ? steps : steps.slice(0, study);
-    const results = await Promise.all(next.map(push));
-    const [studied, ...rest] = study < 0 ? [] : steps.slice(study);
-    return studied ? [...results, await push(studied), ...(await run(rest))] : results;
+    if (study < 0) return Promise.all(steps.map(push));
+    const { spirit: cursor } = engine();
+    const { halts } = cursor;
+    const results = await Promise.all(steps.slice(0, study).map(push));
+    // Whoever has stopped the agent meanwhile has stopped all of it.
+    if (cursor.halts === halts) results.push(await studyPage(engine(), steps[study]?.params ?? {}));
+    return cursor.halts === halts ? [...results, ...(await run(steps.slice(study + 1)))] : results;
   };
 
   spirit.command('push', ({ step }) => push(step));

@@ -14,17 +14,19 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
   if (!first) return '';
   const lines: string[] = [];
   let lastText = '';
-  const codes = codesIn(document);
+  const codes = Array.from(codesIn(document));
+  const isOfCode = (text: string, node: Node) => [...text].length === 1 && codes.some((code) => code.contains(node));
   const walk = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) {
       const text = cleanText(node.nodeValue);
+      if (isOfCode(text, node)) return;
       if (!text || text === lastText || places.isOption(text) || !node.parentElement || !isShown(node.parentElement))
         return;
       lines.push(text.length > 160 ? `${cutText(text, 157)}…` : text);
       lastText = text;
     } else if (node.nodeType === Node.ELEMENT_NODE) {
       const element = node as Element;
-      if (/^(?:script|style|svg|noscript|template)$/.test(element.localName) || isOwnLayer(element) || codes.has(element)) return;
+      if (/^(?:script|style|svg|noscript|template)$/.test(element.localName) || isOwnLayer(element)) return;
       const specs = places.at(element);
       if (specs) {
         for (const { tag } of places.takeNew(specs)) {

@@ -63,8 +63,21 @@ const LAST_LEVEL = 3;
 export function fitLines(entries: readonly LookEntry[], marks: TokenMarks, max: number): FittedLines {
   const lengthOf = (lines: readonly string[]) => lines.reduce((length, line) => length + marks.lengthOf(line) + 1, -1);
   let level = 0;
-  let lines = layOut(entries, marks, level);
-  while (level < LAST_LEVEL && lengthOf(lines) > max) lines = layOut(entries, marks, ++level);
+  let lines = layOut(entries, marks, () => level);
+  while (level < LAST_LEVEL && lengthOf(lines) > max) {
+    level += 1;
+    lines = layOut(entries, marks, () => level);
+  }
+  if (level === LAST_LEVEL && lengthOf(lines) <= max) {
+    // Only elements are left by now: the room goes to the first texts of the screen.
+    let texts = 0;
+    for (let end = entries.length; texts + 1 < end; ) {
+      const middle = (texts + end) >> 1;
+      const more = layOut(entries, marks, (index) => (index < middle ? LAST_LEVEL - 1 : LAST_LEVEL));
+      if (lengthOf(more) > max) end = middle;
+      else [texts, lines] = [middle, more];
+    }
+  }
   let length = lengthOf(lines);
   let kept = lines.length;
   while (kept > 1 && length > max) length -= marks.lengthOf(lines[--kept]!) + 1;
@@ -73,14 +86,15 @@ export function fitLines(entries: readonly LookEntry[], marks: TokenMarks, max: 
 
 const TOKEN_LINE_CHARS = 110;
 
-function layOut(entries: readonly LookEntry[], marks: TokenMarks, level: number): string[] {
+function layOut(entries: readonly LookEntry[], marks: TokenMarks, levelOf: (index: number) => number): string[] {
   const lines: string[] = [];
   let tokenLine = '';
   const closeTokenLine = () => {
     if (tokenLine) lines.push(tokenLine);
     tokenLine = '';
   };
-  for (const entry of entries) {
+  for (const [index, entry] of entries.entries()) {
+    const level = levelOf(index);
     if (entry.kind === 'block' && !entry.parts.some(({ kind }) => kind === 'text')) {
       for (const token of tokensOf(entry.parts, level >= 2 ? 8 : Infinity)) {
         if (tokenLine && marks.lengthOf(tokenLine + token) > TOKEN_LINE_CHARS) closeTokenLine();

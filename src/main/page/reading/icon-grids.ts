@@ -2,7 +2,6 @@ import { boxOf } from '../../../cursor/spirit/box-of.ts';
 import { groupBy } from '../../../shared/group-by.ts';
 import type { PageScan } from './page-scan.ts';
 
-
 export interface GridCell {
   readonly element: Element;
   readonly x: number;

@@ -19,6 +19,7 @@ const FULL_AREA_LINKS = 40;
 const LINE_CHARS = 110;
 const GOAL_HITS = 40;
 const CLOSED_NAMES = 5;
+const CLOSED_BLOCKS = 20;
 const BUDGET_CHARS = 4500;
 const BUDGET_BESIDE_HITS = 2500;
 
@@ -35,8 +36,10 @@ export function linkOverview({ area, goal }: LinkOptions): string {
   ];
   if (area) return [...lines, ...linksOfArea(links, area)].join('\n');
   lines.push(...(goal ? linksForGoal(scan, links, goal) : areaLines(links.own, BUDGET_CHARS)));
-  for (const { root, toggle, links: count } of closed)
+  for (const { root, toggle, links: count } of closed.slice(0, CLOSED_BLOCKS))
     lines.push(`свёрнуто: «${blockName(root)}» ${count} ссылок → ${toggle ? toggleRef(toggle) : 'кнопки нет'}`);
+  // Each row of a table may have a menu of its own.
+  if (closed.length > CLOSED_BLOCKS) lines.push(`ещё свёрнутых блоков ${closed.length - CLOSED_BLOCKS}`);
   if (links.external.length > 0) lines.push(`внешних: ${links.external.length} → links{area:"внешние"}`);
   return lines.join('\n');
 }

@@ -48,6 +48,11 @@ test('tells of a dialog alone, and what it covers', async () => {
 
 test.each([
   ['the shade behind a dialog', '<div class="overlay" style="position: fixed; inset: 0"></div>', ['Адрес']],
+  [
+    'a box to tick whose label is drawn in its place',
+    '<label><input type="checkbox" style="opacity: 0; position: absolute; width: 0; height: 0">Согласен</label>',
+    ['Адрес', expect.stringMatching(/^\[f\d+ Согласен\] Согласен$/)],
+  ],
   ['words side by side', '<b>Январь</b> <b>2027</b><br>год', ['Адрес', 'Январь 2027 год']],
   [
     'what is wrong with a field',
@@ -85,6 +90,13 @@ test('keeps to its room: shortens first, then drops', async () => {
   expect(short[2]).toMatch(/^Первое предложение о кофе\. … \[b\d+ Ещё\]$/);
   expect(short.at(-1)).toMatch(/\(на экране ужато\)$/);
   expect(await body({ max: 10 })).toEqual([expect.stringMatching(/^\[b\d+ Ещё\]$/), '… ещё 9 строк на экране']);
+});
+
+test('names the first lines of a screen full of text', async () => {
+  show(`<p>${'Слово за словом идёт текст '.repeat(12)}</p>`.repeat(12));
+  const lines = await look();
+  expect(lines[2]).toMatch(/^Слово за словом .* …$/);
+  expect(lines.join('\n').length).toBeLessThanOrEqual(1500);
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { type SeenState, type Step, styleOf } from '../seeing/seen-element.ts';
 import { type ElementKind, isPlainClickable, kindOf } from './element-kinds.ts';
 import { shownText, titleOf } from './element-names.ts';
 import { lookAnew, seen } from './page-sight.ts';
-import { isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
+import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen, isTickable } from './shown-elements.ts';
 import { BLOCK_TAGS } from './text-blocks.ts';
 
 /** A part of the page by its purpose. */
@@ -180,7 +180,9 @@ export function scanPage(options: ScanOptions = {}): PageScan {
           !(isShown ? isDrawn(element, step.box ?? undefined) : isRendered(element)));
       if (isHidden) hidden.push(element);
       const { area, inside, dialog, code } = above;
-      const box = element.ownerDocument === document ? (step.box ?? above.box) : boxOf(element);
+      const isTiny = labelled && element.getBoundingClientRect().width <= 1;
+      const own = isTiny ? firstLabel(element)?.getBoundingClientRect() : step.box;
+      const box = element.ownerDocument === document ? (own ?? above.box) : boxOf(element);
       const state = isShown ? step.next : above.seen;
       context = { area, hidden: isHidden ? element : null, inside, dialog, seen: state, step, box, code };
     }
@@ -287,9 +289,6 @@ export function scanPage(options: ScanOptions = {}): PageScan {
   }
   return { elements, texts, stream, tables, foreign, canvas, dialogs, hidden, headings, images };
 }
-
-const isTickable = (element: Element) =>
-  element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
 
 function hostOf(address: string): string {
   return (URL.canParse(address, location.href) && new URL(address, location.href).host) || '?';

@@ -35,11 +35,14 @@ export function firstLabel(element: Element): HTMLElement | undefined {
   return (element as Partial<HTMLInputElement>).labels?.[0];
 }
 
-/** Sites hide the input and draw its label. */
+export const isTickable = (element: Element) =>
+  element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
+
+/** Sites hide the input and draw its label, boxes to tick also inside of the label. */
 export function isLabelShown(element: Element): boolean {
   if (element.localName !== 'input' || element.getAttribute('aria-hidden') === 'true') return false;
   const label = firstLabel(element);
-  return !!label && !label.contains(element) && isRendered(label);
+  return !!label && (isTickable(element) || !label.contains(element)) && isRendered(label);
 }
 
 /** The outermost element that hides this one. */

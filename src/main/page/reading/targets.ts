@@ -1,7 +1,7 @@
-import { boxOf } from '../../../cursor/spirit/box-of.ts';
+import { boxOf, elementAtPoint } from '../../../cursor/spirit/box-of.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import type { ReadingCommands, ResolvedSteps } from '../../page-commands/reading-commands.ts';
-import { byPax, holds, hostOf } from '../forms/marks.ts';
+import { byPax, holds } from '../forms/marks.ts';
 import { shortText } from '../seeing/clean-text.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { parentOf, styleOf } from '../seeing/seen-element.ts';
@@ -158,9 +158,8 @@ function temporaryMark(element: Element, ending: 'r' | 'x'): string {
 function coverOf(element: Element): Element | null {
   if (!isOnScreen(element)) return null;
   const { left, top, width, height } = boxOf(element);
-  const cover = document.elementFromPoint(left + width / 2, top + height / 2);
-  const host = hostOf(element);
-  if (!cover || holds(cover, host) || holds(host, cover) || isInOwnLayer(cover)) return null;
+  const cover = elementAtPoint(left + width / 2, top + height / 2);
+  if (!cover || holds(cover, element) || holds(element, cover) || isInOwnLayer(cover)) return null;
   const labels = (element as Partial<HTMLInputElement>).labels ?? [];
   return Array.from(labels).some((label) => label.contains(cover)) ? null : cover;
 }
