@@ -10,6 +10,7 @@ import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
 import { benchLargeDraft, benchUnbrokenDraft } from './large-draft.ts';
 import { benchLongChats } from './long-chats.ts';
+import { benchLook } from './look-at-page.ts';
 import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
 import { benchEngineEvents } from './relay-events.ts';
@@ -44,6 +45,7 @@ export async function printFigures(): Promise<void> {
     benchShares,
     benchChatEdits,
     benchChatRows,
+    benchLook,
     benchEngineEvents,
     benchEngineWorkspace,
   ]) {

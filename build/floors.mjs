@@ -7,7 +7,7 @@ import { dirname, relative, resolve, sep } from 'node:path';
 const FLOORS = {
   'src/renderer': `
     testing main.tsx
-    shell sidebar settings
+    shell sidebar settings spirit
     permissions live turn
     print presets dashboards composer skills connectors library tasks
     browser cover shortcuts answer pictures thread-runtime organisation

@@ -23,6 +23,7 @@ import { useFirstWords } from '../../sidebar/rows/first-words.ts';
 import type { OpenTarget } from '../../sidebar/rows/sidebar-row.ts';
 import { SearchPalette } from '../../sidebar/search/search-palette.tsx';
 import { Sidebar, SidebarScope } from '../../sidebar/sidebar.tsx';
+import { SpiritLayer } from '../../spirit/spirit-layer.tsx';
 import { useSelected } from '../../state/observable.ts';
 import { useSelectConversation } from '../../turn/feed/select-conversation.ts';
 import { AccountMenu } from '../account-menu.tsx';
@@ -88,6 +89,7 @@ function WorkspaceScope({ state }: { state: SessionState }) {
   return (
     <WorkspaceProvider value={services}>
       <Workspace state={state} />
+      <SpiritLayer />
     </WorkspaceProvider>
   );
 }
