@@ -73,11 +73,14 @@ export function keepConnected(deps: HubConnectionDeps): HubConnection {
     const closed = new Promise((resolve) => connection.on('close', resolve));
     connection.on('error', () => {});
     socket = connection;
-    let unfinished = '';
+    let unfinished: string[] = [];
     connection.setEncoding('utf8').on('data', (text: string) => {
-      const lines = (unfinished + text).split('\n');
-      unfinished = lines.pop() ?? '';
-      for (const line of lines) take(line);
+      const [rest = '', ...lines] = text.split('\n');
+      unfinished.push(rest);
+      for (const line of lines) {
+        take(unfinished.join(''));
+        unfinished = [line];
+      }
     });
     const reply = await Promise.race([request('hello', deps.hello()), closed]);
     const greeting = helloResultSchema.safeParse(reply);

@@ -66,6 +66,7 @@ export function addChart(
       })),
     },
   );
+  book.ensureTheme();
   const chart = book.parts.add('xl/charts/chart', '.xml', CHART_TYPE, markup);
   const corner = parseCell(at ?? '') ?? { row: area.top, column: area.right + 2 };
   place(book, sheet, chart, { corner, title: title ?? 'Диаграмма' });

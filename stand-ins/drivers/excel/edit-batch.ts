@@ -1,9 +1,11 @@
 import type { SpreadsheetOperation } from '../../../src/contract/spreadsheet-driver.ts';
 import { OperationFailure } from '../operation-failure.ts';
 import {
+  areaName,
   type CellArea,
   type CellPlace,
   cellName,
+  isInside,
   LAST_COLUMN,
   LAST_ROW,
   overlaps,
@@ -101,6 +103,7 @@ export class EditBatch {
   #write(sheet: Sheet, { at, rows }: Extract<SpreadsheetOperation, { op: 'write' }>): void {
     const first = parseCell(at);
     if (!first) throw new OperationFailure('invalid_operation', `No sheet has the cell ${at}.`);
+    const merged = sheet.cells.merged();
     for (const [down, values] of rows.entries()) {
       for (const [across, value] of values.entries()) {
         // Leaves the cell as it is: "clear" empties cells.
@@ -109,10 +112,18 @@ export class EditBatch {
         if (place.row > LAST_ROW || place.column > LAST_COLUMN) {
           throw new OperationFailure('invalid_operation', 'The rows reach over the edge of the sheet.');
         }
+        const area = merged.find((one) => isInside(place, one));
+        const holder = area && cellName({ row: area.top, column: area.left });
+        if (holder && holder !== cellName(place)) {
+          const where = `${cellName(place)} is hidden in the merged cell ${areaName(area)}`;
+          throw new OperationFailure('invalid_operation', `${where}: write to ${holder}.`);
+        }
         this.#touch(sheet, place);
         const formula = typeof value === 'string' && /^=./s.test(value) ? value.slice(1) : null;
         if (formula !== null) checkFormula(formula);
-        setValue(sheet.cells.ensure(place), formula === null ? value : null, formula);
+        // The sign that a text is one isn't part of it.
+        const entered = typeof value === 'string' ? value.replace(/^'/, '') : value;
+        setValue(sheet.cells.ensure(place), formula === null ? entered : null, formula);
       }
     }
   }

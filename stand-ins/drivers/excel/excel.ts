@@ -34,6 +34,7 @@ import { openWorkbook, type Workbook } from './workbook.ts';
 
 const MAX_BATCHES = 30;
 const MAX_MESSAGE = 1000;
+const SAVED_MEANWHILE = 'Another program has saved the workbook meanwhile. Read the cells again.';
 
 export const excel: DriverKind = {
   type: 'Excel',
@@ -57,6 +58,8 @@ async function openXlsx(path: string): Promise<OpenDocument> {
   const file = await holdFile(path);
   let book = await openWorkbook(file.contents);
   let shown = file.contents;
+  /** Another program has saved something that the assistant hasn't read: its addresses may name other cells. */
+  let isUnread = false;
   let selection = { sheet: book.activeSheet ?? book.sheets[0]?.name ?? '', range: 'A1' };
   const batches: DoneBatch[] = [];
   let lastBatch = 0;
@@ -69,6 +72,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     if (file.contents === shown) return;
     book = await openWorkbook(file.contents);
     shown = file.contents;
+    isUnread = true;
   }
 
   async function save(next: Workbook): Promise<void> {
@@ -76,8 +80,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     const outcome = await file.replace(bytes).catch((cause: unknown) => {
       throw new Error(`The workbook could not be saved: ${messageOf(cause)}`, { cause });
     });
-    if (outcome === 'changed')
-      throw new Error('Another program has saved the workbook meanwhile. Read the cells again.');
+    if (outcome === 'changed') throw new Error(SAVED_MEANWHILE);
     book = next;
     shown = file.contents;
   }
@@ -91,6 +94,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     const batch = new EditBatch(next);
     let index: number | null = null;
     try {
+      if (isUnread) throw new Error(SAVED_MEANWHILE);
       for (const [place, operation] of operations.entries()) {
         index = place;
         await batch.apply(operation);
@@ -142,8 +146,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
     const changed = changedPlaces(places, last.others);
     if (file.contents.equals(last.after)) {
       const next = await openWorkbook(last.before);
-      if ((await file.replace(last.before)) === 'changed')
-        throw new Error('Another program has saved the workbook meanwhile.');
+      if ((await file.replace(last.before)) === 'changed') throw new Error(SAVED_MEANWHILE);
       book = next;
       shown = file.contents;
       batches.pop();
@@ -189,6 +192,7 @@ async function openXlsx(path: string): Promise<OpenDocument> {
       const sheet = book.find(name);
       if (!sheet)
         throw new RpcError(RPC_INVALID_REQUEST, `There is no sheet «${name}»: copy its name from spreadsheet_status.`);
+      isUnread = false;
       return readArea(book, sheet, asks);
     },
     [SPREADSHEET_ERRORS](params) {

@@ -6,16 +6,23 @@ import { isReadable } from './formula-syntax.ts';
 const PARTS = /"(?:[^"]|"")*"|'(?:[^']|'')*'!?|[\p{L}_\\$][\p{L}\p{N}_.$\\]*/gu;
 const REFERENCE = /^(\$?)([A-Z]{1,3})(\$?)(\d{1,7})$/i;
 
-/** Rewrites what is neither text nor a quoted name; `next` is the character behind it. */
-function rewrite(formula: string, change: (part: string, next: string) => string): string {
+/** Rewrites what is neither text nor a quoted name; `next` is the character behind it, `before` all that stands in front. */
+function rewrite(formula: string, change: (part: string, next: string, before: string) => string): string {
   return formula.replace(PARTS, (part, offset: number) =>
-    /^["']/.test(part) ? part : change(part, formula[offset + part.length] ?? ''),
+    /^["']/.test(part) ? part : change(part, formula[offset + part.length] ?? '', formula.slice(0, offset)),
   );
 }
 
-/** The formula as it reads in another cell: whatever isn't fixed by a "$" moves along. */
-export function movedFormula(formula: string, rows: number, columns: number): string {
-  return rewrite(formula, (part, next) => {
+/** Before a reference: it names its sheet. */
+const NAMED_SHEET = /!(?:\$?[A-Z]{1,3}\$?\d{1,7}:)?$/i;
+
+/**
+ * The formula as it reads in another cell: whatever isn't fixed by a "$" moves along.
+ * @param isSorted Its row has moved, and other sheets have stayed as they were: so have the references that name one.
+ */
+export function movedFormula(formula: string, rows: number, columns: number, isSorted = false): string {
+  return rewrite(formula, (part, next, before) => {
+    if (isSorted && NAMED_SHEET.test(before)) return part;
     const [, fixedColumn, letters, fixedRow, digits] = REFERENCE.exec(part) ?? [];
     if (!letters || next === '(' || next === '!') return part;
     const column = columnNumber(letters) + (fixedColumn ? 0 : columns);

@@ -156,6 +156,11 @@ export class SheetCells {
     return type === 'n' ? Number(written) : written;
   }
 
+  /** Areas that are shown as one cell each, with what their first one holds. */
+  merged(): readonly CellArea[] {
+    return this.root.child('mergeCells')?.elements.flatMap((one) => parseArea(one.get('ref') ?? '') ?? []) ?? [];
+  }
+
   /** Array formulas that fill more than their own cell. */
   *arrays(): Generator<CellArea> {
     for (const [, cell] of this.filled()) {

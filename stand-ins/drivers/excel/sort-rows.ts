@@ -1,7 +1,7 @@
 import type { SpreadsheetOperation } from '../../../src/contract/spreadsheet-driver.ts';
 import { escapeXml, XmlElement } from '../files/xml-tree.ts';
 import { OperationFailure } from '../operation-failure.ts';
-import { type CellArea, type CellPlace, columnNumber, overlaps, parseArea } from './addresses.ts';
+import { type CellArea, type CellPlace, columnNumber, overlaps } from './addresses.ts';
 import { movedFormula } from './formulas.ts';
 import { type CellValue, hasContent, isError, type SheetCells } from './sheet-cells.ts';
 
@@ -22,8 +22,7 @@ export function sortRows(
   if (columns.some(({ column }) => column < area.left || column > area.right)) {
     throw new OperationFailure('invalid_operation', 'The columns to sort by are not all in the range.');
   }
-  const merged = cells.root.child('mergeCells')?.elements.map((one) => parseArea(one.get('ref') ?? '')) ?? [];
-  if (merged.some((one) => one && overlaps(one, area))) {
+  if (cells.merged().some((one) => overlaps(one, area))) {
     throw new OperationFailure('invalid_operation', 'The range holds merged cells, which cannot be sorted.');
   }
 
@@ -55,7 +54,7 @@ export function sortRows(
       const formula = cells.formula(cell);
       if (formula !== null && row !== from) {
         cell.child('f')?.remove();
-        cell.prepend(new XmlElement('f').append(escapeXml(movedFormula(formula, row - from, 0))));
+        cell.prepend(new XmlElement('f').append(escapeXml(movedFormula(formula, row - from, 0, true))));
       }
       cells.place({ row, column }, cell);
     }

@@ -2,6 +2,7 @@ import { openMainPart, type PackageParts } from '../files/package-parts.ts';
 import { type XmlElement, xml } from '../files/xml-tree.ts';
 import { CellLooks } from './cell-looks.ts';
 import { SheetCells } from './sheet-cells.ts';
+import { THEME, THEME_TYPE } from './theme.ts';
 
 const SPREADSHEET = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
 const RELATIONS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
@@ -28,6 +29,8 @@ export interface Workbook {
   readonly activeSheet: string | null;
   find(name: string): Sheet | null;
   addSheet(name: string): void;
+  /** Charts take their colours from the workbook's theme: without one some programs draw them white on white. */
+  ensureTheme(): void;
   toBytes(): Promise<Buffer>;
 }
 
@@ -72,6 +75,10 @@ export async function openWorkbook(contents: Buffer): Promise<Workbook> {
       const element = xml('<sheet/>').set('name', name).set('sheetId', sheetId);
       list.append(element.set('r:id', parts.relate(main, 'worksheet', part)));
       open(element);
+    },
+    ensureTheme() {
+      if (!parts.related(main, 'theme'))
+        parts.relate(main, 'theme', parts.add('xl/theme/theme', '.xml', THEME_TYPE, THEME));
     },
     toBytes() {
       // It lists the cells with formulas, and Excel finds a file damaged where it is wrong: without it Excel makes a new one.

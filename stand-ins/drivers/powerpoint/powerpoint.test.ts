@@ -151,14 +151,16 @@ test('a corrected passage keeps the look of all that stands around it', async ()
 });
 
 test('shapes are added, joined, moved with their lines and deleted', async () => {
-  const { slide, shape, edit } = await openSample();
+  const { slide, shape, edit, ask } = await openSample();
   const on = { slideId: STEPS_SLIDE };
+  const picture = async () => (await ask('slide_image', { ...on, maxSide: 640 })).data;
   const size = { width: 120, height: 60 };
   const { applied } = await edit(
     { op: 'add_shape', ...on, ...size, kind: 'diamond', left: 100, top: 400, text: 'Всё готово?', fill: 'accent2' },
     { op: 'add_text_box', ...on, ...size, left: 400, top: 400, text: 'Да', bold: true, size: 20, color: 'accent1' },
   );
   const [question, answer] = applied.map((made: ReadShape) => made.shapeId);
+  const apart = await picture();
   const { applied: joined } = await edit({
     op: 'add_connector',
     ...on,
@@ -174,6 +176,7 @@ test('shapes are added, joined, moved with their lines and deleted', async () =>
     width: 180,
     height: 0,
   });
+  expect(await picture()).not.toBe(apart);
   await edit({ op: 'place_shape', ...on, shapeId: answer, top: 460 });
   expect(await shape(STEPS_SLIDE, line)).toMatchObject({ left: 220, top: 430, width: 180, height: 60 });
   await edit({ op: 'delete_shape', ...on, shapeId: question });
@@ -242,12 +245,15 @@ test('nothing is written over what another program has saved, nor where nothing 
   await linked.person.change?.run('Итоги года => Итоги');
   expect(readFileSync(link).equals(readFileSync(path))).toBe(true);
 
-  await edit({ op: 'set_text', slideId: TITLE_SLIDE, shapeId: subtitle, text: 'Зима' });
+  const winter = { op: 'set_text', slideId: TITLE_SLIDE, shapeId: subtitle, text: 'Зима' } as const;
+  // Its ids may be others now: the slides have to be read first.
+  expect(await edit(winter)).toMatchObject({ status: 'stopped', applied: [], failed: { code: 'editor_failed' } });
+  expect((await shape(TITLE_SLIDE, subtitle)).text).toBe('Итоги');
+  expect(await edit(winter)).toMatchObject({ status: 'applied' });
   expect(await document.person.undo?.run('')).toBe('Undone: правка.');
   expect((await shape(TITLE_SLIDE, subtitle)).text).toBe('Итоги');
   rmSync(path);
-  const receipt = await edit({ op: 'set_text', slideId: TITLE_SLIDE, shapeId: subtitle, text: 'Зима' });
-  expect(receipt).toMatchObject({ status: 'stopped', applied: [], failed: { code: 'editor_failed' } });
+  expect(await edit(winter)).toMatchObject({ status: 'stopped', applied: [], failed: { code: 'editor_failed' } });
   expect((await shape(TITLE_SLIDE, subtitle)).text).toBe('Итоги');
 });
 

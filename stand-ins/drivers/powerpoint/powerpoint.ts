@@ -35,6 +35,8 @@ export const powerpoint: DriverKind = {
   open: openPptx,
 };
 
+const SAVED_MEANWHILE = 'another program has saved the presentation meanwhile. Read the slides again.';
+
 interface Batch {
   readonly label: string;
   readonly before: Buffer;
@@ -46,6 +48,8 @@ async function openPptx(path: string): Promise<OpenDocument> {
   // A file in which a slide is missing is not opened.
   presentation.slides();
   let shown = file.contents;
+  /** Another program has saved something that the assistant hasn't read: its ids may name other shapes. */
+  let isUnread = false;
   let undoable: Batch[] = [];
   let selection: { readonly slideId: number; readonly shapeId?: number } | null = null;
 
@@ -57,13 +61,14 @@ async function openPptx(path: string): Promise<OpenDocument> {
     presentation = await openPresentation(file.contents);
     shown = file.contents;
     undoable = [];
+    isUnread = true;
   }
 
   const write = async (next: Presentation, label: string) => {
     const before = file.contents;
     if ((await file.replace(await next.parts.toBytes())) === 'changed') {
       await refresh();
-      throw new Error('Another program has saved the presentation meanwhile. Read the slides again.');
+      throw new Error(SAVED_MEANWHILE);
     }
     undoable.push({ label, before });
     presentation = next;
@@ -72,6 +77,11 @@ async function openPptx(path: string): Promise<OpenDocument> {
 
   /** The operations run on a copy: one that fails may have done half of its work, and leaves no trace that way. */
   async function edit(label: string, operations: readonly PresentationOperation[]): Promise<object> {
+    const nothingDone = (why: string) => {
+      const failed = { index: 0, op: operations[0]?.op, code: 'editor_failed', message: `Nothing was changed: ${why}` };
+      return { status: 'stopped', applied: [], failed, oneUndoConfirmed: true };
+    };
+    if (isUnread) return nothingDone(SAVED_MEANWHILE);
     let next = await openPresentation(file.contents);
     const applied: object[] = [];
     let failed: object | null = null;
@@ -89,9 +99,7 @@ async function openPptx(path: string): Promise<OpenDocument> {
     try {
       if (applied.length > 0) await write(next, label);
     } catch (error) {
-      const message = `Nothing was changed: the file could not be written. ${messageOf(error)}`;
-      const first = { index: 0, op: operations[0]?.op, code: 'editor_failed', message };
-      return { status: 'stopped', applied: [], failed: first, oneUndoConfirmed: true };
+      return nothingDone(`the file could not be written. ${messageOf(error)}`);
     }
     return { status: failed ? 'stopped' : 'applied', applied, failed, oneUndoConfirmed: true };
   }
@@ -99,8 +107,10 @@ async function openPptx(path: string): Promise<OpenDocument> {
   const answers: Readonly<Record<string, (params: unknown) => unknown>> = {
     [PRESENTATION_SELECTION]: () =>
       presentation.slides().some(({ slideId }) => slideId === selection?.slideId) ? selection : null,
-    [PRESENTATION_READ]: (params) =>
-      readSlides(presentation, presentationRequestSchemas[PRESENTATION_READ].parse(params)),
+    [PRESENTATION_READ](params) {
+      isUnread = false;
+      return readSlides(presentation, presentationRequestSchemas[PRESENTATION_READ].parse(params));
+    },
     [PRESENTATION_TEMPLATE]: () => readTemplate(presentation),
     [PRESENTATION_IMAGE](params) {
       const { slideId, maxSide } = presentationRequestSchemas[PRESENTATION_IMAGE].parse(params);

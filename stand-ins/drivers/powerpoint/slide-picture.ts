@@ -198,15 +198,18 @@ function geometrySvg({ colorOf }: Canvas, shape: XmlElement, width: number, heig
   const [across, down] = [transform?.get('flipH') === '1', transform?.get('flipV') === '1'];
   const flip = `translate(${across ? width : 0} ${down ? height : 0})scale(${across ? -1 : 1} ${down ? -1 : 1})`;
   const outline = OUTLINES[preset] ?? (isLine ? (w: number, h: number) => `M0 0L${w} ${h}` : OUTLINES.rect);
-  const thickness = Number(line?.get('w') ?? 9525) / EMU_PER_POINT;
+  // A width of 0 is the thinnest line there is, not none.
+  const thickness = Math.max(Number(line?.get('w') ?? 9525) / EMU_PER_POINT, 0.25);
   const heads = (['headEnd', 'tailEnd'] as const).map((end) => {
     const type = line?.child(`a:${end}`)?.get('type') ?? 'none';
     return type === 'none' ? '' : ` marker-${end === 'headEnd' ? 'start' : 'end'}="url(#arrow)"`;
   });
   const arrow = heads.some(Boolean)
-    ? `<marker id="arrow" viewBox="0 0 6 6" refX="5" refY="3" markerWidth="5" markerHeight="5" orient="auto-start-reverse"><path d="M0 0L6 3L0 6Z" fill="${stroke}"/></marker>`
+    ? `<marker id="arrow" viewBox="0 0 6 6" refX="5" refY="3" markerWidth="5" markerHeight="5" orient="auto-start-reverse"><path d="M0 0L6 3L0 6Z" fill="context-stroke"/></marker>`
     : '';
-  return `<svg viewBox="0 0 ${Math.max(width, 0.1)} ${Math.max(height, 0.1)}" preserveAspectRatio="none">${arrow}<path transform="${flip}" d="${outline?.(width, height)}" fill="${fill ?? 'none'}" stroke="${stroke ?? 'none'}" stroke-width="${thickness}"${heads.join('')}/></svg>`;
+  // Chromium draws nothing of a picture without a width or a height, as that of a level line.
+  const [wide, high] = [Math.max(width, 0.1), Math.max(height, 0.1)];
+  return `<svg viewBox="0 0 ${wide} ${high}" style="width:${wide}pt;height:${high}pt">${arrow}<path transform="${flip}" d="${outline?.(width, height)}" fill="${fill ?? 'none'}" stroke="${stroke ?? 'none'}" stroke-width="${thickness}"${heads.join('')}/></svg>`;
 }
 
 /** A shape's style names the theme's looks by number; 0 is none. */

@@ -9,6 +9,7 @@ const SINGLE_SPACING = 240;
 /** Of most fonts, as a part of their size. */
 const LINE_HEIGHT = 1.15;
 const RAISED_SIZE = 0.65;
+const CELL_MARGIN = 108;
 
 export const points = (twips: string | number | null | undefined) => `${Number(twips ?? 0) / TWIPS_PER_POINT}pt`;
 
@@ -111,8 +112,11 @@ const BORDERS: Readonly<Record<string, string>> = { dashed: 'dashed', dotted: 'd
 export function cellCss(styles: StyleSheet, table: XmlElement, cell: XmlElement): string {
   const properties = table.child('w:tblPr');
   const chain = styles.chain(properties?.child('w:tblStyle')?.get('w:val') ?? null);
-  const tables = [...chain.map((style) => style.child('w:tblPr')), properties].map((one) => one?.child('w:tblBorders'));
+  const layers = [...chain.map((style) => style.child('w:tblPr')), properties];
+  const tables = layers.map((one) => one?.child('w:tblBorders'));
   const own = cell.child('w:tcPr');
+  const margins = layers.map((one) => one?.child('w:tblCellMar'));
+  const padding = (name: string) => points(lastValue(margins, name, 'w:w')?.value ?? CELL_MARGIN);
   const side = (name: string, between: string) => {
     const border = last([...tables, own?.child('w:tcBorders')], `w:${name}`) ?? last(tables, `w:${between}`);
     const kind = border?.get('w:val') ?? 'nil';
@@ -124,6 +128,8 @@ export function cellCss(styles: StyleSheet, table: XmlElement, cell: XmlElement)
     'border-bottom': side('bottom', 'insideH'),
     'border-left': side('left', 'insideV'),
     'border-right': side('right', 'insideV'),
+    'padding-left': padding('w:left'),
+    'padding-right': padding('w:right'),
     background: colour(own?.child('w:shd')?.get('w:fill')),
     'vertical-align': own?.child('w:vAlign')?.get('w:val') === 'center' ? 'middle' : 'top',
   });

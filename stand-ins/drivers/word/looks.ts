@@ -135,10 +135,21 @@ export function newRun(text: string, look: XmlElement): XmlElement {
   return run;
 }
 
-/** New text in place of old: what both have in common keeps its look, and the rest takes that of most of what it replaces. */
+/** What differs between two texts, in whole words: a word that only ends like the old one is a new word. */
+function changedWords(old: string, text: string) {
+  const change = changeBetween({ name: null, text: old }, { name: null, text });
+  let { start, end } = change;
+  const grown = text.length - old.length;
+  const isInWord = (written: string, at: number) => /^\p{L}{2}$/u.test(written.slice(at - 1, at + 1));
+  while (start > 0 && (isInWord(old, start) || isInWord(text, start))) start -= 1;
+  while (end < old.length && (isInWord(old, end) || isInWord(text, end + grown))) end += 1;
+  return { start, end, fresh: text.slice(start, end + grown) };
+}
+
+/** New text in place of old: the words that both have in common keep their look, and the rest takes that of most of what it replaces. */
 export function newRuns(text: string, replaced: readonly Piece[]): XmlElement[] {
   const old = replaced.map((piece) => piece.text).join('');
-  const { start, end, text: fresh } = changeBetween({ name: null, text: old }, { name: null, text });
+  const { start, end, fresh } = changedWords(old, text);
   let offset = 0;
   const places = replaced.map((piece) => {
     const from = offset;

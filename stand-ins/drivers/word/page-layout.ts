@@ -23,7 +23,7 @@ const RULES = `
   body { margin: 0 }
   p { margin: 0; min-height: 1em; white-space: pre-wrap; overflow-wrap: anywhere }
   table { border-collapse: collapse }
-  td { padding: 0 5.4pt }
+  td { padding-top: 0; padding-bottom: 0 }
   ins { color: #1a6b2d; text-decoration: underline }
   del { color: #b3261e; text-decoration: line-through }
   mark { background: #fdebb8 }
@@ -94,6 +94,9 @@ async function layOut(document: WordPackage, part: string, holder: XmlElement, n
   /** Fields that are open: what the innermost says, and whether its result has begun. */
   const fields: { code: string; isResult: boolean }[] = [];
   let noteCount = 0;
+  /** Chromium counts pages only above and below the text. */
+  const countsPages = holder.name === 'w:hdr' || holder.name === 'w:ftr';
+  const pageField = (code: string) => (countsPages ? pageCounter(code) : null);
 
   const blocks = (element: XmlElement): string =>
     element.elements
@@ -185,8 +188,14 @@ async function layOut(document: WordPackage, part: string, holder: XmlElement, n
       case 'w:footnoteRef':
         return String(noteNumber);
       default:
-        return picture(element);
+        return textBox(element) || picture(element);
     }
+  }
+
+  function textBox(element: XmlElement): string {
+    const box = element.descendants('w:txbxContent').next().value;
+    const lines = [...(box?.descendants('w:p') ?? [])].map((line) => inline(line, line));
+    return lines.length > 0 ? `<span style="display:inline-block">${lines.join('<br>')}</span>` : '';
   }
 
   function picture(element: XmlElement): string {
@@ -242,7 +251,7 @@ function cellsOf(row: XmlElement) {
 }
 
 /** Chromium fills these in as it prints; null for every other field, whose last result is shown. */
-function pageField(code: string): string | null {
+function pageCounter(code: string): string | null {
   const name = PAGE_FIELDS[code.trim().split(/\s/)[0]?.toUpperCase() ?? ''];
   return name ? `<span class="${name}"></span>` : null;
 }

@@ -15,7 +15,10 @@ import {
   selectionReplySchema,
 } from '../../../src/contract/word-driver.ts';
 import { closeDrawingBrowser } from '../files/drawing-browser.ts';
+import { xml } from '../files/xml-tree.ts';
+import { pageLayout } from './page-layout.ts';
 import { word } from './word.ts';
+import { openWordPackage } from './word-package.ts';
 
 const SAMPLE = join(import.meta.dirname, '../samples/Договор.docx');
 const PAYMENT = 'Заказчик оплачивает услуги в течение 10 рабочих дней с даты подписания акта.';
@@ -174,6 +177,14 @@ test('new text has the look of the text that it replaces', async () => {
   ]);
 });
 
+test('new words have one look each, also where they end like the old ones', async () => {
+  const sample = await openSample();
+  const draft = { op: 'replace_text', expected: '10 рабочих дней', replacement: '10 рабочих недель' } as const;
+  await sample.edit(PAYMENT, 'approved', draft);
+  const marked = await sample.part('word/document.xml');
+  expect(marked).toMatch(/<w:i\/><\/w:rPr><w:t [^>]*>недель</);
+});
+
 test('rewrites its own pending text without a trace of the first try', async () => {
   const sample = await openSample();
   const replace = { op: 'replace_text', expected: '10 рабочих дней', replacement: '15 рабочих дней' } as const;
@@ -274,6 +285,19 @@ test('puts a PDF beside the document and never replaces a file', async () => {
   expect(await readFile(taken, 'utf8')).toBe('mine');
   expect(await readFile(sample.path)).toEqual(before);
   expect(await readdir(dirname(sample.path))).toHaveLength(3);
+});
+
+test('the PDF has the text of frames, and the number that a page field in the text shows', async () => {
+  const document = await openWordPackage(await readFile(SAMPLE));
+  document.root
+    .child('w:body')
+    ?.prepend(
+      xml(
+        '<w:p><w:fldSimple w:instr="PAGE"><w:r><w:t>из 41</w:t></w:r></w:fldSimple><w:r><w:pict><w:txbxContent><w:p><w:r><w:t>в рамке</w:t></w:r></w:p></w:txbxContent></w:pict></w:r></w:p>',
+      ),
+    );
+  const { html } = await pageLayout(document);
+  expect(html.replace(/<[^>]*>/g, ' ')).toMatch(/из 41\s+в рамке/);
 });
 
 test('the person selects, types, accepts and undoes', async () => {

@@ -1,16 +1,10 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
-import {
-  RPC_EDITOR_MODAL,
-  RPC_INVALID_PARAMS,
-  RPC_INVALID_REQUEST,
-  SPREADSHEET_PROFILE,
-} from '../../../contract/document-driver.ts';
+import { RPC_EDITOR_MODAL, RPC_INVALID_REQUEST, SPREADSHEET_PROFILE } from '../../../contract/document-driver.ts';
 import { RpcError } from '../../../contract/rpc-error.ts';
 import { CELL_EDITING } from '../../../contract/spreadsheet-driver.ts';
-import { messageOf } from '../../../shared/message-of.ts';
 import type { ListedDocument, LocatedDocument, RequestChannel } from '../hub/document-registry.ts';
 import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
-import { refusalAnswer } from '../hub/tool-answer.ts';
+import { type ApplicationNames, applicationTrouble, refusalAnswer } from '../hub/tool-answer.ts';
 import type { HubContext, ToolArguments } from '../hub/toolset.ts';
 
 export interface OpenWorkbook extends Omit<LocatedDocument, 'channel'> {
@@ -47,6 +41,8 @@ export async function onWorkbook(
   }
 }
 
+const EXCEL: ApplicationNames = { application: 'Excel', editor: 'Excel', statusTool: 'spreadsheet_status' };
+
 function excelTrouble(error: unknown, documentId: string): CallToolResult {
   if (error instanceof RpcTimeoutError) {
     return refusalAnswer(
@@ -54,22 +50,14 @@ function excelTrouble(error: unknown, documentId: string): CallToolResult {
       'Excel did not answer in time. It may be recalculating or showing a dialog; ask the person to look at it.',
     );
   }
-  const { code, data, message } = error instanceof RpcError ? error : new RpcError(0, messageOf(error));
-  if (code === RPC_EDITOR_MODAL) return refusalAnswer('editor_modal', whyBusy(data?.title));
-  if (code === RPC_INVALID_PARAMS) {
+  if (error instanceof RpcError && error.code === RPC_INVALID_REQUEST) {
+    return refusalAnswer('invalid_arguments', error.message);
+  }
+  if (error instanceof RpcError && error.code === RPC_EDITOR_MODAL && error.data?.title === CELL_EDITING) {
     return refusalAnswer(
-      'document_not_found',
-      `${documentId} was closed. Call spreadsheet_status for the current ids.`,
+      'editor_modal',
+      'the person is typing in a cell, and Excel takes no calls until they finish. Ask them to press Enter or Esc, then try again.',
     );
   }
-  if (code === RPC_INVALID_REQUEST) return refusalAnswer('invalid_arguments', message);
-  return refusalAnswer('editor_failed', `Excel could not do it: ${message}`);
-}
-
-function whyBusy(title: unknown): string {
-  if (title === CELL_EDITING) {
-    return 'the person is typing in a cell, and Excel takes no calls until they finish. Ask them to press Enter or Esc, then try again.';
-  }
-  const dialog = typeof title === 'string' && title !== '' ? `the dialog «${title}»` : 'a dialog';
-  return `Excel is showing ${dialog}, and nothing can be read or changed until the person closes it. Ask them to finish with it, then try again.`;
+  return applicationTrouble(error, documentId, EXCEL);
 }
