@@ -1,4 +1,5 @@
 import { benchBridge } from './bridge-round-trip.ts';
+import { benchBrowserPanel } from './browser-panel.ts';
 import { benchChatEdits } from './chat-edits.ts';
 import { benchChatRows } from './chat-rows.ts';
 import { benchCanonicalJson } from './check-json.ts';
@@ -31,6 +32,7 @@ export async function printFigures(): Promise<void> {
     benchFindInChat,
     benchMemory,
     benchFullComposer,
+    benchBrowserPanel,
     benchSkillsSearch,
     benchTickedTools,
     benchExportedPage,

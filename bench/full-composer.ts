@@ -32,7 +32,7 @@ export async function benchFullComposer(): Promise<Figure[]> {
   return [{ name: `letter beside ${FILES} files / alone`, ...medianAndSpread(ratios) }];
 }
 
-async function keyMs(page: Page): Promise<number> {
+export async function keyMs(page: Page): Promise<number> {
   await page.locator('[data-composer-input]').focus();
   const took: number[] = [];
   for (let key = 0; key < KEYS; key += 1) {

@@ -10,8 +10,8 @@ const FLOORS = {
     shell sidebar settings
     permissions live turn
     print presets dashboards composer skills connectors library tasks
-    cover shortcuts answer pictures thread-runtime organisation
-    kit wording engine browser errors state page-bridge.ts read-without-eval.ts`,
+    browser cover shortcuts answer pictures thread-runtime organisation
+    kit wording engine errors state page-bridge.ts read-without-eval.ts`,
   'src/main': `
     main.ts start.ts
     channels app.ts menu window prepare.ts lifetime updates development

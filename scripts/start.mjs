@@ -52,6 +52,9 @@ if (server) env.ORVANTA_DEFAULT_SERVER_URL = server.address;
 // The key of a real model is the practice server's alone.
 for (const name of Object.keys(env)) if (name.startsWith('STAND_MODEL_')) delete env[name];
 
+// Node looks up half as many names at a time as it has threads; a web page asks for dozens.
+env.UV_THREADPOOL_SIZE ||= '32';
+
 const program = spawn(process.execPath, [join(root, 'dist/main/main.js'), ...args], {
   stdio: ['ignore', announces ? 'pipe' : 'inherit', 'inherit', 'ipc'],
   detached,

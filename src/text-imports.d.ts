@@ -14,3 +14,7 @@ declare module '*?module' {
   const text: string;
   export default text;
 }
+declare module '*?url&inline' {
+  const address: string;
+  export default address;
+}

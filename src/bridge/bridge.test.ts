@@ -19,7 +19,7 @@ test('there is one method for each channel, and it speaks on the channel of its 
   for (const [group, methods] of Object.entries(createBridge(transport))) {
     for (const [name, method] of Object.entries(methods)) {
       // Every method can read this.
-      const argument = Object.assign([], { sites: [], ids: [], images: [] });
+      const argument = Object.assign([], { sites: [], ids: [], images: [], inputs: [], bounds: null });
       (method as (...args: unknown[]) => unknown)(argument, {});
       const { channel = '' } = calls.at(-1) ?? {};
       const ownName = name.replace(/^on([A-Z])/, (_, letter: string) => letter.toLowerCase());

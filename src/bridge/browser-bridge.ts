@@ -1,4 +1,4 @@
-import type { Bounds } from '../shared/browser-thread.ts';
+import type { ViewBox, ViewPoint, WebInput, WebViewNews } from '../platform/messages/web-view.ts';
 import { type ChannelMethods, isText } from './channel-methods.ts';
 import { each, ifGiven, orNull, record, text } from './coercions.ts';
 
@@ -6,13 +6,13 @@ import { each, ifGiven, orNull, record, text } from './coercions.ts';
 export function createBrowserBridge({ request, subscription }: ChannelMethods, zoomFactor: () => number) {
   const tabRef = { sessionID: text, tabId: text };
 
-  /** The page measures in its own pixels, and the main process places in those of the window. */
-  const inWindowPixels = (bounds: Bounds): Bounds => {
+  /** The page measures in its own pixels, and the main process in those of the window. */
+  const windowPixels = () => {
     const factor = zoomFactor();
-    if (!Number.isFinite(factor) || factor <= 0 || factor === 1) return bounds;
-    const { x, y, width, height } = bounds;
-    return { x: x * factor, y: y * factor, width: width * factor, height: height * factor };
+    return Number.isFinite(factor) && factor > 0 ? factor : 1;
   };
+  const inWindow = (input: WebInput): WebInput => ('x' in input ? movedBy(input, windowPixels()) : input);
+  const onView = subscription('browserView');
 
   return {
     thread: request('browserThread', text),
@@ -23,7 +23,14 @@ export function createBrowserBridge({ request, subscription }: ChannelMethods, z
     openPresetSites: request('browserOpenPresetSites', record({ sessionID: text, sites: each(text) })),
     select: request('browserSelect', record(tabRef)),
     close: request('browserClose', record(tabRef)),
-    place: request('browserPlace', record({ sessionID: orNull(text), bounds: orNull(inWindowPixels) })),
+    place: request(
+      'browserPlace',
+      record({ sessionID: orNull(text), bounds: orNull((bounds) => scaled(bounds, windowPixels())) }),
+    ),
+    input: request('browserInput', record({ ...tabRef, inputs: each(inWindow) })),
+    paste: request('browserPaste'),
+    onView: (listener: (view: { readonly tabId: string; readonly news: WebViewNews }) => void) =>
+      onView(({ tabId, news }) => listener({ tabId, news: newsInPage(news, 1 / windowPixels()) })),
     snapshot: request('browserSnapshot', text),
     navigate: request('browserNavigate', record({ ...tabRef, action: text })),
     trustCertificate: request('browserTrustCertificate', record(tabRef)),
@@ -44,4 +51,24 @@ export function createBrowserBridge({ request, subscription }: ChannelMethods, z
     agentMode: request('browserAgentMode', record({ sessionID: text, mode: text })),
     turnEnded: request('browserTurnEnded', text),
   };
+}
+
+const movedBy = <Place extends ViewPoint>(place: Place, factor: number): Place => ({
+  ...place,
+  x: place.x * factor,
+  y: place.y * factor,
+});
+
+const scaled = ({ x, y, width, height }: ViewBox, factor: number): ViewBox => ({
+  x: x * factor,
+  y: y * factor,
+  width: width * factor,
+  height: height * factor,
+});
+
+function newsInPage(news: WebViewNews, factor: number): WebViewNews {
+  if ('x' in news) return movedBy(news, factor);
+  if (news.kind === 'caret') return { ...news, box: news.box && scaled(news.box, factor) };
+  if (news.kind !== 'control' || !news.control) return news;
+  return { ...news, control: { ...news.control, box: scaled(news.control.box, factor) } };
 }

@@ -25,6 +25,7 @@ import type {
 } from '../contract/thread-groups.ts';
 import type { ThreadBulkPatch, ThreadMessagesView, ThreadView, threadListQuerySchema } from '../contract/threads.ts';
 import type { TranscriptSearchView, transcriptSearchQuerySchema } from '../contract/transcript-search.ts';
+import type { WebInput, WebViewNews } from '../platform/messages/web-view.ts';
 import type { ApplicationInfo } from '../shared/application-info.ts';
 import type { BoxReply } from '../shared/box-reply.ts';
 import type {
@@ -360,10 +361,15 @@ export const IPC_CHANNELS = {
   >('orvanta:browser:open-preset-sites'),
   browserSelect: request<TabRef, BrowserThread>('orvanta:browser:select'),
   browserClose: request<TabRef, BrowserThread>('orvanta:browser:close'),
-  browserThread: request<string, BrowserThread>('orvanta:browser:thread'),
+  /** Null while nobody knows whose tabs they are; they are pushed once that is known. */
+  browserThread: request<string, BrowserThread | null>('orvanta:browser:thread'),
   browserThreadChanged: push<{ readonly sessionID: string; readonly thread: BrowserThread }>(
     'orvanta:browser:thread-changed',
   ),
+  browserInput: request<TabRef & { readonly inputs: readonly WebInput[] }, null>('orvanta:browser:input'),
+  /** Pastes where the keyboard is: a page may read the clipboard in no other way. */
+  browserPaste: request<void, null>('orvanta:browser:paste'),
+  browserView: push<{ readonly tabId: string; readonly news: WebViewNews }>('orvanta:browser:view'),
   browserSnapshot: request<string, PageSnapshot | null>('orvanta:browser:snapshot'),
   browserReads: request<void, BrowserReadsSnapshot>('orvanta:browser:reads'),
   browserReadsChanged: push<BrowserReadsSnapshot>('orvanta:browser:reads-changed'),

@@ -3,6 +3,7 @@ import type { AccountBlock } from './account/account-block.ts';
 import type { AccountSeat } from './account/account-seat.ts';
 import type { AccountSeating } from './account/account-seating.ts';
 import type { AgentSites } from './browser/agent-sites.ts';
+import type { AgentTurns } from './browser/agent-turns.ts';
 import type { BrowserTabs } from './browser/browser-tabs.ts';
 import type { CursorBorder } from './browser/cursor-border.ts';
 import type { DashboardExports } from './dashboards/dashboard-exports.ts';
@@ -44,6 +45,9 @@ export interface App {
   readonly seating: AccountSeating;
   readonly deviceId: string;
 
+  readonly browserTabs: BrowserTabs;
+  readonly agentSites: AgentSites;
+
   readonly officeAddins: OfficeAddins;
   readonly blender: BlenderApp;
   readonly applications: ApplicationSwitches;
@@ -51,7 +55,6 @@ export interface App {
   // Not every build of the program has these; their channels say what they answer without them.
   readonly openDocuments?: OpenDocuments;
   readonly scriptApprovals?: ScriptApprovals;
-  readonly browserTabs?: BrowserTabs;
-  readonly agentSites?: AgentSites;
+  readonly agentTurns?: AgentTurns;
   readonly cursorBorder?: CursorBorder;
 }

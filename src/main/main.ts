@@ -6,6 +6,7 @@ import { readThemeChoice } from '../shared/theme.ts';
 import { checkDataFolder, DEVICE_ID_FILE_NAME } from './data-folder/check-data-folder.ts';
 import { fileTrouble } from './data-folder/file-trouble.ts';
 import { announceWhenUsable } from './development/announce-when-usable.ts';
+import { namedHosts } from './development/named-hosts.ts';
 import { startEventLoopWatchdog } from './lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
 import { quitByShortcut } from './lifetime/program-end.ts';
@@ -39,6 +40,7 @@ const desktop = createDesktop({
   version,
   packaged,
   ...(!packaged && process.env.ORVANTA_DATA_DIR && { dataFolder: process.env.ORVANTA_DATA_DIR }),
+  ...(!packaged && process.env.ORVANTA_WEB_HOSTS && { lookUp: namedHosts(process.env.ORVANTA_WEB_HOSTS) }),
   resourcesFolder,
   icon: join(resourcesFolder, 'icon.png'),
   headless,

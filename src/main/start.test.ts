@@ -60,7 +60,7 @@ test('an account whose data can not be saved does not keep the program from endi
   expect(log.join()).toContain('could not be saved before the end: disk full');
 });
 
-test('started while the server is away, it shows the chats of this device to whoever is still signed in', async () => {
+test('started while the server is away, it shows the chats of this device and their tabs to whoever is still signed in', async () => {
   const { box, accounts } = await startTestBox();
   const { binary, pluginBundlePath } = await testEngineStart();
   const env = { serverUrl: box.origin, opencodeBin: binary.path, pluginBundle: pluginBundlePath };
@@ -70,14 +70,17 @@ test('started while the server is away, it shows the chats of this device to who
   expect(await first.ask(IPC_CHANNELS.chatEnsureEngine)).toMatchObject({ status: 'ready' });
   const made = await first.ask(IPC_CHANNELS.chatCreateSession);
   expect(made).toMatchObject({ ok: true });
+  const { id, directory } = (made as { value: LocalSession }).value;
+  await first.ask(IPC_CHANNELS.browserOpen, { sessionID: id, url: 'example.com' });
   await first.quit();
   await box.close();
 
   const { folder } = first;
   const later = startProgram({ folder, env });
   expect(await later.ask(IPC_CHANNELS.chatEnsureEngine)).toMatchObject({ status: 'ready' });
-  const { id, directory } = (made as { value: LocalSession }).value;
   expect(await later.ask(IPC_CHANNELS.chatListSessions)).toMatchObject({ ok: true, value: [{ id }] });
   expect(await later.ask(IPC_CHANNELS.chatLoadMessages, { sessionID: id, directory })).toMatchObject({ ok: true });
+  const tabs = [{ url: 'https://example.com/', asleep: true }];
+  expect(await later.ask(IPC_CHANNELS.browserThread, id)).toMatchObject({ tabs });
   await later.quit();
 });

@@ -1,11 +1,14 @@
 import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import { AccountSeat } from './account/account-seat.ts';
-import { createAccountSeating } from './account/account-seating.ts';
+import { type AccountSeating, createAccountSeating } from './account/account-seating.ts';
 import { type AccountDevice, buildAccount } from './account/build-account.ts';
 import { engineStart } from './account/engine-start.ts';
 import { identifyOwner } from './account/session-owner.ts';
 import type { App } from './app.ts';
+import { createAgentSites } from './browser/agent-sites.ts';
+import { createAskPerson } from './browser/ask-person.ts';
+import { createBrowserTabs } from './browser/browser-tabs.ts';
 import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
 import { createDashboardExports } from './dashboards/dashboard-exports.ts';
@@ -15,6 +18,7 @@ import { cachedHostNames } from './engine/paths/host-names.ts';
 import { createFileDialogs } from './files/file-dialogs.ts';
 import { createLibraryCopies } from './files/library-copies.ts';
 import { createSaveDialog } from './files/save-dialog.ts';
+import { saveFile } from './files/save-file.ts';
 import { reportLostPage } from './lifetime/fatal-handlers.ts';
 import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
@@ -80,6 +84,8 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     }),
     checkForUpdates: () => updates.checkOnFocus(),
     closeBrowserTab: () => push('browserShortcut', 'close-tab'),
+    hideBrowserTabs: () => browserTabs.place(null, null),
+    painted: (tabId, after, signal) => browserTabs.nextFrame(tabId, after, signal),
     discardTemporaryChats: async () => accounts.current()?.chat.discardTemporary(),
   });
   const push = createPush(window.current);
@@ -165,7 +171,32 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     },
     warn: logger.warn,
   });
-  const seating = createAccountSeating({ accounts, serverLink, dataFolder, reporting, logger });
+  const browserLogger = createLogger('browser');
+  const agentSites = createAgentSites({
+    onChange: (sites) => push('browserAgentSitesChanged', sites),
+    logger: browserLogger,
+  });
+  const browserTabs = createBrowserTabs({
+    dataFolder,
+    accountId: () => seating.currentAccountId(),
+    webPages: desktop.webPages,
+    languages: [application.language(), 'ru', 'en'],
+    askPerson: createAskPerson({ desktop, saveFile, window: window.current, logger: browserLogger }),
+    notices: {
+      threadChanged: (sessionID, thread) => push('browserThreadChanged', { sessionID, thread }),
+      view: (tabId, news) => push('browserView', { tabId, news }),
+    },
+    logger: browserLogger,
+  });
+  const seating: AccountSeating = createAccountSeating({
+    accounts,
+    serverLink,
+    dataFolder,
+    reporting,
+    browserTabs,
+    agentSites,
+    logger,
+  });
   const exports = createDashboardExports({
     save: createSaveDialog({ desktop, logger, window: window.current }),
     openPrintPage: createPrintPage({ desktop, location, interfaceFolder }),
@@ -194,6 +225,8 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     accounts,
     seating,
     deviceId: device.identity.id,
+    browserTabs,
+    agentSites,
     officeAddins,
     blender,
     applications,
@@ -203,11 +236,13 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
 
   end.add('engine log', engineLog.idle);
   end.add('account', () => accounts.dispose());
+  end.add('browser', browserTabs.dispose);
   end.add('updates', updates.stop);
   end.add('tray', tray.stop);
   // The last one added ends first: no driver hears from a program that is being taken apart.
   end.add('document drivers', documents.stopListening);
   end.saveFirst(() => accounts.current()?.saveNow());
+  end.saveFirst(browserTabs.saveNow);
 
   reportLostPage(application, () => window.current()?.page ?? null, { logger, reportFatal: reporting.reportFatal });
   tray.start();

@@ -20,6 +20,9 @@ import { createLinux } from './system/linux.ts';
 import { macos } from './system/macos.ts';
 import type { System } from './system/system.ts';
 import { windows } from './system/windows.ts';
+import { createWebPages } from './web/create-web-pages.ts';
+import { type LookUp, lookUpBySystem } from './web/network/names.ts';
+import { createWebNetwork } from './web/network/web-network.ts';
 
 interface DesktopOptions extends ApplicationOptions {
   /** Of the menus and dialogs that the platform draws. */
@@ -28,10 +31,12 @@ interface DesktopOptions extends ApplicationOptions {
   readonly fileBrowserTexts: FileBrowserTexts;
   /** Path of a PNG file. */
   readonly icon?: string;
+  /** Finds the hosts of web pages. */
+  readonly lookUp?: LookUp;
 }
 
 export function createDesktop(options: DesktopOptions): Desktop {
-  const { name, packaged, headless, look, log } = options;
+  const { name, packaged, headless, look, lookUp = lookUpBySystem, log } = options;
   const sign = options.icon ? { icon: options.icon } : {};
   const system = thisSystem();
   const { keyNames } = system;
@@ -48,7 +53,13 @@ export function createDesktop(options: DesktopOptions): Desktop {
     debuggingPort: !packaged,
     log,
   });
-  program.beforeExit(windows.closeAll);
+  const webPages = createWebPages({
+    openPages,
+    network: createWebNetwork({ system, lookUp, log }),
+    temporaryFolder: program.paths.temporary,
+    log,
+  });
+  program.beforeExit(async () => void (await Promise.all([windows.closeAll(), webPages.closeAll()])));
 
   const theme = createTheme({ system, application: program, openPages });
   program.beforeExit(async () => theme.dispose());
@@ -82,6 +93,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     secrets: createSecrets({ keyringEntry: systemKeyringEntry(name) }),
     theme,
     tray: absentTray,
+    webPages,
     prepareWindow: windows.prepareWindow,
     openWindow(windowOptions) {
       const window = windows.openWindow(windowOptions);

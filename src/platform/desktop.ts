@@ -10,6 +10,7 @@ import type { Opener } from './services/opener.ts';
 import type { SecretStore } from './services/secrets.ts';
 import type { Theme } from './services/system-theme.ts';
 import type { Tray } from './services/tray.ts';
+import type { WebPages } from './web/web-pages.ts';
 import type { EmptyWindow, Window, WindowOptions } from './window.ts';
 
 /** Everything that a program asks of the desktop it runs on. */
@@ -25,6 +26,7 @@ export interface Desktop {
   readonly secrets: SecretStore;
   readonly theme: Theme;
   readonly tray: Tray;
+  readonly webPages: WebPages;
   /**
    * Begins to bring up the next window with a page of this origin, still empty, for `openWindow` to take. That goes on
    * in another process; settles once it runs, and never fails.

@@ -1,4 +1,5 @@
 import type { Dispose } from './listeners.ts';
+import type { WebFrame } from './web/web-pages.ts';
 
 export interface KeyPress {
   readonly type: 'down' | 'up';
@@ -48,6 +49,11 @@ export interface PageOptions {
   /** A development server that answers in place of `folder`; development builds only. */
   readonly developmentOrigin?: string;
   readonly contentSecurityPolicy: string;
+  /**
+   * The next frame of what is painted into the page, after the one of that number: null when there won't be any. Asked
+   * for by the page's workers at "/painted/NAME?after=NUMBER"; the signal tells that they no longer wait.
+   */
+  readonly painted?: (name: string, after: number, signal: AbortSignal) => Promise<WebFrame | null>;
   /** An expression whose value is a function of the page's `PageTransport`, called before the page's own scripts. */
   readonly bridge: string;
   readonly guard: PageGuard;
@@ -108,6 +114,8 @@ export interface Page {
    * pieces, however long it is.
    */
   call(name: string, argument: AsyncIterable<string> | Iterable<string>): Promise<unknown>;
+  /** Paths of what the person has just dropped on the page: none of its scripts can learn them. Each is told once. */
+  droppedFiles(): Promise<readonly string[]>;
   /** Development builds only; elsewhere nothing happens. */
   openDeveloperTools(): void;
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;

@@ -5,7 +5,7 @@ import { firstAccounts, type PrintedAccount, printedAccounts } from './accounts/
 import { MIGRATIONS } from './migrations.ts';
 import { type Blobs, createBlobs } from './storage/blobs.ts';
 import { type BoxDatabase, openBoxDatabase } from './storage/box-database.ts';
-import { keptCertificate } from './storage/local-certificate.ts';
+import { keptCertificate } from './storage/kept-certificate.ts';
 import { newIdentifier } from './storage/new-identifier.ts';
 import { createSecrets, type Secrets } from './storage/sealed-texts.ts';
 

@@ -123,6 +123,16 @@ test('with every message, the server is looked at', async () => {
   expect(account.told).toContain('boxSeen');
 });
 
+test('a chat that is deleted and a temporary one that is over are told of alike', async () => {
+  const account = await openTestAccount();
+  const { chat } = account.block;
+  const gone = () => account.told.filter((what) => what === 'chatGone').length;
+  expect(await chat.deleteSession(await openTestChat(account))).toMatchObject({ ok: true });
+  expect(gone()).toBe(1);
+  expect(await chat.discardTemporary(await openTestChat(account, 'practice', true))).toBe(true);
+  expect(gone()).toBeGreaterThan(1);
+});
+
 test('an account is taken apart once, and its engine ends without a word to the window', async () => {
   const { block, lines, told } = await openTestAccount();
   await block.engine.ensureRunning();

@@ -5,7 +5,7 @@ import { CHART_TYPES } from '../../dashboard-spec/charts/chart-types.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import type { ToldFile } from '../../shared/permission-reply.ts';
 import type { StateNotice } from '../../shared/state-notice.ts';
-import type { BrowserReads } from '../browser/agent-sites.ts';
+import type { BrowserReads } from '../browser/browser-reads.ts';
 import type { BugReportQueue } from '../bug-reports/bug-report-queue.ts';
 import { provisionedChartCards } from '../chat/chart-cards/chart-cards.ts';
 import { createKeptRecordings, type KeptRecordings } from '../chat/kept-recordings.ts';
@@ -195,6 +195,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     earlierVariants.forgetChat(sessionID);
     cutOffAnswers.forgetChat(sessionID);
     contextBreakdowns.discard(sessionID);
+    notices.chatGone(sessionID);
   };
   // Of one kind of engine event, the window hears first, then the tasks, then the server's mirror, then the chats.
   const window = createWindowEvents({ engine, relay: inputs.relay, chat: () => chat, notices, logger });

@@ -74,7 +74,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       deps.forgetChat(sessionID);
       void mirror.sync.deleteThread(sessionID);
     },
-    onTemporaryDiscarded: contextBreakdowns.discard,
+    onTemporaryDiscarded: deps.forgetChat,
     onCompactionChanged: notices.contextBreakdownChanged,
     onReverted: contextBreakdowns.forget,
     onTurnFolder: deps.onTurnFolder,

@@ -22,7 +22,8 @@ export interface AccountNotices {
 
   threadSynced(threadId: string, cause: ThreadSynced['cause']): void;
   threadRefused(threadId: string, code: ThreadMutationRefusalCode, fields: readonly string[]): void;
-  threadDeletedElsewhere(threadId: string): void;
+  /** Deleted here or elsewhere, or a temporary one that is over: whatever belongs to it goes, too. */
+  chatGone(sessionID: string): void;
   /** It is known now which chats the server holds. */
   presenceLearned(): void;
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { BrowserUnavailable } from '../browser/browser-tabs.ts';
+import { BrowserUnavailable } from '../browser/browser-refusals.ts';
 import { createLogger } from '../log/create-logger.ts';
 import type { AccountBlock } from './account-block.ts';
 import { AccountSeat } from './account-seat.ts';
@@ -28,6 +28,7 @@ function createSeating() {
   const opened: string[] = [];
   const seating = createAccountSeating({
     accounts,
+    browserTabs: { closeAll: async () => {}, personChanged() {}, retryAccount() {} },
     agentSites: { open: (file) => void opened.push(file), close() {} },
     reporting: {
       bugReports: { drain: async () => {} } as never,

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { messageOf } from '../../shared/message-of.ts';
 import type { SessionState } from '../../shared/session-state.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
+import { BrowserUnavailable } from '../browser/browser-refusals.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable } from '../browser/browser-tabs.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
 import { AGENT_SITES_FILE } from '../data-folder/agent-sites-file.ts';
 import type { Logger } from '../log/logger.ts';
@@ -37,8 +37,8 @@ interface AccountSeatingDeps {
   readonly serverLink: Pick<ServerLink, 'session'>;
   readonly dataFolder: string;
   readonly reporting: Pick<Reporting, 'bugReports' | 'identifyPerson' | 'sessionLive' | 'signedOut'>;
-  readonly browserTabs?: Pick<BrowserTabs, 'closeAll' | 'retryAccount'>;
-  readonly agentSites?: Pick<AgentSites, 'open' | 'close'>;
+  readonly browserTabs: Pick<BrowserTabs, 'closeAll' | 'personChanged' | 'retryAccount'>;
+  readonly agentSites: Pick<AgentSites, 'open' | 'close'>;
   readonly logger: Logger;
 }
 
@@ -54,8 +54,10 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
       logger.error(`Account block could not be built: ${messageOf(error)}`);
       return null;
     });
-    if (block) void reporting.bugReports.drain();
-    else if (isSignedIn()) retrySeatLater();
+    if (block) {
+      void reporting.bugReports.drain();
+      browserTabs.retryAccount();
+    } else if (isSignedIn()) retrySeatLater();
     return block;
   };
 
@@ -75,16 +77,16 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
       if (authenticated) {
         // Another person may have signed in over the one who was here, whose chats must not reach the other's account.
         accounts.park();
-        browserTabs?.retryAccount();
+        browserTabs.personChanged();
         void seatAccount();
         reporting.sessionLive();
         return;
       }
-      browserTabs?.closeAll().catch((error: unknown) => {
+      browserTabs.closeAll().catch((error: unknown) => {
         logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
       });
       signOuts += 1;
-      agentSites?.close();
+      agentSites.close();
       reporting.signedOut();
     },
     leaveServer() {
@@ -99,7 +101,7 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         throw error;
       });
       if (signOuts !== before) throw new BrowserUnavailable('signed-out');
-      agentSites?.open(join(accountFolder(dataFolder, userId), AGENT_SITES_FILE));
+      agentSites.open(join(accountFolder(dataFolder, userId), AGENT_SITES_FILE));
       return userId;
     },
     askForTask(accountId, sessionID) {

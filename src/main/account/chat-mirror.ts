@@ -108,7 +108,6 @@ export function createChatMirror(deps: ChatMirrorDeps): ChatMirror {
       deletedElsewhere.remember(threadId);
       edits.forgetDeleted(threadId);
       deps.forgetChat(threadId);
-      notices.threadDeletedElsewhere(threadId);
     }),
     engine.onStateChange(({ status }) => {
       if (status === 'ready') void sync.reconcile();

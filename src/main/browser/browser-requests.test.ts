@@ -56,8 +56,10 @@ test('only the first 50 preset sites are read, usable or not', () => {
 });
 
 test('an address that cannot be opened is refused with an example', () => {
-  expect(readOpenRequest({ sessionID: 'chat', url: 'javascript:alert(1)' })).toEqual({
-    ok: false,
-    reason: expect.stringMatching(/^Такой адрес не открыть: нужен адрес сайта, например \S+\.$/),
-  });
+  for (const url of ['javascript:alert(1)', 'a'.repeat(8_000_000)]) {
+    expect(readOpenRequest({ sessionID: 'chat', url })).toEqual({
+      ok: false,
+      reason: expect.stringMatching(/^Такой адрес не открыть: нужен адрес сайта, например \S+\.$/),
+    });
+  }
 });

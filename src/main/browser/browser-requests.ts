@@ -1,5 +1,7 @@
+import { z } from 'zod';
 import { MAX_ID_LENGTH } from '../../contract/fields.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
+import type { WebInput } from '../../platform/messages/web-view.ts';
 import {
   AGENT_MODES,
   type AgentMode,
@@ -15,6 +17,8 @@ import { addressOrSearch, type TypedAddress } from './typed-address.ts';
 const MAX_COORDINATE = 100_000;
 const MAX_PRESET_SITES = 50;
 const MAX_SITE_LENGTH = 2048;
+/** Longer texts are neither an address nor a question. */
+const MAX_TYPED_LENGTH = 32_768;
 const CHAT_MISSING = 'Откройте чат, чтобы открыть в нём страницу.';
 const URL_REFUSAL = 'Такой адрес не открыть: нужен адрес сайта, например ru.wikipedia.org.';
 
@@ -86,11 +90,48 @@ export function readOpenRequest(payload: unknown): Result<OpenRequest> {
   const request = asJsonObject(payload);
   const sessionID = readId(request.sessionID);
   if (sessionID === null) return refusal(CHAT_MISSING);
-  const address = typeof request.url === 'string' ? addressOrSearch(request.url) : null;
+  const address = isTextWithin(request.url, MAX_TYPED_LENGTH) ? addressOrSearch(request.url) : null;
   if (!address) return refusal(URL_REFUSAL);
   const tabId = readId(request.tabId);
   return success({ sessionID, ...address, ...(tabId !== null && { tabId }) });
 }
+
+const point = { x: z.number(), y: z.number() };
+const heldKeys = { alt: z.boolean(), control: z.boolean(), meta: z.boolean(), shift: z.boolean() };
+const idSchema = z.string().min(1).max(MAX_ID_LENGTH);
+
+const webInput: z.ZodType<WebInput> = z.discriminatedUnion('kind', [
+  z.object({
+    ...{ kind: z.literal('pointer'), ...point, ...heldKeys },
+    type: z.enum(['down', 'move', 'up', 'leave']),
+    button: z.number(),
+    buttons: z.number(),
+    clicks: z.number(),
+  }),
+  z.object({ kind: z.literal('wheel'), ...point, ...heldKeys, deltaX: z.number(), deltaY: z.number() }),
+  z.object({
+    ...{ kind: z.literal('key'), ...heldKeys },
+    type: z.enum(['down', 'up']),
+    key: z.string(),
+    code: z.string(),
+    keyCode: z.number(),
+    location: z.number(),
+    repeat: z.boolean(),
+  }),
+  z.object({ kind: z.literal('composition'), text: z.string(), start: z.number(), end: z.number() }),
+  z.object({ kind: z.literal('text'), text: z.string() }),
+  z.object({ kind: z.literal('paste'), text: z.string(), html: z.string(), image: z.string().nullable() }),
+  z.object({
+    ...{ kind: z.literal('files'), ...point },
+    type: z.enum(['enter', 'over', 'leave', 'drop']),
+    paths: z.array(z.string()),
+  }),
+  z.object({ kind: z.literal('focus'), focused: z.boolean() }),
+  z.object({ kind: z.literal('control'), id: z.number(), value: z.string().nullable() }),
+]);
+
+/** What the person does in the page of a tab. */
+export const inputRequestSchema = z.object({ sessionID: idSchema, tabId: idSchema, inputs: z.array(webInput) });
 
 const isTextWithin = (value: unknown, max: number): value is string =>
   typeof value === 'string' && value !== '' && value.length <= max;

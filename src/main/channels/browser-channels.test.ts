@@ -3,8 +3,8 @@ import { EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import { refusal, success } from '../../shared/result.ts';
 import type { App } from '../app.ts';
 import type { AgentSites } from '../browser/agent-sites.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-refusals.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable, TabLimitReached } from '../browser/browser-tabs.ts';
 import { answerRequests } from './answer-requests.ts';
 import { browserRows } from './browser-channels.ts';
 
@@ -12,7 +12,7 @@ const OPEN_FAILED = refusal('Не удалось открыть страницу
 const NOT_SAVED = refusal('Не удалось запомнить решение о сайте. Ассистент спросит о нём снова.');
 const tab = { sessionID: 's1', tabId: 't1' };
 
-function createApp(tabs: Partial<BrowserTabs> | null, others: object = {}) {
+function createApp(tabs: Partial<BrowserTabs>, others: object = {}) {
   const warnings: string[] = [];
   const opened: string[] = [];
   const app = {
@@ -26,31 +26,8 @@ function createApp(tabs: Partial<BrowserTabs> | null, others: object = {}) {
   return { handlers: answerRequests(app as unknown as App, browserRows, 'thrown'), warnings, opened };
 }
 
-test('before there is a browser, every request is answered', async () => {
-  const { handlers, warnings } = createApp(null);
-  expect(await handlers.browserThread('s1')).toEqual(EMPTY_BROWSER_THREAD);
-  expect(await handlers.browserSelect(tab)).toEqual(EMPTY_BROWSER_THREAD);
-  expect(await handlers.browserClose(tab)).toEqual(EMPTY_BROWSER_THREAD);
-  expect(await handlers.browserRecentSites(null)).toEqual([]);
-  expect(await handlers.browserSnapshot('s1')).toBeNull();
-  expect(await handlers.browserPlace({ sessionID: 's1', bounds: null })).toBeNull();
-  expect(await handlers.browserNavigate({ ...tab, action: 'back' })).toBeNull();
-  expect(await handlers.browserOpenOutside(tab)).toBeNull();
-  expect(await handlers.browserTurnEnded('s1')).toBeNull();
-  expect(warnings).toEqual([]);
-
-  expect(await handlers.browserOpen({ sessionID: 's1', url: 'example.com' })).toEqual(OPEN_FAILED);
-  expect(await handlers.browserNewTab('s1')).toEqual(OPEN_FAILED);
-  expect(await handlers.browserSignOutOfSites()).toEqual(refusal('Не удалось выйти из сайтов. Попробуйте ещё раз.'));
-  expect(warnings).toEqual([
-    'Browser tab did not open: Browser tabs are not initialized',
-    'Browser tab was not added: Browser tabs are not initialized',
-    'Browser did not sign out of sites: Browser tabs are not initialized',
-  ]);
-});
-
 test('a change without a chat is refused without a word in the log', async () => {
-  const { handlers, warnings } = createApp(null);
+  const { handlers, warnings } = createApp({});
   expect(await handlers.browserNewTab('s'.repeat(257))).toEqual(OPEN_FAILED);
   expect(await handlers.browserOpenPresetSites({ sessionID: '', sites: [] })).toEqual(OPEN_FAILED);
   expect(warnings).toEqual([]);
@@ -68,7 +45,7 @@ test.each<[Error, string, string?]>([
     'Войдите в Orvanta, чтобы открыть страницу.',
     'Войдите в Orvanta, чтобы выйти из сайтов.',
   ],
-  [new BrowserUnavailable('no-window'), OPEN_FAILED.reason],
+  [new Error('broken'), OPEN_FAILED.reason],
 ])('%s reaches the person as a sentence', async (error, opening, signingOut) => {
   const fail = () => Promise.reject(error);
   const { handlers, warnings } = createApp({ open: fail, reopenClosed: fail, signOutOfSites: fail, thread: fail });
@@ -77,7 +54,7 @@ test.each<[Error, string, string?]>([
   expect(await handlers.browserSignOutOfSites()).toEqual(
     refusal(signingOut ?? 'Не удалось выйти из сайтов. Попробуйте ещё раз.'),
   );
-  expect(await handlers.browserThread('s1')).toEqual(EMPTY_BROWSER_THREAD);
+  expect(await handlers.browserThread('s1')).toBeNull();
   expect(warnings.at(-1)).toBe(`Browser tabs are unavailable: ${error.message}`);
 });
 
@@ -119,14 +96,14 @@ test('the list of agent sites opens with the account', async () => {
     list: () => ['https://example.com'],
     allow: (site) => site === 'https://example.com',
   };
-  const signedOut = createApp(null, { agentSites });
+  const signedOut = createApp({}, { agentSites });
   expect(await signedOut.handlers.browserAgentSites()).toEqual(refusal('Войдите в Orvanta, чтобы открыть страницу.'));
   const seating = {
     async currentAccountId() {
       agentSites.opened = true;
     },
   };
-  const { handlers } = createApp(null, { agentSites, seating });
+  const { handlers } = createApp({}, { agentSites, seating });
   expect(await handlers.browserAgentSites()).toEqual(success(['https://example.com']));
   expect(agentSites.opened).toBe(true);
   expect(await handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));

@@ -2,7 +2,9 @@ import { type BrowserThread, EMPTY_BROWSER_THREAD, NO_BROWSER_READS } from '../.
 import { messageOf } from '../../shared/message-of.ts';
 import { type Result, refusal, success } from '../../shared/result.ts';
 import type { App } from '../app.ts';
+import { BrowserUnavailable, TabLimitReached } from '../browser/browser-refusals.ts';
 import {
+  inputRequestSchema,
   readAgentModeRequest,
   readAllowSiteRequest,
   readId,
@@ -13,7 +15,6 @@ import {
   readTabRequest,
 } from '../browser/browser-requests.ts';
 import type { BrowserTabs } from '../browser/browser-tabs.ts';
-import { BrowserUnavailable, TabLimitReached } from '../browser/browser-tabs.ts';
 import type { GroupRows } from './request-row.ts';
 
 const TABS_UNAVAILABLE = 'Browser tabs are unavailable';
@@ -25,7 +26,7 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
       const request = readOpenRequest(payload);
       if (!request.ok) return request;
       const { sessionID, url, ...options } = request.value;
-      return attempt(app, 'Browser tab did not open', async () => tabsOf(app).open(sessionID, url, options));
+      return attempt(app, 'Browser tab did not open', async () => app.browserTabs.open(sessionID, url, options));
     },
   },
   browserNewTab: {
@@ -52,11 +53,29 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
   browserClose: asking(readTabRequest, TABS_UNAVAILABLE, EMPTY_BROWSER_THREAD, (tabs, { sessionID, tabId }) =>
     tabs.closeTab(sessionID, tabId),
   ),
-  browserThread: asking(readId, TABS_UNAVAILABLE, EMPTY_BROWSER_THREAD, (tabs, sessionID) => tabs.thread(sessionID)),
+  browserThread: asking(readId, TABS_UNAVAILABLE, null, (tabs, sessionID) => tabs.thread(sessionID)),
 
   browserPlace: telling(readPlaceRequest, 'Browser panel was not placed', (tabs, { sessionID, bounds }) =>
     tabs.place(sessionID, bounds),
   ),
+  browserInput: {
+    takes: inputRequestSchema,
+    otherwise: null,
+    async answer({ browserTabs, window }, { sessionID, tabId, inputs }) {
+      const drops = inputs.some((input) => input.kind === 'files' && input.type === 'drop');
+      // The interface can't know where the files lie that were dropped on it.
+      const paths = drops ? ((await window.current()?.page.droppedFiles()) ?? []) : [];
+      const known = inputs.map((input) => (input.kind === 'files' ? { ...input, paths } : input));
+      browserTabs.input(sessionID, tabId, known);
+      return null;
+    },
+  },
+  browserPaste: {
+    answer({ window }) {
+      window.current()?.page.edit('paste');
+      return null;
+    },
+  },
   browserSnapshot: asking(readId, 'Browser tab was not pictured', null, (tabs, sessionID) => tabs.snapshot(sessionID)),
   browserNavigate: telling(readNavigateRequest, 'Browser tab did not navigate', (tabs, request) =>
     tabs.navigate(request.sessionID, request.tabId, request.action),
@@ -93,7 +112,7 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
         app,
         'Browser did not sign out of sites',
         async () => {
-          await tabsOf(app).signOutOfSites();
+          await app.browserTabs.signOutOfSites();
           return null;
         },
         signOutRefusal,
@@ -116,18 +135,17 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
     answer: (app) =>
       attempt(app, 'Sites allowed to the browser agent are unavailable', async () => {
         // Whoever learns the account opens its list.
-        if (!app.agentSites?.opened) await app.seating.currentAccountId();
-        if (!app.agentSites) throw new Error('Agent sites are not initialized');
+        if (!app.agentSites.opened) await app.seating.currentAccountId();
         return app.agentSites.list();
       }),
   },
   browserAllowAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'allow') },
   browserForgetAgentSite: { answer: (app, site) => decideOnAgentSite(app, site, 'forget') },
-  browserAgentMode: telling(readAgentModeRequest, 'Agent mode was not set', (tabs, { sessionID, mode }) =>
-    tabs.setAgentMode(sessionID, mode),
+  browserAgentMode: telling(readAgentModeRequest, 'Agent mode was not set', (_, { sessionID, mode }, { agentTurns }) =>
+    agentTurns?.setMode(sessionID, mode),
   ),
-  browserTurnEnded: telling(readId, 'Browser tabs were not told that a turn ended', (tabs, sessionID) =>
-    tabs.turnEnded(sessionID),
+  browserTurnEnded: telling(readId, 'The browser was not told that a turn ended', (_, sessionID, { agentTurns }) =>
+    agentTurns?.ended(sessionID),
   ),
 
   spiritFrame: { answer: ({ cursorBorder }) => cursorBorder?.frame() ?? null },
@@ -144,7 +162,7 @@ function asking<Request, Value>(
   return {
     async answer(app: App, payload: unknown): Promise<Value> {
       const request = read(payload);
-      if (request === null || !app.browserTabs) return otherwise;
+      if (request === null) return otherwise;
       try {
         return await run(app.browserTabs, request, app);
       } catch (error) {
@@ -187,16 +205,11 @@ async function changeTabs(
   change: (tabs: BrowserTabs, sessionID: string) => Promise<BrowserThread>,
 ): Promise<Result<BrowserThread>> {
   if (sessionID === null) return refusal(BROWSER_OPEN_FAILED);
-  return attempt(app, failure, async () => change(tabsOf(app), sessionID));
-}
-
-function tabsOf({ browserTabs }: App): BrowserTabs {
-  if (!browserTabs) throw new Error('Browser tabs are not initialized');
-  return browserTabs;
+  return attempt(app, failure, async () => change(app.browserTabs, sessionID));
 }
 
 function decideOnAgentSite({ agentSites }: App, site: unknown, decision: 'allow' | 'forget'): Result<null> {
-  return typeof site === 'string' && agentSites?.[decision](site) ? success(null) : refusal(AGENT_SITE_NOT_SAVED);
+  return typeof site === 'string' && agentSites[decision](site) ? success(null) : refusal(AGENT_SITE_NOT_SAVED);
 }
 
 type Sentences = Readonly<Record<BrowserUnavailable['reason'], string>>;
@@ -208,13 +221,11 @@ const TOO_MANY_TABS = 'В этом чате слишком много вклад
 
 const OPEN_UNAVAILABLE: Sentences = {
   offline: 'Нет связи с сервером Orvanta. Откройте страницу, когда связь вернётся.',
-  'no-window': BROWSER_OPEN_FAILED,
   'signed-out': 'Войдите в Orvanta, чтобы открыть страницу.',
 };
 
 const SIGN_OUT_UNAVAILABLE: Sentences = {
   offline: 'Нет связи с сервером Orvanta. Выйти из сайтов получится, когда связь вернётся.',
-  'no-window': SIGN_OUT_OF_SITES_FAILED,
   'signed-out': 'Войдите в Orvanta, чтобы выйти из сайтов.',
 };
 

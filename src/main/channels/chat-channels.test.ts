@@ -27,7 +27,7 @@ function createApp(answers: Record<string, () => unknown> = {}, without: Partial
   );
   const app = {
     accounts: { ready: async () => account },
-    browserTabs: service('tabs'),
+    agentTurns: service('agent'),
     scriptApprovals: service('approvals'),
     serverLink: { session: () => ({ state: () => ({ authenticated: false }) }) },
     seating: service('seating'),
@@ -62,7 +62,7 @@ const refused = refusal('no');
 test('the browser knows of a turn before anybody asks for the account', async () => {
   const { handlers, calls } = createApp({}, nobody);
   expect(await handlers.chatPrompt(prompt)).toEqual(refusal('Войдите в Orvanta, чтобы продолжить.'));
-  expect(calls).toEqual([['tabs.turnStarted', 's1']]);
+  expect(calls).toEqual([['agent.started', 's1']]);
 });
 
 test('a message arrives as it was sent, without what the channel does not know', async () => {
@@ -106,30 +106,22 @@ test('a stopped turn leaves the browser first', async () => {
   const { handlers, calls } = createApp();
   await handlers.chatAbort(session);
   expect(calls).toEqual([
-    ['tabs.turnEnded', 's1', 'stop'],
+    ['agent.ended', 's1', 'stop'],
     ['chat.abort', session],
   ]);
 
-  const bare = createApp({}, { browserTabs: undefined as never });
+  const bare = createApp({}, { agentTurns: undefined as never });
   await bare.handlers.chatAbort(session);
   expect(bare.calls).toEqual([['chat.abort', session]]);
 });
 
-test('a deleted chat takes its tabs and its sites along, without waiting for the tabs', async () => {
-  let fail: (error: Error) => void = () => {};
-  const closing = new Promise((_, reject) => {
-    fail = reject;
-  });
-  const { handlers, calls } = createApp({ 'tabs.closeThread': () => closing });
+test('a deleted chat takes its sites along', async () => {
+  const { handlers, calls } = createApp();
   expect(await handlers.chatDeleteSession(session)).toEqual(success(null));
   expect(calls).toEqual([
     ['chat.deleteSession', session],
-    ['tabs.closeThread', 's1'],
     ['browserReads.forget', 's1'],
   ]);
-  fail(new Error('stuck'));
-  await new Promise(setImmediate);
-  expect(calls.at(-1)).toEqual(['logger.warn', 'Browser tabs of a deleted chat did not close: stuck']);
 });
 
 test('a chat that was not deleted keeps everything', async () => {

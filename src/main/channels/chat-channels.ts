@@ -13,14 +13,12 @@ import {
   workingDirectoryChangeSchema,
 } from '../../shared/engine-session.ts';
 import type { PublicEngineState } from '../../shared/engine-state.ts';
-import { messageOf } from '../../shared/message-of.ts';
 import { FILE_CHANGED } from '../../shared/permission-labels.ts';
 import { type PermissionReply, permissionReplySchema, questionReplySchema } from '../../shared/permission-reply.ts';
 import { promptRequestSchema } from '../../shared/prompt-request.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { TASK_COMMANDS } from '../../shared/task-board.ts';
 import { unsentNoteSchema } from '../../shared/unsent-text.ts';
-import type { App } from '../app.ts';
 import { existingFolders } from '../files/existing-folders.ts';
 import type { ScriptApprovals } from '../office/applications/blender-app.ts';
 import { anyText, withTexts } from './loose-texts.ts';
@@ -83,12 +81,9 @@ export const chatRows = {
   chatDeleteSession: {
     takes: sessionRefSchema,
     otherwise: INVALID_CHAT,
-    async run({ chat, browserReads }, session, app) {
+    async run({ chat, browserReads }, session) {
       const outcome = await chat.deleteSession(session);
-      if (outcome.ok) {
-        closeBrowser(app, session.sessionID);
-        browserReads?.forget(session.sessionID);
-      }
+      if (outcome.ok) browserReads?.forget(session.sessionID);
       return outcome;
     },
   },
@@ -145,13 +140,13 @@ export const chatRows = {
     takes: promptRequestSchema,
     otherwise: refusal('Invalid prompt'),
     // The engine may call the browser before the prompt is answered.
-    first: ({ browserTabs }, { sessionID }) => browserTabs?.turnStarted(sessionID),
+    first: ({ agentTurns }, { sessionID }) => agentTurns?.started(sessionID),
     run: ({ chat }, request) => chat.prompt(request),
   },
   chatAbort: {
     takes: sessionRefSchema,
     otherwise: INVALID_CHAT,
-    first: ({ browserTabs }, { sessionID }) => browserTabs?.turnEnded(sessionID, 'stop'),
+    first: ({ agentTurns }, { sessionID }) => agentTurns?.ended(sessionID, 'stop'),
     run: ({ chat }, session) => chat.abort(session),
   },
   chatSessionStatus: {
@@ -249,12 +244,6 @@ export const chatRows = {
   chatSaveMarkdown: { answer: ({ fileDialogs }, request) => fileDialogs.saveThreadMarkdown(request) },
   chatSaveImage: { answer: ({ fileDialogs }, request) => fileDialogs.saveChatImage(request) },
 } satisfies Partial<RequestRows>;
-
-function closeBrowser({ browserTabs, logger }: App, sessionID: string): void {
-  browserTabs?.closeThread(sessionID).catch((error: unknown) => {
-    logger.warn(`Browser tabs of a deleted chat did not close: ${messageOf(error)}`);
-  });
-}
 
 /**
  * Answers the engine's request. The script that the person approved with it may run from before the engine reads the

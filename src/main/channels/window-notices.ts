@@ -43,12 +43,12 @@ export function createWindowNotices(app: NotifiedApp, userId: string, logger: Lo
 
     threadSynced: (threadId, cause) => push('chatThreadSynced', { threadId, cause }),
     threadRefused: (threadId, code, fields) => push('chatThreadRefused', { threadId, code, fields }),
-    threadDeletedElsewhere(threadId) {
-      app.browserTabs?.closeThread(threadId).catch((error: unknown) => {
-        logger.warn(`Browser tabs of a chat deleted elsewhere did not close: ${messageOf(error)}`);
+    chatGone(sessionID) {
+      app.browserTabs.closeThread(sessionID).catch((error: unknown) => {
+        logger.warn(`Browser tabs of a deleted chat did not close: ${messageOf(error)}`);
       });
     },
-    presenceLearned: () => app.browserTabs?.retryAccount(),
+    presenceLearned: () => app.browserTabs.retryAccount(),
 
     artifactSaved: () => push('chatArtifactSaved', undefined),
     filesLinked: (threadId) => push('filesLinked', threadId),

@@ -4,7 +4,7 @@ import { isAgentSite, isSiteName } from '../../shared/site-address.ts';
 /** In each account's own folder: the sites on which the person lets the agent act. */
 export const AGENT_SITES_FILE = 'browser-agent-sites.json';
 
-const MAX_AGENT_SITES = 1000;
+export const MAX_AGENT_SITES = 1000;
 
 export interface StoredAgentSites {
   readonly version: 1 | 2;

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 /** Writes a file of the person's. Until the new contents are whole on the disk, the old ones stand. */
 export async function saveFile(
   path: string,
-  contents: Iterable<string> | Uint8Array,
+  contents: AsyncIterable<Uint8Array> | Iterable<string> | Uint8Array,
   stopped?: AbortSignal,
 ): Promise<void> {
   // Of a link, what it points to is replaced.

@@ -27,7 +27,8 @@ function open(changes: Partial<MainWindowDeps> = {}) {
     checkForUpdates: tell('check for updates'),
     closeBrowserTab: tell('close tab'),
     discardTemporaryChats: async () => tell('discard chats')(),
-    closeBrowserTabs: async () => tell('close tabs')(),
+    hideBrowserTabs: tell('hide tabs'),
+    painted: async () => null,
     ...changes,
   });
   return { desktop, window: desktop.windows[0]!, told, warnings };
@@ -73,15 +74,13 @@ test('the keys that close a window close one tab, however long they are held', (
   expect(told).toEqual(['close tab']);
 });
 
-test('temporary chats end with the page that showed them, and the browser’s tabs with the window', async () => {
-  const { desktop, window, told, warnings } = open({ closeBrowserTabs: () => Promise.reject(new Error('stuck')) });
+test('temporary chats end with the page that showed them, and the browser’s tabs are hidden with the window', () => {
+  const { desktop, window, told } = open();
   window.page.raise.loaded();
   expect(told.splice(0)).toEqual(['discard chats']);
   desktop.application.raise.pageGone({ page: window.page, reason: 'crashed', exitCode: 5 });
-  expect(told).toEqual(['closed', 'discard chats']);
+  expect(told).toEqual(['hide tabs', 'closed', 'discard chats']);
   expect(window.state.destroyed).toBe(true);
-  await Promise.resolve();
-  expect(warnings).toEqual(['Browser tabs did not close cleanly: stuck']);
 
   desktop.setSystemDark(true);
   expect(desktop.asked.filter(([what]) => what === 'window.setBackground')).toEqual([]);

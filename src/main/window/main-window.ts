@@ -2,7 +2,7 @@ import bridge from '../../bridge/expose-bridge.ts?script';
 import type { Desktop } from '../../platform/desktop.ts';
 import type { Preventable } from '../../platform/listeners.ts';
 import { isPressed } from '../../platform/menus/accelerator.ts';
-import type { KeyCombination } from '../../platform/page.ts';
+import type { KeyCombination, PageOptions } from '../../platform/page.ts';
 import type { Window } from '../../platform/window.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { Logger } from '../log/logger.ts';
@@ -32,10 +32,12 @@ export interface MainWindowDeps {
   checkForUpdates(): void;
   /** The keys that elsewhere close a window were pressed: here they close a tab of the built-in browser. */
   closeBrowserTab(): void;
+  /** The next frame of a tab of the built-in browser, for the interface page to draw. */
+  readonly painted: NonNullable<PageOptions['painted']>;
   /** No page shows them any more. May fail; the window logs it. */
   discardTemporaryChats(): Promise<unknown>;
-  /** The window that they were shown in is gone. May fail; the window logs it. */
-  closeBrowserTabs?(): Promise<unknown>;
+  /** Nobody sees the tabs of the built-in browser any more. They go on for the next window. */
+  hideBrowserTabs(): void;
 }
 
 /** The one window of the program, with the interface page in it. */
@@ -52,6 +54,7 @@ export function createMainWindow(deps: MainWindowDeps): Window {
       contentSecurityPolicy: "frame-ancestors 'none'",
       bridge: `${bridge}.exposeBridge`,
       guard: guardNavigation(deps),
+      painted: deps.painted,
     },
   });
   window.page.setZoomLevel(boundedZoomLevel(deps.zoomLevel));
@@ -99,10 +102,8 @@ function leaveNothingBehind(window: Window, deps: MainWindowDeps): void {
   });
   window.onClosed(() => {
     stop();
+    deps.hideBrowserTabs();
     deps.onClosed({ lost });
     discardChats();
-    deps.closeBrowserTabs?.().catch((error: unknown) => {
-      logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
-    });
   });
 }

@@ -19,6 +19,8 @@ function prepareWindow() {
     onClose: () => void told.closings++,
     checkForUpdates() {},
     closeBrowserTab() {},
+    hideBrowserTabs() {},
+    painted: async () => null,
     discardTemporaryChats: async () => {},
     now: () => told.time,
   });

@@ -18,6 +18,13 @@ export interface BrowserFlagOptions {
   readonly reachableHost?: string;
 }
 
+/** Chromium takes one list of them: that of the last flag. */
+const WITHOUT = [
+  ...['Translate', 'NetworkTimeServiceQuerying', 'AutofillServerCommunication', 'OptimizationHints', 'MediaRouter'],
+  // Pages of the browser's own, with a process each, for an address bar that nobody sees.
+  ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup'],
+];
+
 /** Chromium asks its maker's servers for updates and much else; these leave it nobody to ask and nothing to ask for. */
 const SILENCE = [
   '--disable-component-extensions-with-background-pages',
@@ -25,7 +32,9 @@ const SILENCE = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-breakpad',
-  '--disable-features=Translate,NetworkTimeServiceQuerying,AutofillServerCommunication,OptimizationHints,MediaRouter',
+  // Asked at each start who is signed in there, whatever the preferences say.
+  '--gaia-url=https://accounts.invalid',
+  `--disable-features=${WITHOUT.join()}`,
 ];
 
 /** What neither a header nor a permission keeps from a page: ways off this machine, and windows of the browser's own. */
@@ -33,7 +42,7 @@ const WALLS = [
   // Peers are reached past the requests that the platform answers; their names and addresses can carry any text.
   '--webrtc-ip-handling-policy=disable_non_proxied_udp',
   '--disable-speech-api',
-  '--disable-blink-features=FileSystemAccessLocal,EyeDropperAPI',
+  '--disable-blink-features=FileSystemAccessLocal,EyeDropperAPI,DocumentPictureInPictureAPI',
 ];
 
 /** Without these a hidden or covered page gets one timer a second. */
@@ -43,36 +52,42 @@ const WAKEFULNESS = [
   '--disable-backgrounding-occluded-windows',
 ];
 
-const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, (name: string) => readonly string[]>> = {
+const OF_THE_SYSTEM: Partial<Record<NodeJS.Platform, () => readonly string[]>> = {
   // Without a graphics device Chromium tries for a while to find one.
-  linux: (name) => [`--class=${name}`, '--password-store=basic', ...(existsSync('/dev/dri') ? [] : ['--disable-gpu'])],
+  linux: () => ['--password-store=basic', ...(existsSync('/dev/dri') ? [] : ['--disable-gpu'])],
   darwin: () => ['--use-mock-keychain'],
 };
 
+/** What every browser is started with, whatever its pages are. */
+export function commonFlags(): string[] {
+  return [
+    '--no-first-run',
+    '--no-default-browser-check',
+    ...SILENCE,
+    ...WALLS,
+    ...(OF_THE_SYSTEM[process.platform]?.() ?? []),
+    // Chromium refuses to sandbox what root runs.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
 export function browserFlags(options: BrowserFlagOptions): string[] {
-  const { name, headless, title, background, width, height, profile, debuggingPort, reachableHost } = options;
+  const { name, headless, title, background, width, height, debuggingPort, reachableHost } = options;
   const firstPage = `data:text/html,<title>${encodeURIComponent(title)}</title><body bgcolor=${encodeURIComponent(background)}>`;
   return [
-    '--remote-debugging-pipe',
     ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
-    `--user-data-dir=${profile}`,
     `--app=${firstPage}`,
     `--window-size=${width},${height}`,
     ...(headless ? ['--headless=new'] : []),
-    '--no-first-run',
-    '--no-default-browser-check',
+    ...commonFlags(),
+    ...(process.platform === 'linux' ? [`--class=${name}`] : []),
     ...ZOOM_FLAGS,
     // Silences the bar that warns of the rules below.
     '--test-type',
     `--host-resolver-rules=MAP * ~NOTFOUND${reachableHost ? `, EXCLUDE ${reachableHost}` : ''}`,
-    ...SILENCE,
-    ...WALLS,
     ...WAKEFULNESS,
-    ...(OF_THE_SYSTEM[process.platform]?.(name) ?? []),
     // Before a page has painted, Chromium shows colours of its own.
     ...(isDark(background) ? ['--force-dark-mode'] : []),
-    // Chromium refuses to sandbox what root runs.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 

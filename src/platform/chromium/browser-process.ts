@@ -7,6 +7,17 @@ import { connectProtocol, type ProtocolConnection } from './devtools-connection.
 
 const PATIENCE_AT_END_MS = 3000;
 
+export interface ChromiumStart {
+  /** Made ready for it. */
+  readonly profile: string;
+  /** Beyond those that this needs itself. */
+  readonly flags: readonly string[];
+  readonly environment: NodeJS.ProcessEnv;
+  readonly debuggingPort?: boolean;
+  /** How long it may take to end when it is asked to. */
+  readonly patienceAtEndMs?: number;
+}
+
 export interface BrowserExit {
   readonly code: number | null;
   readonly signal: NodeJS.Signals | null;
@@ -23,15 +34,26 @@ export interface BrowserProcess {
   end(): Promise<BrowserExit>;
 }
 
-/** Starts Chromium with one window. It ends by itself when this process is gone: the pipe between them closes. */
+/** Starts Chromium with one window. */
 export async function startBrowser(options: BrowserFlagOptions): Promise<BrowserProcess> {
+  const profile = await prepareProfile(options.profile, options.zoomLevel);
+  return startChromium({
+    profile,
+    flags: browserFlags({ ...options, profile }),
+    environment: browserEnvironment(options),
+    debuggingPort: options.debuggingPort,
+  });
+}
+
+/** It ends by itself when this process is gone: the pipe between them closes. */
+export function startChromium(start: ChromiumStart): BrowserProcess {
+  const { profile, flags, environment, debuggingPort = false, patienceAtEndMs = PATIENCE_AT_END_MS } = start;
   const executable = findChromium();
   if (!executable) throw new Error('Chromium is missing');
-  const profile = await prepareProfile(options.profile, options.zoomLevel);
 
-  const child = spawn(executable, browserFlags({ ...options, profile }), {
-    env: browserEnvironment(options),
-    stdio: ['ignore', 'ignore', options.debuggingPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+  const child = spawn(executable, ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...flags], {
+    env: environment,
+    stdio: ['ignore', 'ignore', debuggingPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in a terminal is for this process, which ends the browser in its own time.
     detached: process.platform !== 'win32',
   });
@@ -48,7 +70,7 @@ export async function startBrowser(options: BrowserFlagOptions): Promise<Browser
   return {
     profile,
     connection,
-    debuggerAddress: options.debuggingPort ? readDebuggerAddress(child) : Promise.resolve(null),
+    debuggerAddress: debuggingPort ? readDebuggerAddress(child) : Promise.resolve(null),
     exit,
     end() {
       // Refused when the browser is ending already.
@@ -56,7 +78,7 @@ export async function startBrowser(options: BrowserFlagOptions): Promise<Browser
       const limit = setTimeout(() => {
         waitedTooLong = true;
         child.kill('SIGKILL');
-      }, PATIENCE_AT_END_MS);
+      }, patienceAtEndMs);
       return exit.finally(() => clearTimeout(limit));
     },
   };

@@ -1,6 +1,7 @@
 import { mkdir, readFile, readlink, rm, rmdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { outputOf } from '../system/run-program.ts';
 
 /** No questions about passwords, languages, addresses, printers and kinds of links, no account of the browser's own. */
 const QUIET = {
@@ -17,6 +18,8 @@ const LOCK = 'SingletonLock';
 const SOCKET = 'SingletonSocket';
 const COOKIE = 'SingletonCookie';
 const PATIENCE_MS = 3000;
+/** It may be writing what its sites know the person by. */
+const PATIENCE_WITH_LOGINS_MS = 8000;
 
 /** Makes a profile ready for a new browser, and tells its folder: another one when a browser hangs in the usual. */
 export async function prepareProfile(usual: string, zoomLevel: number): Promise<string> {
@@ -26,9 +29,23 @@ export async function prepareProfile(usual: string, zoomLevel: number): Promise<
   return folder;
 }
 
+/**
+ * Makes a profile ready whose content no other folder can replace: a browser that hangs in it is ended, whatever it was
+ * doing.
+ */
+export async function seizeProfile(folder: string): Promise<void> {
+  if (!(await isLeft(folder, PATIENCE_WITH_LOGINS_MS))) {
+    const owner = await ownerOf(folder);
+    if (owner) process.kill(owner, 'SIGKILL');
+    if (!(await isLeft(folder))) throw new Error('Another browser works in this profile and does not end');
+  }
+  await removeLock(folder);
+  await writePreferences(join(folder, 'Default'), 0);
+}
+
 /** A browser whose program was killed ends by itself, but a moment later than the program. */
-async function isLeft(folder: string): Promise<boolean> {
-  for (const until = Date.now() + PATIENCE_MS; await isInUse(folder); await wait(20)) {
+async function isLeft(folder: string, patienceMs = PATIENCE_MS): Promise<boolean> {
+  for (const until = Date.now() + patienceMs; await ownerOf(folder); await wait(20)) {
     if (Date.now() > until) return false;
   }
   return true;
@@ -60,17 +77,15 @@ export async function removeLock(profile: string): Promise<void> {
   await Promise.all([LOCK, SOCKET, COOKIE].map((name) => rm(join(profile, name), { force: true })));
 }
 
-/** The lock is a link to "host-pid". Both can be of another life of this machine, so the process itself is looked at. */
-async function isInUse(folder: string): Promise<boolean> {
-  const owner = await readlink(join(folder, LOCK)).catch(() => null);
-  const pid = Number(owner?.slice(owner.lastIndexOf('-') + 1));
-  if (!pid) return false;
-  try {
-    process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-  if (process.platform !== 'linux') return true;
-  const commandLine = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
-  return commandLine.includes(folder);
+/** The process that works in a profile. Its lock is a link to "host-pid". */
+async function ownerOf(folder: string): Promise<number | null> {
+  const lock = await readlink(join(folder, LOCK)).catch(() => null);
+  const pid = Number(lock?.slice(lock.lastIndexOf('-') + 1));
+  // Host and number can be of another life of this machine, so the process itself is looked at.
+  return pid && (await commandLineOf(pid)).includes(folder) ? pid : null;
+}
+
+async function commandLineOf(pid: number): Promise<string> {
+  if (process.platform === 'linux') return readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
+  return outputOf('ps', ['-ww', '-o', 'command=', '-p', `${pid}`]).catch(() => '');
 }

@@ -210,6 +210,7 @@ export function createPage(needs: PageNeeds): ChromiumPage {
       page.command((session) => session.send('Input.dispatchKeyEvent', { type: 'keyDown', commands }));
     },
     evaluate: async (expression) => (await world).evaluate(expression),
+    droppedFiles: async () => (await world).droppedFiles(),
     call: async (name, argument) => callPage((await opened).session, name, argument),
     openDeveloperTools() {
       if (program.packaged) return;

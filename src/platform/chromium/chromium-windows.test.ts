@@ -29,6 +29,13 @@ const SCRIPT = `
     press.stopPropagation();
   });`;
 
+/** Draws what is painted into the page; "forever" has no frame. */
+const WORKER = `onmessage = async ({ data }) => {
+  const answer = await fetch('/painted/' + encodeURIComponent(data) + '?after=3');
+  const outside = await fetch('https://example.org/').catch(() => 'nothing');
+  postMessage([answer.status, answer.headers.get('frame-number'), await answer.text(), outside].join(' '));
+};`;
+
 let folder: string;
 let windows: Windows;
 let window: Window;
@@ -37,6 +44,7 @@ let options: PageOptions;
 const asked: NavigationRequest[] = [];
 const refused: string[] = [];
 const gone: PageGone['reason'][] = [];
+const forgotten: string[] = [];
 
 const hub = {
   async link(_page, linked) {
@@ -88,11 +96,18 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'windows-'));
   await writeFile(join(folder, 'index.html'), PAGE);
   await writeFile(join(folder, 'page.js'), SCRIPT);
+  await writeFile(join(folder, 'worker.js'), WORKER);
   options = {
     folder,
     origin: ORIGIN,
     contentSecurityPolicy: "default-src 'self'; img-src *",
     bridge: '() => {}',
+    async painted(name, after, signal) {
+      if (name !== 'forever') return { number: after + 1, contentType: 'image/png', base64: btoa(name) };
+      await once(signal, 'abort');
+      forgotten.push(name);
+      return null;
+    },
     guard: {
       permissions: ['clipboard-write', 'microphone', 'notifications'],
       allowsNavigation(request) {
@@ -110,7 +125,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true });
 });
 beforeEach(() => {
-  for (const list of [asked, refused, gone]) list.length = 0;
+  for (const list of [asked, refused, gone, forgotten]) list.length = 0;
 });
 
 test('a page reaches nothing but its folder, and stays where it is', async () => {
@@ -135,6 +150,42 @@ test('a page reaches nothing but its folder, and stays where it is', async () =>
     'new-window https://example.org/window',
   ]);
   expect(await run('location.href')).toBe(`${ORIGIN}/`);
+});
+
+test('workers of a page get what is painted into it, until the page is loaded anew', async () => {
+  const draw = (name: string) =>
+    `new Promise((done) => {
+      const worker = new Worker('worker.js');
+      worker.onmessage = ({ data }) => done(data);
+      worker.postMessage(${JSON.stringify(name)});
+    })`;
+  expect(await run(draw('a b?'))).toBe('200 4 a b? nothing');
+  void run(draw('forever')).catch(() => {});
+  await run(draw('second'));
+  const reloaded = loaded();
+  window.page.reload();
+  await reloaded;
+  await vi.waitFor(() => expect(forgotten).toEqual(['forever']));
+});
+
+test('tells where the files lie that were dropped on a page, once, and never those of a script', async () => {
+  await run("addEventListener('dragover', (drag) => drag.preventDefault())");
+  await run(
+    "addEventListener('drop', (drop) => { drop.preventDefault(); document.title = drop.dataTransfer.files[0].name; })",
+  );
+  const file = join(folder, 'page.js');
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  }
+  await vi.waitFor(async () => expect(await run('document.title')).toBe('page.js'));
+  expect(await window.page.droppedFiles()).toEqual([file]);
+  const made = "const dataTransfer = new DataTransfer(); dataTransfer.items.add(new File(['a'], 'page.js'))";
+  await run(`${made}; dispatchEvent(new DragEvent('drop', { dataTransfer }))`);
+  expect(await window.page.droppedFiles()).toEqual([]);
+  const reloaded = loaded();
+  window.page.reload();
+  await reloaded;
 });
 
 /** What becomes of it within a second. */

@@ -43,6 +43,10 @@ interface PageRequestsNeeds {
   readonly log: Log;
 }
 
+/** A worker of the page may ask for what is painted into it, for nothing else; the page itself may not. */
+const WORKER_POLICY = "default-src 'none'; script-src 'self'; connect-src 'self'";
+const PAINTED = '/painted/';
+
 interface Answer {
   readonly status: number;
   readonly contentType: string;
@@ -69,8 +73,12 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
     return false;
   };
 
+  const answerPainted = options.painted && createPaintedAnswers(browser, options.painted);
+
   const answer = async (paused: PausedRequest): Promise<void> => {
-    const { requestId, request, resourceType } = paused;
+    const { requestId, request, resourceType, frameId } = paused;
+    // Its workers went with the document before it.
+    if (resourceType === 'Document' && frameId === topFrameId) answerPainted?.forget();
     if (request.url.startsWith('devtools:')) {
       // The developer tools are a page of the browser's own.
       await browser.send('Fetch.continueRequest', { requestId });
@@ -82,7 +90,14 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
       await browser.send('Fetch.failRequest', { requestId, errorReason });
       return;
     }
+    if (answerPainted && new URL(request.url).pathname.startsWith(PAINTED)) {
+      await answerPainted.answer(requestId, new URL(request.url));
+      return;
+    }
     const { status, contentType, body, location } = await find(request, needs);
+    // The protocol has no name of its own for the script of a worker.
+    const ofWorker = answerPainted && resourceType === 'Other' && /javascript/.test(contentType);
+    const policy = ofWorker ? WORKER_POLICY : options.contentSecurityPolicy;
     // Chromium asks for /favicon.ico by itself.
     if (status === 404 && resourceType !== 'Other') {
       log('The page asks for a file that is not there', { address: request.url });
@@ -92,7 +107,7 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
       responseCode: status,
       responseHeaders: [
         { name: 'Content-Type', value: contentType },
-        { name: 'Content-Security-Policy', value: `${options.contentSecurityPolicy}; ${SANDBOX}` },
+        { name: 'Content-Security-Policy', value: `${policy}; ${SANDBOX}` },
         { name: 'Permissions-Policy', value: permissionsPolicy },
         { name: 'X-Content-Type-Options', value: 'nosniff' },
         ...(location ? [{ name: 'Location', value: location }] : []),
@@ -108,6 +123,43 @@ export async function answerRequests(needs: PageRequestsNeeds): Promise<void> {
     });
   });
   await browser.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+}
+
+/** Each request is held until there is a frame for it: a worker draws one after another without ever asking in vain. */
+function createPaintedAnswers(browser: ProtocolSession, painted: NonNullable<PageOptions['painted']>) {
+  const waiting = new Map<string, AbortController>();
+  browser.onClosed(forget);
+
+  function forget(): void {
+    for (const wait of waiting.values()) wait.abort();
+    waiting.clear();
+  }
+
+  return {
+    forget,
+    async answer(requestId: string, { pathname, searchParams }: URL): Promise<void> {
+      const name = decodeURIComponent(pathname.slice(PAINTED.length));
+      // Only a new worker asks again before it got an answer.
+      waiting.get(name)?.abort();
+      const wait = new AbortController();
+      waiting.set(name, wait);
+      const frame = await painted(name, Number(searchParams.get('after')) || 0, wait.signal);
+      if (waiting.get(name) === wait) waiting.delete(name);
+      const headers = { 'Content-Type': frame?.contentType ?? 'text/plain', 'Frame-Number': `${frame?.number ?? 0}` };
+      await browser
+        .send('Fetch.fulfillRequest', {
+          requestId,
+          responseCode: frame ? 200 : 204,
+          responseHeaders: Object.entries({ ...headers, 'Cache-Control': 'no-store' }).map(([key, value]) => ({
+            name: key,
+            value,
+          })),
+          ...(frame && { body: frame.base64 }),
+        })
+        // A held request outlives the worker that asked.
+        .catch(() => {});
+    },
+  };
 }
 
 async function find({ url, headers }: PausedRequest['request'], { options, icon }: PageRequestsNeeds): Promise<Answer> {

@@ -1,6 +1,6 @@
 import type { PageReport } from '../messages/page-report.ts';
 import guard from '../page/page-guard.ts?script';
-import type { ProtocolSession } from './devtools-connection.ts';
+import { type FrameProcess, followFrameProcesses, framePosition } from './frame-processes.ts';
 import type { OpenedPage } from './page-browser.ts';
 
 const WORLD = 'platform';
@@ -11,6 +11,8 @@ const GUARD_SOURCE = `globalThis.pageGuard = ${guard}.guardPage((report) => ${BI
 export interface PageWorld {
   /** In the top frame; waits for the next document while there is none. */
   evaluate(expression: string): Promise<unknown>;
+  /** Where the files lie that the person has dropped on the top frame. */
+  droppedFiles(): Promise<readonly string[]>;
   /** Runs in every frame of now and in every later one, where `pageGuard` is what guards the frame. */
   configureGuard(expression: string): void;
 }
@@ -81,36 +83,18 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name === BINDING) take(JSON.parse(payload) as PageReport, executionContextId, process);
     });
-    // Frames of other origins live in processes of their own.
-    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) =>
-      enter({
-        session: opened.browser.connection.session(sessionId),
-        outermostFrameId: targetInfo.targetId,
-        parent: process,
-      }),
-    );
-
     // They run in this order; a frame that is gone before the last one needs none of them.
     void Promise.all([
-      session.send('Page.enable'),
-      session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: BINDING, executionContextName: WORLD }),
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: GUARD_SOURCE,
         worldName: WORLD,
         runImmediately: process.parent !== null,
       }),
-      session.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'iframe' }],
-      }),
-      session.send('Runtime.runIfWaitingForDebugger'),
     ]).catch(() => {});
   }
 
-  enter({ session: opened.session, outermostFrameId: opened.targetId, parent: null });
+  void followFrameProcesses({ ...opened, connection: opened.browser.connection, enter });
   opened.session.onClosed(() => {
     gone = true;
     for (const { reject } of waitingForTop) reject(new Error('The page is gone'));
@@ -131,32 +115,27 @@ export function createPageWorld({ opened, onReport }: PageWorldNeeds): PageWorld
       if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
       return result.value;
     },
+    async droppedFiles() {
+      if (!top) return [];
+      const { process, contextId } = top;
+      const { session } = process;
+      const { result: list } = await session.send('Runtime.evaluate', {
+        expression: 'pageGuard.takeDropped()',
+        contextId,
+      });
+      if (!list.objectId) return [];
+      const { result: entries } = await session.send('Runtime.getProperties', {
+        objectId: list.objectId,
+        ownProperties: true,
+      });
+      const files = entries.flatMap(({ value }) => (value?.className === 'File' && value.objectId) || []);
+      const found = await Promise.all(files.map((objectId) => session.send('DOM.getFileInfo', { objectId })));
+      // Without a path it is a file that a page has made.
+      return found.map(({ path }) => path).filter((path) => path !== '');
+    },
     configureGuard(expression) {
       configuration = expression;
       for (const frame of frames) void configure(frame);
     },
   };
-}
-
-/** The frames of a page that share a process: others of the page can lie around them and in them. */
-interface FrameProcess {
-  readonly session: ProtocolSession;
-  readonly outermostFrameId: string;
-  readonly parent: FrameProcess | null;
-}
-
-/** Where a frame's upper left corner lies in the page. */
-async function framePosition(frameId: string, process: FrameProcess): Promise<{ x: number; y: number }> {
-  const position = { x: 0, y: 0 };
-  let id = frameId;
-  for (let host: FrameProcess | null = process; host; host = host.parent) {
-    if (id !== host.outermostFrameId) {
-      const { backendNodeId } = await host.session.send('DOM.getFrameOwner', { frameId: id });
-      const { model } = await host.session.send('DOM.getBoxModel', { backendNodeId });
-      position.x += model.content[0] ?? 0;
-      position.y += model.content[1] ?? 0;
-    }
-    id = host.outermostFrameId;
-  }
-  return position;
 }

@@ -7,6 +7,7 @@ import type { Notification } from '../services/notifications.ts';
 import type { ThemeSource } from '../services/system-theme.ts';
 import { absentTray } from '../services/tray.ts';
 import { createFakeApplication, type FakeApplication } from './fake-application.ts';
+import { createFakeWebPages } from './fake-web-pages.ts';
 import { type Asked, createFakePage, createFakeWindow, type FakePage, type FakeWindow } from './fake-window.ts';
 
 interface FakeDesktopOptions {
@@ -131,6 +132,7 @@ export function createFakeDesktop(options: FakeDesktopOptions = {}): FakeDesktop
       onChanged: themeChanges.add,
     },
     tray: absentTray,
+    webPages: createFakeWebPages(),
     prepareWindow: note('prepareWindow'),
     openWindow(windowOptions) {
       const window = createFakeWindow(asked, windowOptions);

@@ -139,6 +139,7 @@ export function createFakePage(asked: Asked[], options: PageOptions): FakePage {
       for await (const piece of argument) json += piece;
       asked.push(['page.call', name, JSON.parse(json)]);
     },
+    droppedFiles: async () => [],
     openDeveloperTools: note('openDeveloperTools'),
     async printToPdf(settings) {
       asked.push(['page.printToPdf', settings]);

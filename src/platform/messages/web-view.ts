@@ -16,6 +16,14 @@ export interface HeldKeys {
   readonly shift: boolean;
 }
 
+/** What lies in a clipboard; an empty text is of a kind that isn't there. */
+export interface Copied {
+  readonly text: string;
+  readonly html: string;
+  /** A PNG file in base64. */
+  readonly image: string | null;
+}
+
 /** What the person does in a web page that is painted into a page of the program. */
 export type WebInput =
   | (ViewPoint &
@@ -43,7 +51,7 @@ export type WebInput =
   /** Text that no single key writes: a finished composition, an emoji picked from the system's list. */
   | { readonly kind: 'text'; readonly text: string }
   /** What lay in the system's clipboard as the person pasted. */
-  | { readonly kind: 'paste'; readonly text: string; readonly html: string; readonly image: string | null }
+  | ({ readonly kind: 'paste' } & Copied)
   /** Files of this machine, by their paths, carried over the page. */
   | (ViewPoint & {
       readonly kind: 'files';
@@ -94,5 +102,13 @@ export type WebViewNews =
   | { readonly kind: 'control'; readonly control: WebControl | null }
   /** Where text would be written: the place of an input method's own window. */
   | { readonly kind: 'caret'; readonly box: ViewBox | null }
+  /** A right click, or the menu key, that the site has left to the browser. */
+  | (ViewPoint & {
+      readonly kind: 'menu';
+      readonly editable: boolean;
+      readonly selection: boolean;
+      /** Null where there is none. */
+      readonly link: string | null;
+    })
   /** Copied in the page, by keys or by a button of the site. */
-  | { readonly kind: 'copied'; readonly text: string; readonly html: string; readonly image: string | null };
+  | ({ readonly kind: 'copied' } & Copied);

@@ -1,17 +1,12 @@
-import { type Base64, createFrameJoiner, createMessageCutter, type Message } from '../messages/message-frames.ts';
+import { createFrameJoiner, createMessageCutter, type Message } from '../messages/message-frames.ts';
 import { createOutbox } from '../messages/outbox.ts';
+import { base64 } from './base64.ts';
 import type { PageTransport } from './page-transport.ts';
 
 interface Waiting {
   readonly resolve: (value: unknown) => void;
   readonly reject: (error: Error) => void;
 }
-
-// Newer than the DOM types in use.
-const base64: Base64 = {
-  encode: (bytes) => (bytes as unknown as { toBase64(): string }).toBase64(),
-  decode: (text) => (Uint8Array as unknown as { fromBase64(text: string): Uint8Array }).fromBase64(text),
-};
 
 // Page scripts may replace globals and methods later on. So these are kept, and `send` goes through no method at all.
 const OwnPromise = Promise;
@@ -64,7 +59,10 @@ export function openChannels(
         subscriptions[channel] = (subscriptions[channel] ?? []).filter((other) => other !== own);
       };
     },
-    zoomFactor: () => devicePixelRatio / naturalPixelRatio,
+    zoomFactor() {
+      learnZoom();
+      return devicePixelRatio / naturalPixelRatio;
+    },
   };
 
   function settle(id: number, settleWith: (request: Waiting) => void) {
@@ -99,12 +97,13 @@ export function openChannels(
     else if (message.kind === 'closed') close();
   }
 
-  // Zoomed, or moved to a display with other pixels.
-  addEventListener('resize', () => {
+  /** Zoomed, or moved to a display with other pixels: not every move is told by an event. */
+  function learnZoom() {
     if (devicePixelRatio === shownPixelRatio) return;
     shownPixelRatio = devicePixelRatio;
     post({ kind: 'zoom' });
-  });
+  }
+  addEventListener('resize', learnZoom);
   bridge(Object.freeze(transport));
 
   return (frame) => {

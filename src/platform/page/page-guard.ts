@@ -1,9 +1,13 @@
 import { isPressed } from '../menus/accelerator.ts';
 import type { PageReport } from '../messages/page-report.ts';
 import type { KeyCombination, KeyPress } from '../page.ts';
+import { afterPage } from './after-page.ts';
 import { type AltTaps, watchAltTaps } from './alt-tap.ts';
+import { isEditable } from './is-editable.ts';
 
 interface PageGuard {
+  /** The files of the last drop that a script of the page has taken; what stands for them tells their paths. */
+  takeDropped(): File[];
   swallowKeys(combinations: readonly KeyCombination[]): void;
   /** What was pressed since Alt was tapped: meant for the menu that takes it, and kept from the page. */
   readonly takeTypedAhead: AltTaps['takeTypedAhead'];
@@ -20,6 +24,11 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
   catchLinks(tell);
   catchContextMenu(tell);
   refuseDrops();
+  let dropped: File[] = [];
+  const noteDrop = ({ isTrusted, dataTransfer }: DragEvent) => {
+    dropped = isTrusted ? [...(dataTransfer?.files ?? [])] : [];
+  };
+  window.addEventListener('drop', noteDrop, { capture: true });
   window.addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) =>
     tell({ kind: 'refused', what: effectiveDirective, address: blockedURI }),
   );
@@ -28,6 +37,11 @@ export function guardPage(tell: (report: PageReport) => void): PageGuard {
     watchWindow(tell);
   }
   return {
+    takeDropped() {
+      const files = dropped;
+      dropped = [];
+      return files;
+    },
     swallowKeys(combinations) {
       swallowed = combinations;
     },
@@ -138,16 +152,6 @@ function refuseDrops(): void {
   );
 }
 
-/** Types of input that nobody writes into. */
-const NOT_WRITTEN = /^(?:button|checkbox|color|file|hidden|image|radio|range|reset|submit)$/;
-
-function isEditable(target: EventTarget | undefined): boolean {
-  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
-    return !target.readOnly && !target.disabled && !NOT_WRITTEN.test(target.type);
-  }
-  return target instanceof HTMLElement && target.isContentEditable;
-}
-
 /** Has the main process asked before the document is closed or left. */
 function keepDocument(tell: (report: PageReport) => void): void {
   window.addEventListener('beforeunload', (leaving) => leaving.preventDefault());
@@ -166,26 +170,4 @@ function watchWindow(tell: (report: PageReport) => void): void {
   for (const type of ['focus', 'blur', 'resize'] as const) window.addEventListener(type, report);
   document.addEventListener('visibilitychange', report);
   report();
-}
-
-/**
- * Calls `act` for each event once the page has had its chance at it, also where a script of the page stops the event
- * on its way: whoever stops it, the listener added last at the same place still runs.
- */
-function afterPage<Type extends keyof WindowEventMap>(
-  types: readonly Type[],
-  concerns: (event: WindowEventMap[Type]) => boolean,
-  act: (event: WindowEventMap[Type]) => void,
-): void {
-  const follow = (event: WindowEventMap[Type]) => {
-    if (!concerns(event)) return;
-    const end = new AbortController();
-    const last = (passing: Event) => {
-      if (passing !== event || !(event.cancelBubble || event.currentTarget === window)) return;
-      end.abort();
-      if (!event.defaultPrevented) act(event);
-    };
-    for (const place of event.composedPath()) place.addEventListener(event.type, last, { signal: end.signal });
-  };
-  for (const type of types) window.addEventListener(type, follow, { capture: true });
 }

@@ -5,6 +5,7 @@ import type { Notification, NotificationSender } from '../services/notifications
 import { watchColourScheme } from './linux/colour-scheme.ts';
 import { createFileDialog } from './linux/file-dialog.ts';
 import { type SessionBus, sessionBusConnector } from './linux/session-bus.ts';
+import { gnomeProxies } from './proxy-settings.ts';
 import { feed, launch, outputOf } from './run-program.ts';
 import type { System } from './system.ts';
 
@@ -26,6 +27,8 @@ export function createLinux(env = process.env): System {
       ? null
       : async (notification, sender) => notify(await connect(), notification, sender),
     clipboard: createClipboardPrograms(),
+    proxySettings: async () =>
+      gnomeProxies(await outputOf('gsettings', ['list-recursively', 'org.gnome.system.proxy'])),
   };
 }
 

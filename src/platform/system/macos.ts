@@ -1,4 +1,5 @@
 import { poll } from './poll.ts';
+import { macosProxies } from './proxy-settings.ts';
 import { feed, launch, outputOf } from './run-program.ts';
 import type { ShowFileDialog, System } from './system.ts';
 
@@ -61,4 +62,5 @@ export const macos: System = {
     writeText: (text) => feed('pbcopy', [], text),
     writePicture: (png) => feed('osascript', script(WRITE_PICTURE), png),
   },
+  proxySettings: async () => macosProxies(await outputOf('scutil', ['--proxy'])),
 };

@@ -3,6 +3,7 @@ import type { Dispose } from '../listeners.ts';
 import type { KeyNames } from '../menus/accelerator.ts';
 import type { Clipboard } from '../services/clipboard.ts';
 import type { ShowNotification } from '../services/notifications.ts';
+import type { ProxySettings } from './proxy-settings.ts';
 
 /** What differs from one operating system to the next. */
 export interface System {
@@ -22,6 +23,8 @@ export interface System {
   readonly showNotification: ShowNotification | null;
   /** For when no page has the focus. Calls fail where the system has no program for it. */
   readonly clipboard: Clipboard;
+  /** What the person has set in the system's own settings. Fails where they can't be read. */
+  proxySettings(): Promise<ProxySettings>;
 }
 
 export interface FileDialogRequest {

@@ -1,4 +1,5 @@
 import { poll } from './poll.ts';
+import { windowsProxies } from './proxy-settings.ts';
 import { feed, launch, outputOf } from './run-program.ts';
 import type { ShowFileDialog, System } from './system.ts';
 
@@ -18,6 +19,8 @@ const prefersDark = () =>
     (answer) => answer.includes('0x0'),
     () => false,
   );
+
+const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 
 const WORK_AREA = `Add-Type -AssemblyName PresentationFramework
 $area = [System.Windows.SystemParameters]::WorkArea
@@ -73,6 +76,7 @@ export const windows: System = {
     writeText: (text) => feed('powershell.exe', scriptArguments(WRITE_TEXT), text),
     writePicture: (png) => feed('powershell.exe', scriptArguments(WRITE_PICTURE), png),
   },
+  proxySettings: async () => windowsProxies(await outputOf('reg.exe', ['query', INTERNET_SETTINGS])),
 };
 
 /** Explorer ends with an error code even when all went well. */

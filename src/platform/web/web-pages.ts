@@ -5,6 +5,15 @@ import type { WebInput, WebViewNews } from '../messages/web-view.ts';
 export interface WebPages {
   /** Nothing runs before its first page. */
   openBrowser(options: WebBrowserOptions): WebBrowser;
+  /** Where connections to the host of the address would go. */
+  reach(address: string): Promise<WebReach>;
+}
+
+export interface WebReach {
+  /** Every one of the host's; empty when no name server knows it. */
+  readonly addresses: readonly string[];
+  /** The system names a proxy for it, which may know more names. */
+  readonly byProxy: boolean;
 }
 
 export interface WebBrowserOptions {
@@ -19,10 +28,8 @@ export interface WebBrowserOptions {
 export interface WebBrowser {
   /** An empty page, which is there at once; what is asked of it waits until Chromium has it. */
   openPage(): WebPage;
-  /** Read with the cookies of the profile, behind the same fences. Null when it fails or is longer. */
+  /** Read with the cookies of the profile, behind the same fences. Null when it fails, is longer, or no page is open. */
   read(address: string, limits: { readonly maxBytes: number; readonly timeoutMs: number }): Promise<WebFile | null>;
-  /** Whether somebody knows the host of the address: a name server, or the proxy that the system names for it. */
-  resolves(address: string): Promise<boolean>;
   /** Signs out everywhere. All pages are gone afterwards. */
   forgetSites(): Promise<void>;
   /** Ends the process once it has written its cookies. */

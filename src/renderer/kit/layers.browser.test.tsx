@@ -7,7 +7,6 @@ import theme from '../theme.css?raw';
 import { Button } from './button.tsx';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList, CommandSeparator } from './command.tsx';
 import { ConfirmDialog } from './confirm-dialog.tsx';
-import { coverNeed } from './cover-need.ts';
 import { Dialog, DialogContent, DialogTitle } from './dialog.tsx';
 import {
   DropdownMenu,
@@ -272,31 +271,6 @@ test('a field keeps the focus from the menu that closes behind it, and gives it 
     await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
     await expect.element(next).toHaveFocus();
   }
-});
-
-test('a native view gives way to what opens over it', async () => {
-  const { container } = await render(
-    <>
-      <ChatMenu />
-      <hr data-separator="inactive" />
-    </>,
-  );
-  const separator = container.querySelector('hr');
-  const below = { x: 0, y: 0, width: 400, height: 400 };
-  const beside = { x: 800, y: 0, width: 400, height: 400 };
-  expect(coverNeed(below)).toBe('none');
-  separator?.setAttribute('data-separator', 'hover');
-  expect(coverNeed(below)).toBe('prepare');
-  separator?.setAttribute('data-separator', 'active');
-  expect(coverNeed(below)).toBe('cover');
-  separator?.setAttribute('data-separator', 'inactive');
-
-  await userEvent.click(opener);
-  await expect.poll(() => coverNeed(below)).toBe('cover');
-  expect(coverNeed(beside)).toBe('none');
-  await userEvent.keyboard('{Escape}');
-  await askToDelete();
-  expect(coverNeed(beside)).toBe('cover');
 });
 
 test('a list of commands is searched and used by keyboard', async () => {

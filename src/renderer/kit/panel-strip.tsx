@@ -14,13 +14,15 @@ interface PanelStripProps {
   readonly maximizeLabel: string;
   readonly restoreLabel: string;
   readonly closeLabel: string;
+  /** Close it, too. */
+  readonly closeKeys?: string;
   readonly onToggleMaximized: () => void;
   readonly onClose: () => void;
 }
 
 /** The upper edge of the side panel: what is open in it, and its own buttons. */
 export function PanelStrip({ tabs, after, maximized, onToggleMaximized, onClose, ...labels }: PanelStripProps) {
-  const { maximizeLabel, restoreLabel, closeLabel } = labels;
+  const { maximizeLabel, restoreLabel, closeLabel, closeKeys } = labels;
   const list = useRef<HTMLElement>(null);
   useKeptFocus(list, '[aria-current]');
   return (
@@ -28,10 +30,10 @@ export function PanelStrip({ tabs, after, maximized, onToggleMaximized, onClose,
       <nav
         ref={list}
         aria-label="Вкладки чата"
-        className="flex h-full min-w-0 flex-1 items-center gap-1 overflow-x-auto"
+        className="flex h-full min-w-0 flex-1 scroll-pr-18 items-center gap-1 overflow-x-auto"
       >
         {tabs}
-        {after}
+        {after && <div className="sticky right-0 flex shrink-0 items-center gap-1 bg-(--panel-strip-bg)">{after}</div>}
       </nav>
       <Hint text={maximized ? `${restoreLabel} (Esc)` : maximizeLabel} side="bottom">
         <Button
@@ -43,7 +45,7 @@ export function PanelStrip({ tabs, after, maximized, onToggleMaximized, onClose,
           {maximized ? <Minimize2 aria-hidden="true" size={16} /> : <Maximize2 aria-hidden="true" size={16} />}
         </Button>
       </Hint>
-      <Hint text={`${closeLabel} (Ctrl+Shift+B)`} side="bottom">
+      <Hint text={closeKeys ? `${closeLabel} (${closeKeys})` : closeLabel} side="bottom">
         <Button
           size="icon"
           aria-label={closeLabel}
@@ -66,7 +68,8 @@ interface PanelTabProps {
   readonly note?: string;
   readonly closeLabel: string;
   readonly onSelect: () => void;
-  readonly onClose: () => void;
+  /** Absent for one that stays. */
+  readonly onClose?: (() => void) | undefined;
 }
 
 /** One of the side panel's pages. A tab that has little room shows its icon alone. */
@@ -87,7 +90,7 @@ export function PanelTab({ active, icon, label, title, note, closeLabel, onSelec
         aria-current={active || undefined}
         title={[title, note].filter(Boolean).join(' · ')}
         onClick={onSelect}
-        onAuxClick={(press) => press.button === 1 && onClose()}
+        onAuxClick={(press) => press.button === 1 && onClose?.()}
         className="flex h-full min-w-0 flex-1 items-center justify-center gap-2 rounded-[inherit] px-2 -outline-offset-2 @min-[5.5rem]:justify-start @min-[5.5rem]:pr-1"
       >
         <span aria-hidden="true" className="shrink-0">
@@ -95,14 +98,16 @@ export function PanelTab({ active, icon, label, title, note, closeLabel, onSelec
         </span>
         <span className="hidden min-w-0 truncate @min-[5.5rem]:inline">{title}</span>
       </button>
-      <button
-        type="button"
-        aria-label={closeLabel}
-        onClick={onClose}
-        className="mr-1 hidden size-6 shrink-0 items-center justify-center rounded-control -outline-offset-2 hover:bg-border hover:text-foreground @min-[5.5rem]:flex"
-      >
-        <X aria-hidden="true" size={14} />
-      </button>
+      {onClose && (
+        <button
+          type="button"
+          aria-label={closeLabel}
+          onClick={onClose}
+          className="mr-1 hidden size-6 shrink-0 items-center justify-center rounded-control -outline-offset-2 hover:bg-border hover:text-foreground @min-[5.5rem]:flex"
+        >
+          <X aria-hidden="true" size={14} />
+        </button>
+      )}
     </div>
   );
 }

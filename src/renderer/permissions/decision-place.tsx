@@ -1,5 +1,4 @@
 import { type FocusEvent, useState } from 'react';
-import { bridge } from '../page-bridge.ts';
 import { useSelected } from '../state/observable.ts';
 import { type AskedRequest, type AskedRequests, pendingIn } from './asked-requests.ts';
 import { AgentSiteRequestCard } from './cards/agent-site-request-card.tsx';
@@ -18,19 +17,17 @@ interface DecisionPlaceProps {
   readonly directory: string;
   readonly mode: PermissionMode;
   readonly requests: { readonly asked: AskedRequests; readonly answers: PersonAnswers };
+  readonly onShowBrowserTab: (tabId: string) => void;
 }
 
 /** What the agent waits for in the open chat: a permission first, and of each kind the oldest. */
-export function DecisionPlace({ sessionID, directory, mode, requests }: DecisionPlaceProps) {
+export function DecisionPlace({ sessionID, directory, mode, requests, onShowBrowserTab }: DecisionPlaceProps) {
   const { asked, answers } = requests;
   const shown = useSelected(asked, (state) => state);
   const { permission, question } = pendingIn(shown, sessionID);
   const [questionInUse, setQuestionInUse] = useState<string | null>(null);
   const card = permission && isAskedInCard(permission.request) ? permission : null;
   const dialog = card ? null : permission;
-  const showTab = (tabId: string) => {
-    if (sessionID !== null) void bridge().browser.select({ sessionID, tabId });
-  };
   const noteLeaving = ({ currentTarget, relatedTarget }: FocusEvent) => {
     // Whoever looks into another window comes back to the same place.
     const stays = [relatedTarget, document.activeElement].some((place) => currentTarget.contains(place as Node | null));
@@ -53,7 +50,7 @@ export function DecisionPlace({ sessionID, directory, mode, requests }: Decision
       ) : card ? (
         <DecisionCard key={card.request.id} request={card.request} busy={isBusy(card)} answers={answers} />
       ) : (
-        <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={showTab} />
+        <BrowserWaitCard sessionID={sessionID} mode={mode} onOpen={onShowBrowserTab} />
       )}
       {dialog && (
         <PermissionDialog

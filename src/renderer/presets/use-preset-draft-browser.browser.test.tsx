@@ -12,6 +12,7 @@ const OTHER = { id: 'session-2' };
 const SITES = ['https://example.org'];
 
 const showBrowser = vi.fn();
+const onKept = vi.fn();
 
 async function openDraft({ written = false, sites = SITES } = {}) {
   let chatMade = () => {};
@@ -20,22 +21,22 @@ async function openDraft({ written = false, sites = SITES } = {}) {
   });
   const makeChat = vi.fn(() => session);
   const inputs = (active: typeof DRAFT | typeof OTHER) => ({
-    ...{ active, sites, ready: true, threadSource: { current: makeChat }, showBrowser, onDiscarded() {} },
+    ...{ active, sites, ready: true, threadSource: { current: makeChat }, showBrowser, onKept, onDiscarded() {} },
     holdsWork: () => written,
   });
-  const { result, rerender } = await renderHook((props) => usePresetDraftBrowser(props ?? inputs(DRAFT)), {
+  const { rerender } = await renderHook((props) => usePresetDraftBrowser(props ?? inputs(DRAFT)), {
     initialProps: inputs(DRAFT),
   });
   return {
     makeChat,
     chatMade,
     show: (active: typeof DRAFT | typeof OTHER) => rerender(inputs(active)),
-    sent: (id: string) => result.current.sent(id),
   };
 }
 
 beforeEach(() => {
   showBrowser.mockClear();
+  onKept.mockClear();
   main.reset({
     answers: { browserOpenPresetSites: () => success(EMPTY_BROWSER_THREAD) },
   });
@@ -62,14 +63,13 @@ test('a chat that was made after the person had gone goes at once', async () => 
   expect(main.received('browserOpenPresetSites')).toEqual([]);
 });
 
-test.each(['written', 'sent'])('a chat in which something was %s stays', async (how) => {
-  const draft = await openDraft({ written: how === 'written' });
+test('a chat in which the person has done something stays with its preset', async () => {
+  const draft = await openDraft({ written: true });
   draft.chatMade();
   await vi.waitFor(() => expect(showBrowser).toHaveBeenCalled());
   await draft.show(MADE);
-  if (how === 'sent') draft.sent('session-1');
   await draft.show(OTHER);
-  await draft.show(DRAFT);
+  await vi.waitFor(() => expect(onKept).toHaveBeenCalledWith('session-1', 'meetings'));
   expect(deleted()).toEqual([]);
 });
 

@@ -18,62 +18,66 @@ interface PresetDraftBrowser {
   readonly ready: boolean;
   /** Makes the open draft a chat, once; null while no chat is shown. */
   readonly threadSource: RefObject<(() => Promise<SessionRef>) | null>;
-  /** The person has written or attached something there. */
+  /** The person has sent, written, attached or said something there, or worked in its pages. */
   holdsWork(sessionID: string): boolean;
   showBrowser(): void;
+  /** The chat stays, although nothing was sent there. */
+  onKept(sessionID: string, presetId: string): void;
   /** A chat that was made too early has gone again. */
   onDiscarded(): void;
+}
+
+interface EarlyChat {
+  readonly session: SessionRef;
+  readonly presetId: string;
 }
 
 /**
  * Opens the sites of a preset beside a new chat, which has to be made for it at once. It goes again when the person leaves
  * it as it was.
  */
-export function usePresetDraftBrowser({ active, sites, ready, threadSource, ...deps }: PresetDraftBrowser): {
-  /** A message of the chat is on its way. */
-  sent(sessionID: string): void;
-} {
+export function usePresetDraftBrowser({ active, sites, ready, threadSource, ...deps }: PresetDraftBrowser): void {
   const started = useRef(new Set<string>());
-  const sentChats = useRef(new Set<string>());
-  const unsent = useRef<SessionRef | null>(null);
+  const untouched = useRef<EarlyChat | null>(null);
   const id = active?.id;
-  const viewKey = active?.draft && active.presetId !== undefined ? active.viewKey : undefined;
+  const presetId = active?.draft ? active.presetId : undefined;
+  const viewKey = active?.viewKey;
 
   const isShown = useEffectEvent((key: string) => active?.viewKey === key);
-  const discard = useEffectEvent(async (session: SessionRef) => {
-    if (deps.holdsWork(session.sessionID)) return;
-    const deleted = await bridge().chat.deleteSession(session);
+  /** False when it stays. */
+  const discard = useEffectEvent(async (left: EarlyChat): Promise<boolean> => {
+    // A message that has waited for the same chat says so first.
+    await new Promise((resolve) => setTimeout(resolve));
+    const { sessionID } = left.session;
+    if (deps.holdsWork(sessionID)) {
+      deps.onKept(sessionID, left.presetId);
+      return false;
+    }
+    const deleted = await bridge().chat.deleteSession(left.session);
     if (deleted.ok) deps.onDiscarded();
+    return true;
   });
-  const open = useEffectEvent(async (key: string, makeChat: () => Promise<SessionRef>) => {
-    const session = await makeChat();
-    const { sessionID } = session;
-    const isSent = sentChats.current.has(sessionID);
-    if (!isSent && !isShown(key)) return discard(session);
-    if (!isSent) unsent.current = session;
-    const opened = await bridge().browser.openPresetSites({ sessionID, sites });
+  const open = useEffectEvent(async (key: string, preset: string, makeChat: () => Promise<SessionRef>) => {
+    const made = { session: await makeChat(), presetId: preset };
+    if (isShown(key)) untouched.current = made;
+    else if (await discard(made)) return;
+    const opened = await bridge().browser.openPresetSites({ sessionID: made.session.sessionID, sites });
     if (opened.ok && isShown(key)) deps.showBrowser();
   });
 
   useEffect(() => {
     const makeChat = threadSource.current;
-    if (!ready || viewKey === undefined || sites.length === 0 || !makeChat || started.current.has(viewKey)) return;
+    const isWanted = ready && presetId !== undefined && viewKey !== undefined && sites.length > 0;
+    if (!isWanted || !makeChat || started.current.has(viewKey)) return;
     started.current.add(viewKey);
     // Tried again when something changes.
-    open(viewKey, makeChat).catch(() => started.current.delete(viewKey));
-  }, [ready, viewKey, sites, threadSource]);
+    open(viewKey, presetId, makeChat).catch(() => started.current.delete(viewKey));
+  }, [ready, presetId, viewKey, sites, threadSource]);
 
   useEffect(() => {
-    const left = unsent.current;
-    if (left === null || left.sessionID === id) return;
-    unsent.current = null;
+    const left = untouched.current;
+    if (left === null || left.session.sessionID === id) return;
+    untouched.current = null;
     discard(left).catch(refusalOf);
   }, [id]);
-
-  return {
-    sent(sessionID) {
-      sentChats.current.add(sessionID);
-      if (unsent.current?.sessionID === sessionID) unsent.current = null;
-    },
-  };
 }

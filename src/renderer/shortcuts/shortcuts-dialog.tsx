@@ -94,9 +94,6 @@ function Section({ title, entries }: ShortcutSection) {
   );
 }
 
-/** Nothing in the window acts on these yet; each is listed as soon as it leaves this set. */
-const TO_COME: ReadonlySet<Chord | undefined> = new Set<Chord>(Object.values(BROWSER_SHORTCUT_KEYS));
-
 /** What the list of shortcuts says. */
 function shortcutSections(): readonly ShortcutSection[] {
   const entry = (title: string, ...chords: readonly Chord[]) => ({
@@ -104,7 +101,7 @@ function shortcutSections(): readonly ShortcutSection[] {
     chords,
     labels: chords.map((chord) => chordLabel(chord)),
   });
-  const sections = [
+  return [
     {
       title: 'Чаты',
       entries: [
@@ -137,7 +134,4 @@ function shortcutSections(): readonly ShortcutSection[] {
       ],
     },
   ];
-  return sections
-    .map(({ title, entries }) => ({ title, entries: entries.filter(({ chords }) => !TO_COME.has(chords[0])) }))
-    .filter(({ entries }) => entries.length > 0);
 }

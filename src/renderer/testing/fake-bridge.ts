@@ -110,6 +110,9 @@ const everyday: FakeAnswers = {
   chatReplyPermission: () => ({ ok: true, value: null }),
   browserThread: () => EMPTY_BROWSER_THREAD,
   browserReads: () => NO_BROWSER_READS,
+  browserPlace: () => null,
+  browserInput: () => null,
+  browserRecentSites: () => [],
 };
 
 const { transport, calls, received, push } = createFakeMainProcess({

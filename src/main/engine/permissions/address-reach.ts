@@ -1,5 +1,6 @@
 import { lookup } from 'node:dns/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { environmentProxies, proxyFor } from '../../../platform/system/proxy-settings.ts';
 import { placeOfHost } from '../../../shared/host-place.ts';
 import type { AddressReach } from '../../../shared/permission-labels.ts';
 
@@ -25,20 +26,6 @@ export async function addressReach(
   if (place !== null) return place === 'network' ? 'open' : 'closed';
   const found = await Promise.race([addressesOf(url.hostname).catch(() => []), pause(timeoutMs, [], { ref: false })]);
   if (found.some((each) => placeOfHost(each) !== 'network')) return 'closed';
-  return found.length > 0 || hasProxy(url, environment) ? 'open' : 'unknown';
-}
-
-/** A proxy looks names up itself. */
-function hasProxy({ protocol, hostname, port }: URL, environment: NodeJS.ProcessEnv): boolean {
-  const setting = (name: string) => environment[name.toLowerCase()] || environment[name.toUpperCase()];
-  if (!setting(`${protocol.slice(0, -1)}_proxy`)) return false;
-  const host = hostname.replace(/\.$/, '');
-  return !(setting('no_proxy') ?? '').split(/[\s,]+/).some((entry) => {
-    const [name = '', only] = entry
-      .toLowerCase()
-      .replace(/^\*?\./, '')
-      .split(':');
-    const isPort = !only || only === (port || { 'http:': '80', 'https:': '443' }[protocol]);
-    return isPort && name !== '' && (name === '*' || host === name || host.endsWith(`.${name}`));
-  });
+  // A proxy looks names up itself.
+  return found.length > 0 || proxyFor(url, environmentProxies(environment)) ? 'open' : 'unknown';
 }

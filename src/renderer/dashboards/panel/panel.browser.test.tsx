@@ -13,8 +13,11 @@ type Id = keyof typeof titles;
 const long = Array.from({ length: 60 }, (_, index) => `Строка ${index}`).join('\n\n');
 const specOf = (id: Id, version: number) => ({
   title: `${titles[id]}, ${version}`,
-  sources: [{ id: 'said', kind: 'user_words', title: 'Ваши слова', grade: 'user_words', message: 'q-sales-1' }],
-  datasets: [{ id: 'd', title: 'Данные', sources: ['said'], grade: 'external', columns: [] }],
+  sources: [
+    { id: 'said', kind: 'user_words', title: 'Ваши слова', grade: 'user_words', message: 'q-sales-1' },
+    { id: 'web', kind: 'web', title: 'Биржа', grade: 'external', links: [{ url: 'https://market.example.org/' }] },
+  ],
+  datasets: [{ id: 'd', title: 'Данные', sources: ['said', 'web'], grade: 'external', columns: [] }],
   blocks: [
     { id: 'first', kind: 'note', text: 'Начало' },
     {
@@ -49,6 +52,7 @@ function shown(id: Id, version: number) {
 }
 
 const panel = page.getByRole('complementary', { name: 'Дашборд', exact: true });
+const browser = page.getByRole('complementary', { name: 'Браузер', exact: true });
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const body = () => panel.element().querySelector<HTMLElement>('[data-picture-body]:not([hidden] *)')!;
 
@@ -155,14 +159,17 @@ test('a dashboard that was saved although its turn was stopped gets its card, an
   await expect.element(panel).not.toBeInTheDocument();
 });
 
-test('the panel’s key and button bring back what was open, and another chat has its own', async () => {
+test('the browser comes before the dashboards by its key, their button brings them back, and another chat has its own', async () => {
   await openChat();
   await userEvent.click(button('Открыть дашборд').first());
   await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
   await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
+  await expect.element(browser).toBeVisible();
   await expect.element(panel).not.toBeInTheDocument();
   await userEvent.keyboard('{Control>}{Shift>}b{/Shift}{/Control}');
-  await expect.element(panel).toBeVisible();
+  await expect.element(browser).not.toBeInTheDocument();
+  await userEvent.click(button('Открыть дашборд').first());
+  await expect.element(panel.getByRole('heading', { name: 'Склад, 1' })).toBeVisible();
 
   await userEvent.click(page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Письмо' }));
   await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
@@ -195,6 +202,16 @@ test('a source leads to the message that it names, also from under the panel', a
   await userEvent.click(page.getByTitle('Показать сообщение в чате'));
   await expect.element(page.getByText('Покажи sales').first()).toBeInViewport();
   await expect.poll(() => document.querySelector('.message-flash')?.textContent).toContain('Покажи sales');
+});
+
+test('a source on the web opens in the chat’s browser, in the place of the dashboard', async () => {
+  await openChat();
+  await userEvent.click(button('Открыть дашборд «Склад»'));
+  main.answers.browserOpen = () => success({ tabs: [], activeTabId: null });
+  await userEvent.click(panel.getByTitle('Источники — нажмите, чтобы открыть'));
+  await userEvent.click(page.getByRole('link', { name: 'Биржа' }));
+  await expect.element(browser).toBeVisible();
+  expect(main.received('browserOpen')).toEqual([{ sessionID: 'Отчёт', url: 'https://market.example.org/' }]);
 });
 
 test('a dashboard that no chat has made opens beside a new one, which has none of its messages', async () => {

@@ -103,6 +103,8 @@ export function useArtifactPanel(view: string | null, showPanel: () => void) {
     setShelf: (next: Shelf, isWhole: boolean) => change((pictures) => withShelf(pictures, next, isWhole)),
     open,
     close: (id: string) => change((pictures) => ({ ...pictures, tabs: closeArtifactTab(pictures.tabs, id) })),
+    /** Something else comes to the front; their tabs stay. */
+    leavePictures: () => change((pictures) => ({ ...pictures, tabs: { ...pictures.tabs, active: null } })),
     /** Opens what was open last; false when there is nothing. */
     showPictures(): boolean {
       const last = state.last !== null && tabs.open.includes(state.last) ? state.last : null;

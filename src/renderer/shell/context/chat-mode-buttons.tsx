@@ -2,8 +2,10 @@ import ChartColumn from 'lucide-react/icons/chart-column';
 import Globe from 'lucide-react/icons/globe';
 import PanelRight from 'lucide-react/icons/panel-right';
 import type { ReactNode } from 'react';
+import { BROWSER_SHORTCUT_KEYS } from '../../../shared/browser-shortcuts.ts';
 import { Button } from '../../kit/button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { chordLabel } from '../../shortcuts/chords.ts';
 
 interface Mode {
   readonly pressed: boolean;
@@ -34,7 +36,7 @@ export function ChatModeButtons({ context, browser, dashboard }: ChatModeButtons
           pressed={browser.pressed}
           openLabel="Открыть браузер"
           hideLabel="Скрыть браузер"
-          hint=" (Ctrl+Shift+B)"
+          hint={` (${chordLabel(BROWSER_SHORTCUT_KEYS['toggle-panel']).hint})`}
           icon={<Globe aria-hidden="true" size={18} />}
           onClick={browser.toggle}
         />

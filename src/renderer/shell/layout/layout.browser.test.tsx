@@ -18,11 +18,9 @@ const rightEdge = page.getByRole('separator', { name: 'Ширина правой
 
 const browser = { front: true, sent: vi.fn() };
 const browserSide = {
-  current: {
-    inFront: () => browser.front,
-    bring() {
-      browser.front = true;
-    },
+  inFront: () => browser.front,
+  bring() {
+    browser.front = true;
   },
 };
 

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { browserShortcutOf } from '../../../shared/browser-shortcuts.ts';
 import type { BrowserShortcut } from '../../../shared/browser-thread.ts';
 import { useKeyPress } from '../../kit/use-key-press.ts';
@@ -22,13 +22,14 @@ interface SidePanelInputs {
   /** Something in the chat waits for the person, who couldn't see it under the panel. */
   readonly besideOnly?: boolean;
   /** Without it the browser is always in front. */
-  readonly browserSide?: RefObject<BrowserSide | null>;
+  readonly browserSide?: BrowserSide;
   /** The screen over the panel, if there is one. */
   readonly cover?: { readonly on: boolean; readonly lift: () => void };
   /** To the browser, which acts on it as soon as it is there. Without it the panel has no browser. */
   readonly sendBrowserShortcut?: (shortcut: BrowserShortcut) => void;
   /** Shows the panel with what stood in it last, if it would be empty otherwise. */
   readonly reopen?: () => void;
+  readonly onClose?: () => void;
 }
 
 export interface SidePanel {
@@ -40,7 +41,6 @@ export interface SidePanel {
   /** Lets the chat be seen, beside the panel or in its place. */
   readonly uncoverChat: () => void;
   readonly close: () => void;
-  readonly toggle: () => void;
   readonly toggleMaximized: () => void;
 }
 
@@ -56,6 +56,7 @@ export function useSidePanel({
   cover = UNCOVERED,
   sendBrowserShortcut,
   reopen,
+  onClose,
 }: SidePanelInputs): SidePanel {
   const [wanted, setWanted] = useState(CLOSED);
   const open = wanted.open && showable;
@@ -64,12 +65,15 @@ export function useSidePanel({
   const show = () => {
     if (!open) setWanted({ open: true, maximized: coversChat() });
   };
-  const close = () => setWanted(CLOSED);
+  const close = () => {
+    setWanted(CLOSED);
+    onClose?.();
+  };
   const openUp = reopen ?? show;
   const toggle = () => (open ? close() : openUp());
   const toggleMaximized = () => setWanted({ ...wanted, maximized: !wanted.maximized });
 
-  const browserInFront = () => browserSide?.current?.inFront() ?? true;
+  const browserInFront = () => browserSide?.inFront() ?? true;
   const uncover = () => {
     if (cover.on) cover.lift();
   };
@@ -78,12 +82,12 @@ export function useSidePanel({
     if (cover.on) {
       cover.lift();
       openUp();
-    } else if (open && sendBrowserShortcut && !browserInFront()) browserSide?.current?.bring();
+    } else if (open && sendBrowserShortcut && !browserInFront()) browserSide?.bring();
     else toggle();
   };
   const reachBrowser = (shortcut: BrowserShortcut) => {
     uncover();
-    browserSide?.current?.bring();
+    browserSide?.bring();
     show();
     sendBrowserShortcut?.(shortcut);
   };
@@ -113,7 +117,7 @@ export function useSidePanel({
   }, [available]);
 
   return {
-    ...{ open, maximized, show, close, toggle, toggleMaximized },
+    ...{ open, maximized, show, close, toggleMaximized },
     showBeside() {
       if (!coversChat()) show();
       // What was shown there last may have gone without the panel being closed.

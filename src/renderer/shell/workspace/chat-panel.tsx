@@ -1,23 +1,43 @@
-import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { ChatLink } from '../../answer/drawing/answer-link.tsx';
+import { ChatLink, LinkOpenerContext } from '../../answer/drawing/answer-link.tsx';
+import { hasBrowserWork } from '../../browser/browser-work.ts';
+import { BrowserPanel } from '../../browser/panel/browser-panel.tsx';
+import { sendBrowserShortcut } from '../../browser/shortcut-relay.ts';
 import { closeCover, openMyFilesAt, useOpenCover } from '../../cover/cover-store.ts';
 import { ArtifactPanel } from '../../dashboards/panel/artifact-panel.tsx';
 import { useArtifactPanel } from '../../dashboards/panel/use-artifact-panel.ts';
 import type { SourceOpeners } from '../../dashboards/view-services.ts';
 import { focusComposer } from '../../kit/focus-composer.ts';
 import { focusTaken } from '../../kit/focus-return.ts';
+import { bridge } from '../../page-bridge.ts';
 import { usePendingDecision } from '../../permissions/asked-requests.ts';
+import { usePresetDraftBrowser } from '../../presets/use-preset-draft-browser.ts';
+import { isPresetChat, rememberPresetChat } from '../../sidebar/queries/preset-chats.ts';
 import { useSelected } from '../../state/observable.ts';
 import type { Attachment } from '../../thread-runtime/attachment.ts';
 import { type SidePanel, useSidePanel } from '../layout/use-side-panel.ts';
 import { sessionIdOf } from './active-chat.ts';
+import { type BrowserExits, createBrowserExits } from './browser-exits.ts';
+import { useChatPreset } from './chat-preset.ts';
+import { chatAt } from './session/unsent-texts.ts';
 import { useWorkspace } from './workspace-services.ts';
+import { isReady } from './workspace-start.ts';
 
 /** What stands beside the open chat. */
 interface ChatPanel {
   readonly side: SidePanel;
   readonly dashboards: ReturnType<typeof useArtifactPanel>;
+  /** Null in a chat that is only read. */
+  readonly browser: (PanelPage & BrowserExits) | null;
+  readonly dashboard: PanelPage;
+}
+
+/** One of the kinds of pages that the side panel can show. */
+interface PanelPage {
+  readonly inFront: boolean;
+  /** Closes the panel where it is in front. */
+  readonly toggle: () => void;
 }
 
 const ChatPanelContext = createContext<ChatPanel | null>(null);
@@ -32,19 +52,51 @@ export function useChatPanel(): ChatPanel {
 
 /** The side panel's state, and what it shows; null while it is closed. */
 export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
-  const { open, composerSink, messageOpener, requests } = useWorkspace();
+  const { open, composerSink, messageOpener, threadSource, requests } = useWorkspace();
   const chat = useSelected(open, (state) => state.chat);
   const isCovered = useOpenCover() !== null;
   const isDeciding = usePendingDecision(requests.asked, sessionIdOf(chat)) !== null;
-  const dashboards = useArtifactPanel(chat && (chat.viewKey ?? chat.id), () => side.show());
+  const view = chat && (chat.viewKey ?? chat.id);
+  const dashboards = useArtifactPanel(view, () => side.show());
   const { picture, pictures } = dashboards;
+  const canBrowse = chat !== null && !chat.readOnly;
+  /** The panel was opened for the browser, which stays there under any dashboard. */
+  const [hasBrowser, setHasBrowser] = useState(false);
+  const showBrowser = (show: () => void) => {
+    setHasBrowser(true);
+    dashboards.leavePictures();
+    show();
+  };
   const side = useSidePanel({
     available: chat !== null,
-    showable: picture !== null,
+    showable: picture !== null || (canBrowse && hasBrowser),
     besideOnly: isDeciding,
     cover: { on: isCovered, lift: closeCover },
-    reopen: dashboards.showPictures,
+    ...(canBrowse
+      ? {
+          browserSide: { inFront: () => picture === null, bring: () => showBrowser(side.show) },
+          sendBrowserShortcut,
+          reopen: () => showBrowser(side.show),
+        }
+      : { reopen: dashboards.showPictures }),
+    onClose: () => setHasBrowser(false),
   });
+  const browserShower = useRef(() => {});
+  useLayoutEffect(() => {
+    browserShower.current = () => {
+      closeCover();
+      showBrowser(side.show);
+    };
+  });
+  const [exits] = useState(() => createBrowserExits(open, () => browserShower.current()));
+  useEffect(
+    () =>
+      bridge().browser.onAgentOpened((sessionID) => {
+        if (sessionID === sessionIdOf(open.state.chat)) browserShower.current();
+      }),
+    [open],
+  );
+  const presetSites = usePresetSites(() => showBrowser(side.showBeside));
   useEffect(() => {
     if (!side.open) return;
     return () => {
@@ -63,12 +115,16 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
     flushSync(side.uncoverChat);
     focusComposer();
   };
+  const ensureSession = async () => {
+    if (!threadSource.current) throw new Error('No chat is open for the browser panel');
+    return (await threadSource.current()).sessionID;
+  };
   const canWrite = chat !== null && !chat.readOnly && !chat.temporary && !chat.unread;
 
-  return {
-    side,
-    dashboards,
-    node: side.open && picture && (
+  const isBrowserInFront = side.open && picture === null;
+  const isDashboardInFront = side.open && picture !== null;
+  const node = picture ? (
+    <LinkOpenerContext value={canBrowse && !chat.draft ? exits.openLink : null}>
       <ArtifactPanel
         pictures={pictures}
         picture={picture}
@@ -80,6 +136,51 @@ export function useSidePanelOfChat(): ChatPanel & { readonly node: ReactNode } {
         onClosePanel={side.close}
         onToChat={canWrite ? toChat : undefined}
       />
-    ),
+    </LinkOpenerContext>
+  ) : (
+    <BrowserPanel
+      key={view}
+      sessionID={sessionIdOf(chat)}
+      ensureSession={ensureSession}
+      presetSites={presetSites}
+      maximized={side.maximized}
+      onToggleMaximized={side.toggleMaximized}
+      onClose={side.close}
+    />
+  );
+
+  return {
+    side,
+    dashboards,
+    browser: canBrowse
+      ? { ...exits, inFront: isBrowserInFront, toggle: isBrowserInFront ? side.close : () => showBrowser(side.show) }
+      : null,
+    dashboard: {
+      inFront: isDashboardInFront,
+      toggle: isDashboardInFront ? side.close : () => void dashboards.showPictures(),
+    },
+    node: side.open && node,
   };
+}
+
+/** The sites of the open chat's preset, which open beside a new chat by themselves. */
+function usePresetSites(showBrowser: () => void): readonly string[] {
+  const { open, start, unsent, dictations, threadSource, refreshSessions } = useWorkspace();
+  const chat = useSelected(open, (state) => state.chat);
+  const { sites } = useChatPreset(chat);
+  usePresetDraftBrowser({
+    active: chat,
+    sites,
+    ready: useSelected(start, isReady),
+    threadSource,
+    holdsWork(sessionID) {
+      const left = chatAt(sessionID);
+      const works = [isPresetChat(sessionID), hasBrowserWork(sessionID)];
+      return works.includes(true) || unsent.holdsWork(left) || dictations.holdsWork(left);
+    },
+    showBrowser,
+    onKept: rememberPresetChat,
+    onDiscarded: refreshSessions,
+  });
+  return sites;
 }

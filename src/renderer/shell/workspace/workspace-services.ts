@@ -1,6 +1,6 @@
-import { createContext, useContext } from 'react';
+import { createContext, type RefObject, useContext } from 'react';
 import { flushSync } from 'react-dom';
-import type { LocalSession } from '../../../shared/engine-session.ts';
+import type { LocalSession, SessionRef } from '../../../shared/engine-session.ts';
 import { type AttachedFiles, createAttachedFiles } from '../../composer/attachments/attached-files.ts';
 import type { ComposerSink } from '../../composer/composer-sink.ts';
 import { type ConnectorList, createConnectorList } from '../../connectors/connector-list.ts';
@@ -34,7 +34,7 @@ interface WorkspaceDeps
 }
 
 /** All that a signed-in window works with, for as long as the person stays signed in. */
-export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
+export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf' | 'refreshSessions'> {
   readonly open: OpenChat;
   readonly actions: ChatActions;
   readonly start: WorkspaceStart;
@@ -44,6 +44,8 @@ export interface WorkspaceServices extends Pick<ChatActionDeps, 'presetOf'> {
   readonly files: AttachedFiles;
   readonly questions: Questions;
   readonly unsent: UnsentTexts;
+  /** Gives the engine session of the open chat; a draft becomes one once, whoever asks first. Null while no chat is there. */
+  readonly threadSource: RefObject<(() => Promise<SessionRef>) | null>;
   /** Where others put what the next message should point at. */
   readonly composerSink: ComposerSink;
   /** For whoever names a message of the open chat. */
@@ -120,13 +122,15 @@ export function createWorkspaceServices({
       for (const refresh of refreshed) refresh().catch(() => {});
     },
   });
+  const threadSource: WorkspaceServices['threadSource'] = { current: null };
   const composerSink: ComposerSink = { current: null };
   const messageOpener: MessageOpener = { current: null };
   return {
     ...{ open, actions, start, skills, connectors, toolDecisions },
-    ...{ files, questions, unsent, dictations, requests, composerSink },
+    ...{ files, questions, unsent, dictations, requests, threadSource, composerSink },
     messageOpener,
     presetOf: deps.presetOf,
+    refreshSessions: deps.refreshSessions,
     leaveDeletedChat() {
       const { chat, opening } = open.state;
       // One that was only on its way had nobody writing in it.

@@ -17,6 +17,9 @@ export function rememberPresetChat(sessionID: string, presetId: string): void {
   if (chats.get(sessionID) !== presetId) born.set({ chats: new Map(chats).set(sessionID, presetId) });
 }
 
+/** Whether a message or other work has made it one of the preset's chats here. */
+export const isPresetChat = (sessionID: string) => born.state.chats.has(sessionID);
+
 export function forgetPresetChat(sessionID: string): void {
   const { chats } = born.state;
   if (chats.has(sessionID)) born.set({ chats: new Map([...chats].filter(([id]) => id !== sessionID)) });
@@ -48,15 +51,24 @@ export async function hasPresetChats(cache: QueryClient, presetId: string): Prom
   return page !== null && page.items.length > 0;
 }
 
-/** What the server has last told of chats that may have left all lists since. */
-const seenAtServer = new Map<string, string | null>();
+/** The preset that a chat was started from. */
+interface ThreadPreset {
+  readonly id: string | null;
+  /** Those that the preset had then, where they were recorded. */
+  readonly sites: readonly string[] | null;
+}
 
-export function useThreadPresetId(threadId: string | null): string | null {
+const NO_PRESET: ThreadPreset = { id: null, sites: null };
+
+/** What the server has last told of chats that may have left all lists since. */
+const seenAtServer = new Map<string, ThreadPreset>();
+
+export function useThreadPreset(threadId: string | null): ThreadPreset {
   const cache = useQueryClient();
   const bornFrom = useSelected(born, ({ chats }) => (threadId === null ? undefined : chats.get(threadId)));
-  if (threadId === null) return null;
-  if (bornFrom !== undefined) return bornFrom;
+  if (threadId === null) return NO_PRESET;
   const row = cachedRow(cache, threadId);
-  if (row) seenAtServer.set(threadId, row.preset_id ?? null);
-  return seenAtServer.get(threadId) ?? null;
+  if (row) seenAtServer.set(threadId, { id: row.preset_id ?? null, sites: row.preset_sites ?? null });
+  const seen = seenAtServer.get(threadId) ?? NO_PRESET;
+  return bornFrom === undefined ? seen : { ...seen, id: bornFrom };
 }

@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { focusInBrowserPanel } from '../../browser/browser-panel-mark.ts';
 import { Button } from '../../kit/button.tsx';
 import { messageField } from '../../kit/focus-composer.ts';
 import { focusOrigin } from '../../kit/focus-return.ts';
@@ -26,7 +27,6 @@ const CHAT_BODY = '[data-chat-body]';
 const FEED = '[data-feed]';
 const COMPOSER_FIELD = '[data-composer-input]';
 const SKILL_MENU = '[data-skill-menu]';
-const BROWSER_PANEL = '[data-browser-panel]';
 
 /** Finds a text in the open chat. */
 export function ChatFind() {
@@ -62,8 +62,6 @@ export function ChatFind() {
 
 /** Not hidden by another state of the window, nor under something. */
 const usable = (feed: Element) => feed.checkVisibility({ visibilityProperty: true }) && !feed.closest('[inert]');
-
-const focusInBrowserPanel = () => document.activeElement?.closest(BROWSER_PANEL) != null;
 
 interface FindBarProps {
   readonly feed: HTMLElement;

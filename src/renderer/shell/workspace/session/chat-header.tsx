@@ -51,7 +51,7 @@ interface SessionHeaderProps {
 export function SessionHeader({ chat, title, preset, context }: SessionHeaderProps) {
   const { actions } = useWorkspace();
   const { temporary = false, draft = false } = chat;
-  const { side, dashboards } = useChatPanel();
+  const { dashboards, browser, dashboard } = useChatPanel();
   const running = useThread((state) => state.running);
   const toggle = (pressed: boolean) => {
     actions.toggleTemporary(pressed);
@@ -70,7 +70,12 @@ export function SessionHeader({ chat, title, preset, context }: SessionHeaderPro
       )}
       <ChatModeButtons
         context={context}
-        dashboard={{ pressed: side.open, available: dashboards.shelf.length > 0, toggle: side.toggle }}
+        {...(browser && { browser: { pressed: browser.inFront, toggle: browser.toggle } })}
+        dashboard={{
+          pressed: dashboard.inFront,
+          available: dashboards.shelf.length > 0,
+          toggle: dashboard.toggle,
+        }}
       />
       {!draft && <ChatMenu chat={chat} title={title} />}
     </ChatHeader>

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { focusInBrowserPanel } from '../../../browser/browser-panel-mark.ts';
 import { useComposerSink } from '../../../composer/composer-sink.ts';
 import { ModelPicker } from '../../../composer/model-picker/model-picker.tsx';
 import { useConnect } from '../../../connectors/key/use-connect.tsx';
@@ -10,12 +11,10 @@ import { threadOf } from '../../../live/live-state.ts';
 import { usePendingDecision } from '../../../permissions/asked-requests.ts';
 import { DecisionPlace } from '../../../permissions/decision-place.tsx';
 import { PermissionModePicker } from '../../../permissions/permission-mode-picker.tsx';
-import { listedPreset, usePresets } from '../../../presets/preset-list.ts';
 import { PresetConnectionsProvider, usePresetConnections } from '../../../presets/use-preset-connections.ts';
 import { openBugReport } from '../../../settings/bug-report/bug-report-opening.ts';
 import { openSettings } from '../../../settings/settings-opening.ts';
 import { useMenuCommand } from '../../../shortcuts/use-shortcut.ts';
-import { useThreadPresetId } from '../../../sidebar/queries/preset-chats.ts';
 import { useSelected } from '../../../state/observable.ts';
 import type { ThreadRuntime } from '../../../thread-runtime/thread-runtime.ts';
 import { ThreadRuntimeProvider } from '../../../thread-runtime/use-thread.ts';
@@ -28,6 +27,7 @@ import type { ContextColumnState } from '../../context/use-context-column.ts';
 import { engineStall } from '../../engine/engine-wording.ts';
 import { type ActiveChat, sessionIdOf } from '../active-chat.ts';
 import { useChatPanel } from '../chat-panel.tsx';
+import { useChatPreset } from '../chat-preset.ts';
 import type { OpenChat } from '../open-chat.ts';
 import { useWorkspace } from '../workspace-services.ts';
 import { chosenModel, isReady } from '../workspace-start.ts';
@@ -79,9 +79,12 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
 
   const { readOnly, temporary = false } = chat;
   useComposerSink(composerSink, runtime, !readOnly && !temporary);
-  const { side, dashboards } = useChatPanel();
+  const { side, dashboards, browser } = useChatPanel();
   useMessageOpener(messageOpener, runtime, chat, side.uncoverChat);
-  useArtifactShelf(runtime, dashboards.setShelf, (id) => dashboards.open(id, side.showBeside));
+  useArtifactShelf(runtime, dashboards.setShelf, (id) => {
+    // Whoever types in a page goes on there.
+    if (!focusInBrowserPanel()) dashboards.open(id, side.showBeside);
+  });
   useMenuCommand('open-folder', () => void actions.changeFolder(), {
     enabled: !readOnly && !chat.legacy,
     inChat: true,
@@ -97,8 +100,7 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
   const known = useSelected(skills, (state) => state);
   const views = useSelected(connectors, (state) => state.views);
   const canTranscribe = useSelected(dictations, (state) => state.canTranscribe);
-  const savedPresetId = useThreadPresetId(temporary ? null : sessionIdOf(chat)) ?? undefined;
-  const listed = listedPreset(usePresets(), chat.presetId ?? savedPresetId);
+  const { listed } = useChatPreset(chat);
   const preset = listed?.document ?? null;
   const { connect, keyDialog } = useConnect(connectors, focusComposer);
   const presetConnections = usePresetConnections(preset, connectors, connect);
@@ -125,6 +127,8 @@ export function ChatSession({ chat, title, column }: ChatSessionProps) {
               onEnableSkill={skills.enable}
               connectors={views}
               onOpenConnector={openConnector}
+              onShowBrowserTab={browser?.showTab}
+              onOpenLinkInOrvanta={chat.draft ? undefined : browser?.openLink}
               onReportProblem={openBugReport}
               canTranscribe={canTranscribe}
               dictation={dictation}
@@ -153,11 +157,17 @@ const openConnector = (connectorId: string | null) => openSettings({ tab: 'conne
 
 function ChatDecision(place: { readonly sessionID: string | null; readonly directory: string }) {
   const { open, requests } = useWorkspace();
+  const { browser } = useChatPanel();
   const mode = useSelected(open, (state) => state.mode);
   const isDeciding = usePendingDecision(requests.asked, place.sessionID) !== null;
   return (
     <>
-      <DecisionPlace {...place} mode={mode} requests={requests} />
+      <DecisionPlace
+        {...place}
+        mode={mode}
+        requests={requests}
+        onShowBrowserTab={(tabId) => void browser?.showTab(tabId)}
+      />
       {!isDeciding && <FolderConsentDialog folderConsent={requests.folderConsent} />}
     </>
   );

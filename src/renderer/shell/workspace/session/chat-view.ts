@@ -25,7 +25,7 @@ export interface ChatView {
 
 /** The thread of one chat view; `latest` always holds the chat's newest record. */
 export function createChatView(services: WorkspaceServices, latest: RefObject<ActiveChat>): ChatView {
-  const { open, actions, start, skills, connectors, files, unsent, presetOf } = services;
+  const { open, actions, start, skills, connectors, files, unsent, presetOf, threadSource } = services;
   const { initial, earlier } = asLastShown(latest.current);
   /** What was open last with this chat: a message may leave once the person has gone on to another. */
   let shown = open.state;
@@ -106,17 +106,20 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
     if (!made) return;
     await untilIdle(thread);
     const { messages } = thread.state;
-    const history = await bridge().chat.loadMessages(made).catch(refusalOf);
+    const { chat: chats, browser } = bridge();
+    const history = await chats.loadMessages(made).catch(refusalOf);
+    const pages = await browser.thread(made.sessionID).catch(() => null);
     const { chat } = open.state;
     const isShown = isThere && chat?.id === made.sessionID && chat.viewKey !== undefined;
     // What stands in the thread only must stay there.
-    const isUsed = thread.state.messages !== messages || unsent.hasRefused(latest.current);
+    const isUsed =
+      thread.state.messages !== messages || unsent.hasRefused(latest.current) || (pages?.tabs.length ?? 0) > 0;
     if (!isShown || isUsed || !history.ok || history.value.length > 0) return;
     session.forget();
     open.replace({ ...chat, id: '', directory: '', draft: true });
     thread.reset([]);
     // A temporary one goes by itself.
-    if (!chat.temporary) await bridge().chat.deleteSession(made).catch(refusalOf);
+    if (!chat.temporary) await chats.deleteSession(made).catch(refusalOf);
   }
 
   return {
@@ -130,8 +133,10 @@ export function createChatView(services: WorkspaceServices, latest: RefObject<Ac
       };
       follow();
       const end = open.subscribe(follow);
+      threadSource.current = session.get;
       return () => {
         end();
+        if (threadSource.current === session.get) threadSource.current = null;
         isThere = false;
         rememberShown(latest.current, runtime.thread.newest());
         const { composer, thread } = runtime;

@@ -12,6 +12,8 @@ export interface Dictations extends Observable<{ readonly canTranscribe: boolean
   of(chat: () => ActiveChat): Dictation;
   /** A chat is gone. What was said there is written down in a new one, also what is being said. */
   moveToNewChat(chat: ActiveChat): void;
+  /** Something was said there that isn't written down. */
+  holdsWork(chat: ActiveChat): boolean;
   /** Learns whether somebody writes down what is said. */
   refresh(): Promise<void>;
   /** Takes up what earlier pages have left, once. */
@@ -65,6 +67,10 @@ export function createDictations({ bringBack, goTo }: DictationsDeps): Dictation
       if (!found) return add(chat).dictation;
       found.chat = chat;
       return found.dictation;
+    },
+    holdsWork(chat: ActiveChat) {
+      const found = findAt(placeOf(chat));
+      return found !== undefined && isInUse(found.dictation);
     },
     moveToNewChat(chat: ActiveChat) {
       const moved = findAt(placeOf(chat));

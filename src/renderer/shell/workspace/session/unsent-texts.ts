@@ -34,6 +34,8 @@ export interface UnsentTexts extends Pick<MessageKeeper, 'arrived' | 'comeBack'>
   fieldOf(chat: ActiveChat): MessageField;
   /** Changes of earlier messages; `messages` are the chat's, as far as they are known. */
   editsOf(chat: ActiveChat, messages?: readonly MessageRecord[]): Edits;
+  /** Something was written or attached there that isn't in the chat's history. */
+  holdsWork(chat: ActiveChat): boolean;
   /** All that waits in the chat's field, or for it. */
   textOf(chat: ActiveChat): string;
   /** The chat's view is there, until the returned function is called. */
@@ -229,6 +231,11 @@ export function createUnsentTexts(): UnsentTexts {
       const begun = editsAt(placeIn(chat));
       begun.recognise(shown);
       return begun;
+    },
+    holdsWork(chat) {
+      const place = placeIn(chat);
+      const { text = '', attachments = [] } = fields.get(place)?.state ?? {};
+      return !isEmpty({ text, attachments }) || messagesAt(place, 'leaving', 'refused', 'back').length > 0;
     },
     textOf(chat) {
       const place = placeIn(chat);

@@ -1,23 +1,5 @@
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import type { Certificate } from '../../local-server.ts';
-import { replaceFile } from '../../replace-file.ts';
-
-const CERTIFICATE_FILE = 'certificate.pem';
-const CERTIFICATE_KEY_FILE = 'certificate-key.pem';
-
-export function keptCertificate(folder: string): Certificate {
-  const [certFile, keyFile] = [join(folder, CERTIFICATE_FILE), join(folder, CERTIFICATE_KEY_FILE)];
-  try {
-    return { cert: readFileSync(certFile, 'utf8'), key: readFileSync(keyFile, 'utf8') };
-  } catch {
-    const made = createLocalCertificate();
-    replaceFile(keyFile, made.key);
-    replaceFile(certFile, made.cert);
-    return made;
-  }
-}
+import type { Certificate } from './local-server.ts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const VALID_DAYS = 3650;
@@ -30,8 +12,8 @@ const BASIC_CONSTRAINTS = [0x55, 0x1d, 19];
 const ALTERNATIVE_NAMES = [0x55, 0x1d, 17];
 const ECDSA_WITH_SHA256 = [0x2a, 0x86, 0x48, 0xce, 0x3d, 4, 3, 2];
 
-/** A certificate of this computer's own address, which holds for whoever is told to trust it and for nobody else. */
-function createLocalCertificate(): Certificate {
+/** A certificate of an address of this computer, which holds for whoever is told to trust it and for nobody else. */
+export function createLocalCertificate(ipv4 = '127.0.0.1'): Certificate {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
   const algorithm = der(DER.sequence, der(DER.oid, ECDSA_WITH_SHA256));
   const serial = randomBytes(8);
@@ -53,7 +35,10 @@ function createLocalCertificate(): Certificate {
       der(
         DER.sequence,
         extension(BASIC_CONSTRAINTS, der(DER.sequence, der(DER.boolean, [0xff]))),
-        extension(ALTERNATIVE_NAMES, der(DER.sequence, der(0x82, Buffer.from('localhost')), der(0x87, [127, 0, 0, 1]))),
+        extension(
+          ALTERNATIVE_NAMES,
+          der(DER.sequence, der(0x82, Buffer.from('localhost')), der(0x87, ipv4.split('.').map(Number))),
+        ),
       ),
     ),
   );

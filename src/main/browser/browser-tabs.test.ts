@@ -1,0 +1,366 @@
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createFakeWebPages } from '../../platform/fake/fake-web-pages.ts';
+import type { WebDownload } from '../../platform/web/web-pages.ts';
+import type { BrowserThread } from '../../shared/browser-thread.ts';
+import { temporaryFolder } from '../engine/test-engine.ts';
+import { createTestLog } from '../server/test-log.ts';
+import { BrowserUnavailable } from './browser-refusals.ts';
+import { createBrowserTabs } from './browser-tabs.ts';
+
+const BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
+const site = (name: string | number) => `https://${name}.example/`;
+
+function createBrowser({ dataFolder = temporaryFolder() } = {}) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const webPages = createFakeWebPages();
+  const { lines, logger } = createTestLog();
+  const who = { account: 'anna' as string | null };
+  const told = new Map<string, BrowserThread>();
+  const saved: WebDownload[] = [];
+  const asked: string[] = [];
+  const answer = { accepted: true, silence: false };
+  const tabs = createBrowserTabs({
+    dataFolder,
+    async accountId() {
+      if (who.account === null) throw new BrowserUnavailable('offline');
+      return who.account;
+    },
+    webPages,
+    languages: ['ru'],
+    askPerson: {
+      async onPage({ site: name, offerSilence }) {
+        asked.push(`${name}${offerSilence ? ', again' : ''}`);
+        return answer;
+      },
+      forFiles: async () => ['/file'],
+      whereToSave: async (download) => void saved.push(download),
+    },
+    notices: { threadChanged: (sessionID, thread) => void told.set(sessionID, thread), view() {} },
+    logger,
+  });
+  const show = (sessionID: string) => tabs.place(sessionID, BOUNDS);
+  const browser = () => webPages.browsers.at(-1)!;
+  const pages = () => browser().pages;
+  const file = (account = 'anna') => join(dataFolder, 'accounts', account, 'browser-tabs.json');
+  const open = async (sessionID: string, ...names: (string | number)[]) => {
+    for (const name of names) {
+      await tabs.open(sessionID, site(name), {});
+      await settled();
+    }
+    return (await tabs.thread(sessionID))!;
+  };
+  return { dataFolder, webPages, tabs, who, told, saved, asked, answer, lines, show, browser, pages, file, open };
+}
+
+/** What the fake pages do by themselves is done. */
+const settled = () => new Promise(setImmediate);
+
+const shownIn = (thread: BrowserThread | null) => {
+  const names = thread?.tabs.map(({ id, url }) => {
+    const name = url === '' ? 'empty' : new URL(url).hostname.replace('.example', '');
+    return id === thread.activeTabId ? `[${name}]` : name;
+  });
+  return names?.join(' ');
+};
+
+test('tabs close, come back to their places, and the neighbour comes to the front', async () => {
+  const { tabs, show, open } = createBrowser();
+  show('chat');
+  const { tabs: opened } = await open('chat', 'a', 'b', 'c');
+  expect(shownIn(await tabs.select('chat', opened[1]!.id))).toBe('a [b] c');
+  expect(shownIn(await tabs.closeTab('chat', opened[1]!.id))).toBe('a [c]');
+  expect(shownIn(await tabs.closeTab('chat', opened[2]!.id))).toBe('[a]');
+  expect(shownIn(await tabs.newTab('chat'))).toBe('a [empty]');
+  expect(shownIn(await tabs.reopenClosed('chat'))).toBe('a [c] empty');
+  expect(shownIn(await tabs.reopenClosed('chat'))).toBe('a [b] c empty');
+  expect(shownIn(await tabs.reopenClosed('chat'))).toBe('a [b] c empty');
+});
+
+test('a closed tab waits until the chat has room for it', async () => {
+  const { tabs, open } = createBrowser();
+  const { tabs: opened } = await open('chat', 'a', 'b');
+  await tabs.closeTab('chat', opened[1]!.id);
+  for (let count = 1; count < 100; count += 1) await tabs.newTab('chat');
+  const { activeTabId } = (await tabs.thread('chat'))!;
+  await expect(tabs.reopenClosed('chat')).rejects.toThrow('limit of tabs');
+  await tabs.closeTab('chat', activeTabId!);
+  expect(shownIn(await tabs.reopenClosed('chat'))).toContain('[b]');
+});
+
+test('after a restart all tabs are there, and only the shown one loads', async () => {
+  const first = createBrowser();
+  const { tabs: opened } = await first.open('chat', 'a', 'b');
+  await first.tabs.select('chat', opened[0]!.id);
+  await first.open('other', 'c');
+  await first.tabs.closeAll();
+
+  const { tabs, show, webPages, pages } = createBrowser(first);
+  expect(shownIn(await tabs.thread('chat'))).toBe('[a] b');
+  expect(shownIn(await tabs.thread('other'))).toBe('[c]');
+  expect(pages()).toHaveLength(0);
+  show('chat');
+  await settled();
+  expect(webPages.browsers.flatMap((browser) => browser.pages.map(({ loads, view }) => [loads, view]))).toEqual([
+    [[site('a')], BOUNDS],
+  ]);
+});
+
+test('a sleeping tab goes straight to a new address', async () => {
+  const first = createBrowser();
+  await first.open('chat', 'a', 'b');
+  await first.tabs.closeAll();
+  const { tabs, show, pages } = createBrowser(first);
+  const thread = (await tabs.thread('chat'))!;
+  show('chat');
+  await tabs.open('chat', site('c'), { tabId: thread.tabs[0]!.id });
+  expect(pages().map(({ loads }) => loads)).toEqual([[site('b')], [site('c')]]);
+});
+
+test('the thirteenth page puts the least used one to sleep, but none in which the person has typed', async () => {
+  const { tabs, show, pages, open } = createBrowser();
+  show('chat');
+  await open('chat', 0);
+  pages()[0]!.raise({ kind: 'touched', how: 'key' });
+  const thread = await open('chat', ...Array.from({ length: 13 }, (_, index) => index + 1));
+  expect(thread.tabs.filter(({ asleep }) => asleep).map(({ url }) => url)).toEqual([site(1), site(2)]);
+  await tabs.select('chat', thread.tabs[1]!.id);
+  await settled();
+  const { tabs: now } = (await tabs.thread('chat'))!;
+  expect(now.filter(({ asleep }) => asleep).map(({ url }) => url)).toEqual([site(2), site(3)]);
+});
+
+test('a page opens one window a click, whose own script brings the opener back', async () => {
+  const { tabs, show, browser, pages, lines, open } = createBrowser();
+  show('chat');
+  await open('chat', 'a', 'b');
+  const opener = pages()[1]!;
+  expect(browser().openFrom(opener, site('popup'))).toBeNull();
+  opener.raise({ kind: 'touched', how: 'press' });
+  const popup = browser().openFrom(opener, site('popup'))!;
+  expect(browser().openFrom(opener, site('popup'))).toBeNull();
+  await settled();
+  expect(shownIn(await tabs.thread('chat'))).toBe('a b [popup]');
+  expect(lines.join()).not.toContain('popup.example');
+
+  await tabs.select('chat', (await tabs.thread('chat'))!.tabs[2]!.id);
+  popup.raise({ kind: 'gone', closed: true });
+  expect(shownIn(await tabs.thread('chat'))).toBe('a [b]');
+});
+
+test('a click is good for one download, also when it begins late and out of sight', async () => {
+  const { tabs, show, browser, pages, saved, open } = createBrowser();
+  show('chat');
+  const thread = await open('chat', 'a', 'b');
+  const [page] = pages();
+  const cancelled: string[] = [];
+  const download = (name: string) =>
+    browser().options.guard.onDownload({
+      ...{ page: page!, address: site(name), name, file: Promise.resolve('/file') },
+      cancel: () => void cancelled.push(name),
+    });
+  await tabs.select('chat', thread.tabs[0]!.id);
+  page!.raise({ kind: 'touched', how: 'press' });
+  await tabs.select('chat', thread.tabs[1]!.id);
+  vi.advanceTimersByTime(59_000);
+  download('asked');
+  download('second');
+  page!.raise({ kind: 'touched', how: 'press' });
+  vi.advanceTimersByTime(61_000);
+  download('late');
+  expect([saved.map(({ name }) => name), cancelled]).toEqual([['asked'], ['second', 'late']]);
+  expect((await tabs.thread('chat'))!.tabs[0]!.blocked?.permission).toBe('download');
+});
+
+test('a page asks the person only while they see it, and can be silenced from its second question on', async () => {
+  const { tabs, show, browser, pages, asked, answer, open } = createBrowser();
+  show('chat');
+  await open('chat', 'a');
+  const ask = (origin: string | null = null) =>
+    browser().options.guard.answerDialog(
+      pages()[0]!,
+      { kind: 'confirm', message: 'Да?', origin },
+      new AbortController().signal,
+    );
+  expect([await ask(), await ask('https://frame.example')]).toEqual([true, true]);
+  answer.silence = true;
+  expect([await ask(), await ask()]).toEqual([true, false]);
+  tabs.place(null, null);
+  expect(await ask('https://frame.example')).toBe(false);
+  expect(asked).toEqual(['a.example', 'frame.example', 'a.example, again']);
+});
+
+test('no account sees the tabs of another, and each finds its own again', async () => {
+  const { tabs, show, who, told, webPages, open } = createBrowser();
+  show('chat');
+  await open('chat', 'a');
+  who.account = 'boris';
+  tabs.personChanged();
+  expect(shownIn(await tabs.thread('chat'))).toBe('');
+  expect(told.get('chat')).toEqual({ tabs: [], activeTabId: null });
+  expect(webPages.browsers.map(({ ended }) => ended)).toEqual([true, false]);
+  await tabs.closeAll();
+  who.account = 'anna';
+  expect(shownIn(await tabs.thread('chat'))).toBe('[a]');
+});
+
+test('whoever signs in again finds their pages as they were', async () => {
+  const { tabs, show, pages, open } = createBrowser();
+  show('chat');
+  await open('chat', 'a');
+  const [page] = pages();
+  tabs.personChanged();
+  await settled();
+  expect(shownIn(await tabs.thread('chat'))).toBe('[a]');
+  expect([page!.gone, page!.loads, page!.view]).toEqual([false, [site('a')], BOUNDS]);
+});
+
+test('tabs that nobody could be given come by themselves when the account is known', async () => {
+  const first = createBrowser();
+  await first.open('chat', 'a');
+  await first.tabs.closeAll();
+  const { tabs, who, told } = createBrowser(first);
+  who.account = null;
+  expect(await tabs.thread('chat')).toBeNull();
+  who.account = 'anna';
+  await expect(tabs.newTab('chat')).rejects.toMatchObject({ reason: 'offline' });
+  tabs.retryAccount();
+  await vi.waitFor(() => expect(shownIn(told.get('chat') ?? null)).toBe('[a]'));
+});
+
+test('a lookup that ends after the person has left gives nobody tabs', async () => {
+  const { tabs, webPages } = createBrowser();
+  const opening = tabs.newTab('chat');
+  const closing = tabs.closeAll();
+  await expect(opening).rejects.toMatchObject({ reason: 'signed-out' });
+  await closing;
+  await tabs.dispose();
+  expect(await tabs.thread('chat')).toBeNull();
+  expect(webPages.browsers).toEqual([]);
+});
+
+test('when the process dies, the shown tab says so, and the others load when they are shown', async () => {
+  const { tabs, show, browser, pages, open } = createBrowser();
+  show('chat');
+  const { tabs: opened } = await open('chat', 'a', 'b');
+  browser().die();
+  expect((await tabs.thread('chat'))!.tabs.map(({ failure }) => failure)).toEqual([null, 'crashed']);
+  expect(pages()).toHaveLength(0);
+  await tabs.navigate('chat', opened[1]!.id, 'reload');
+  await settled();
+  expect((await tabs.thread('chat'))!.tabs[1]).toMatchObject({ failure: null, asleep: false });
+  await tabs.select('chat', opened[0]!.id);
+  expect(pages().map(({ loads }) => loads)).toEqual([[site('b')], [site('a')]]);
+});
+
+test('signed out of all sites, the tabs are back', async () => {
+  const { tabs, show, browser, pages, open } = createBrowser();
+  show('chat');
+  const { tabs: opened } = await open('chat', 'a', 'b');
+  const signingOut = tabs.signOutOfSites();
+  const meanwhile = tabs.select('chat', opened[0]!.id);
+  await signingOut;
+  expect(shownIn(await meanwhile)).toBe('[a] b');
+  expect([browser().timesForgotten, pages().map(({ loads }) => loads)]).toEqual([1, [[site('a')]]]);
+});
+
+test('a certificate is trusted for its own host alone, and another one of that host is not', async () => {
+  const { tabs, show, browser, pages, webPages, open } = createBrowser();
+  show('chat');
+  webPages.failures.set(site('a'), 'ERR_CERT_AUTHORITY_INVALID');
+  const { tabs: opened } = await open('chat', 'a');
+  const trusts = (host: string, fingerprint: string) =>
+    browser().options.guard.trustsCertificate(pages()[0]!, {
+      ...{ host, fingerprint, error: 'ERR_CERT_AUTHORITY_INVALID', mainFrame: true },
+    });
+  expect(trusts('a.example', 'AA')).toBe(false);
+  webPages.failures.clear();
+  await tabs.trustCertificate('chat', opened[0]!.id);
+  await settled();
+  expect([trusts('a.example', 'AA'), trusts('a.example', 'BB'), trusts('b.example', 'AA')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect((await tabs.thread('chat'))!.tabs[0]).toMatchObject({ failure: null, certificateUntrusted: true });
+});
+
+test.each([
+  ['wiki', 'http://wiki/'],
+  ['nobody', site('search')],
+])('a typed "%s" leads to %s', async (name, address) => {
+  const { tabs, show, webPages, pages } = createBrowser();
+  show('chat');
+  webPages.unknownHosts.add('nobody');
+  await tabs.open('chat', `http://${name}/`, { ifUnresolved: site('search') });
+  await settled();
+  expect(pages().map(({ state }) => state.address)).toEqual([address]);
+});
+
+test('the sites of a preset open once; the first of them loads', async () => {
+  const { tabs, show, pages } = createBrowser();
+  show('chat');
+  const sites = [site('a'), 'file:///etc/passwd', site('b'), site('a')];
+  expect(shownIn(await tabs.openPresetSites('chat', sites))).toBe('[a] b');
+  await settled();
+  expect(pages()).toHaveLength(1);
+  const thread = (await tabs.thread('chat'))!;
+  await tabs.closeTab('chat', thread.tabs[0]!.id);
+  expect(shownIn(await tabs.openPresetSites('chat', sites))).toBe('b [a]');
+});
+
+test('other chats offer the sites that were used last', async () => {
+  const { tabs, open } = createBrowser();
+  await open('chat', 'a', 'b');
+  await open('other', 'c', 'd', 'e', 'f', 'e');
+  expect((await tabs.recentSites('chat')).map(({ host }) => host)).toEqual(
+    ['e', 'f', 'd', 'c'].map((name) => `${name}.example`),
+  );
+  expect((await tabs.recentSites('other')).map(({ url }) => url)).toEqual([site('b'), site('a')]);
+});
+
+test('the disk learns no secret, neither from the address nor from the title', async () => {
+  const { tabs, show, pages, lines, file } = createBrowser();
+  show('chat');
+  await tabs.open('chat', 'https://a.example/reset/0123456789abcdef0123?token=x-secret-x', {});
+  await settled();
+  pages()[0]!.change({ title: 'Reset 0123456789abcdef0123' });
+  tabs.saveNow();
+  const text = readFileSync(file(), 'utf8');
+  expect(JSON.parse(text)).toMatchObject({ threads: { chat: { tabs: [{ url: 'https://a.example/', title: '' }] } } });
+  expect(text + lines.join()).not.toMatch(/0123456789abcdef0123|x-secret-x/);
+});
+
+test('a deleted chat leaves the disk, whoever is there', async () => {
+  const { tabs, who, file, open } = createBrowser();
+  await open('chat', 'a');
+  await open('other', 'b');
+  await tabs.closeAll();
+  who.account = null;
+  await tabs.closeThread('chat');
+  expect(Object.keys(JSON.parse(readFileSync(file(), 'utf8')).threads)).toEqual(['other']);
+  who.account = 'anna';
+  await tabs.thread('other');
+  await tabs.closeThread('other');
+  expect(JSON.parse(readFileSync(file(), 'utf8')).threads).toEqual({});
+});
+
+test('a list that can not be opened for a moment is joined later, and never written over', async () => {
+  const first = createBrowser();
+  await first.open('chat', 'a');
+  await first.tabs.closeAll();
+  const { tabs, file, open } = createBrowser(first);
+  const text = readFileSync(file(), 'utf8');
+  rmSync(file());
+  mkdirSync(file());
+  await open('chat', 'b');
+  tabs.saveNow();
+  rmSync(file(), { recursive: true });
+  writeFileSync(file(), text);
+  vi.advanceTimersByTime(5000);
+  expect(shownIn(await tabs.thread('chat'))).toBe('a [b]');
+  tabs.saveNow();
+  expect(JSON.parse(readFileSync(file(), 'utf8')).threads.chat.tabs).toHaveLength(2);
+});

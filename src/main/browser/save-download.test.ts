@@ -1,0 +1,70 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
+import { temporaryFolder } from '../engine/test-engine.ts';
+import { createTestLog } from '../server/test-log.ts';
+import { createSaveDownload } from './save-download.ts';
+
+function prepareDownload({ arrives = true, name = 'Отчёт.pdf' } = {}) {
+  const folder = temporaryFolder();
+  const desktop = createFakeDesktop({ folder });
+  const loaded = join(folder, 'loaded');
+  writeFileSync(loaded, 'новое');
+  const cancelled: string[] = [];
+  const file = arrives ? Promise.resolve(loaded) : Promise.reject(new Error('connection lost'));
+  const disk = { isFull: false };
+  const save = createSaveDownload({
+    desktop,
+    async saveFile(path, contents) {
+      if (disk.isFull) {
+        disk.isFull = false;
+        throw Object.assign(new Error('no space'), { code: 'ENOSPC' });
+      }
+      const pieces: Uint8Array[] = [];
+      for await (const piece of contents) pieces.push(piece);
+      writeFileSync(path, Buffer.concat(pieces));
+    },
+    window: () => null,
+    logger: createTestLog().logger,
+  });
+  const start = () =>
+    save({ page: null, address: 'https://a.ru/', name, file, cancel: () => void cancelled.push(name) });
+  const told = () => desktop.asked.flatMap(([method, box]) => (method === 'dialogs.message' ? [box] : []));
+  return { folder, desktop, loaded, cancelled, disk, start, told };
+}
+
+test('a download goes where the person says, and nothing of it stays elsewhere', async () => {
+  const { folder, desktop, loaded, start } = prepareDownload({ name: '../../Отчёт: март?.pdf' });
+  desktop.dialogAnswers.push(join(folder, 'here.pdf'));
+  await start();
+  expect(desktop.asked).toEqual([
+    ['dialogs.save', { title: 'Сохранить файл', proposed: join(folder, 'Отчёт март.pdf') }],
+  ]);
+  expect([readFileSync(join(folder, 'here.pdf'), 'utf8'), existsSync(loaded)]).toEqual(['новое', false]);
+});
+
+test('on a full disk the person reads why, and saves what has arrived in another place', async () => {
+  const { folder, desktop, cancelled, disk, start, told } = prepareDownload();
+  disk.isFull = true;
+  desktop.dialogAnswers.push(join(folder, 'full', 'a.pdf'), 0 as number, join(folder, 'b.pdf'));
+  await start();
+  expect(told()).toMatchObject([
+    { message: 'Файл «Отчёт.pdf» не сохранился', detail: expect.stringContaining('закончилось место') },
+  ]);
+  expect([readFileSync(join(folder, 'b.pdf'), 'utf8'), cancelled]).toEqual(['новое', []]);
+});
+
+test('a lost connection is told, and leaves no file', async () => {
+  const { folder, desktop, start, told } = prepareDownload({ arrives: false });
+  desktop.dialogAnswers.push(join(folder, 'a.pdf'));
+  await start();
+  expect(told()).toMatchObject([{ message: 'Файл «Отчёт.pdf» не загрузился' }]);
+  expect(existsSync(join(folder, 'a.pdf'))).toBe(false);
+});
+
+test('whoever wants no file gets none', async () => {
+  const { cancelled, start } = prepareDownload();
+  await start();
+  expect(cancelled).toEqual(['Отчёт.pdf']);
+});

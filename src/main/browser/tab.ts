@@ -1,0 +1,338 @@
+import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts';
+import type { WebFrame, WebPage, WebPageEvent, WebRefusal, WebView } from '../../platform/web/web-pages.ts';
+import type { BrowserTab, NavigateAction } from '../../shared/browser-thread.ts';
+import { cutText } from '../../shared/cut-text.ts';
+import { PageDialogs } from './page-dialogs.ts';
+import { PersonAsks } from './person-asks.ts';
+import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
+
+const SNAPSHOT_QUALITY = 90;
+/** Longer ones are shown by their beginning; the page keeps its own. */
+const MAX_SHOWN_ADDRESS = 8192;
+
+const REFUSALS: Readonly<Record<WebRefusal, string>> = {
+  closed: 'address-closed',
+  unresolved: 'ERR_NAME_NOT_RESOLVED',
+};
+
+/** The words by which the panel knows what a page was refused, by the names of the web's Permissions API. */
+const BLOCKED_KINDS: Readonly<Record<string, string>> = {
+  geolocation: 'location',
+  notifications: 'notifications',
+  push: 'notifications',
+  midi: 'midi',
+  'clipboard-read': 'clipboard-read',
+  camera: 'camera',
+  microphone: 'microphone',
+  'camera-and-microphone': 'camera-and-microphone',
+  fullscreen: 'fullscreen',
+  'external-app': 'external-app',
+  prompt: 'prompt',
+};
+
+/** Who holds the tabs and gives them their pages. */
+export interface TabHost {
+  openPage(): WebPage;
+  /** Its record or its place in the panel may be another than before. */
+  onChanged(tab: Tab): void;
+  onView(tab: Tab, news: WebViewNews): void;
+  onOpened(opener: Tab, page: WebPage, address: string): void;
+  onLink(opener: Tab, address: string): void;
+  /** By the page's own script. */
+  onClosed(tab: Tab): void;
+}
+
+type LoadEvent = Extract<WebPageEvent, { kind: 'changed' | 'leaving' | 'arrived' | 'failed' | 'refused' }>;
+
+export type TabOrigin = Pick<StoredTab, 'id' | 'openedBy'> & Partial<Omit<StoredTab, 'id' | 'openedBy'>>;
+
+/** One tab of a chat: what is known of it, and its page while that is awake. */
+export class Tab {
+  readonly id: string;
+  readonly openedBy: BrowserTab['openedBy'];
+  readonly presetSite: string | undefined;
+  readonly openedFrom: Tab | null;
+  readonly asks = new PersonAsks();
+  readonly dialogs = new PageDialogs();
+
+  readonly #host: TabHost;
+  #url: string;
+  #title: string;
+  #icon: string | null;
+  /** Undefined when it has to be made anew, which takes its time with thousands of tabs. */
+  #stored: StoredTab | null | undefined;
+  #page: WebPage | null = null;
+  #stopFollowing = () => {};
+  #view: WebView | null = null;
+  #failure: string | null = null;
+  #typedIn = false;
+  #isEmpty = true;
+  #blocked: BrowserTab['blocked'] = null;
+  /** Of the present document: each is told once. */
+  readonly #announced = new Set<string>();
+  #refusedCertificate: { readonly host: string; readonly fingerprint: string } | null = null;
+
+  constructor(host: TabHost, { id, openedBy, url = '', title = '', favicon, presetSite }: TabOrigin, openedFrom?: Tab) {
+    this.#host = host;
+    this.id = id;
+    this.openedBy = openedBy;
+    this.presetSite = presetSite;
+    this.openedFrom = openedFrom ?? null;
+    this.#url = url;
+    this.#title = title;
+    this.#icon = favicon ?? null;
+  }
+
+  get url(): string {
+    return this.#url;
+  }
+
+  get icon(): string | null {
+    return this.#icon;
+  }
+
+  get page(): WebPage | null {
+    return this.#page;
+  }
+
+  get failure(): string | null {
+    return this.#failure;
+  }
+
+  /** What the person has typed here would be gone with the page. */
+  get typedIn(): boolean {
+    return this.#typedIn;
+  }
+
+  /** No document has ever arrived. */
+  get isEmpty(): boolean {
+    return this.#isEmpty;
+  }
+
+  get refusedCertificate() {
+    return this.#refusedCertificate;
+  }
+
+  /** As it may lie on the disk; null for what can't be opened again later. */
+  get stored(): StoredTab | null {
+    if (this.#stored === undefined) {
+      const { id, openedBy, presetSite } = this;
+      const record = { id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined };
+      this.#stored = isRestorableUrl(this.#url) ? withoutSecrets(record) : null;
+    }
+    return this.#stored;
+  }
+
+  describe(site: Pick<BrowserTab, 'icon' | 'certificateUntrusted'>): BrowserTab {
+    const { loading = false, canGoBack = false, canGoForward = false } = this.#page?.state ?? {};
+    const hasPageBehind = this.#pageBehindRefusal !== null;
+    return {
+      id: this.id,
+      url: cutText(this.#url, MAX_SHOWN_ADDRESS),
+      title: this.#title,
+      favicon: this.#icon,
+      icon: site.icon,
+      loading,
+      canGoBack: canGoBack || hasPageBehind,
+      canGoForward: canGoForward && !hasPageBehind,
+      openedBy: this.openedBy,
+      ...(this.presetSite !== undefined && { presetSite: this.presetSite }),
+      asleep: this.#page === null,
+      failure: this.#failure,
+      certificateUntrusted: site.certificateUntrusted || (this.#failure?.startsWith('ERR_CERT_') ?? false),
+      blocked: this.#blocked,
+      agentWorking: false,
+      agentWaits: false,
+      handover: null,
+    };
+  }
+
+  load(address: string): void {
+    // The address of a page that is there stays until the new one has come.
+    if (this.#url === '') this.#url = address;
+    this.#stored = undefined;
+    this.#failure = null;
+    this.#wake().load(address);
+    this.#host.onChanged(this);
+  }
+
+  /** Loads what it showed before it fell asleep. */
+  wake(): void {
+    this.#wake().load(this.#url);
+  }
+
+  /** Takes over a page that another one has opened. */
+  adopt(page: WebPage): void {
+    this.#page = page;
+    this.#stopFollowing = page.onEvent((event) => this.#follow(event));
+  }
+
+  /** Ends its page, and keeps what it takes to load it again. */
+  sleep(): void {
+    const page = this.#page;
+    this.#forgetPage();
+    page?.close();
+  }
+
+  show(view: WebView | null): void {
+    if (this.#view?.width === view?.width && this.#view?.height === view?.height) return;
+    this.#view = view;
+    this.#page?.show(view);
+  }
+
+  navigate(action: NavigateAction): void {
+    this.asks.forAddress();
+    if (action === 'back' && this.#pageBehindRefusal) this.#returnFromRefusal();
+    else if (action === 'back') this.#page?.goBack();
+    else if (action === 'forward') this.#page?.goForward();
+    else if (this.#page && this.#failure === null) this.#page.reload({ fresh: action === 'reload-fresh' });
+    else if (this.#url !== '') this.load(this.#url);
+  }
+
+  input(inputs: readonly WebInput[]): void {
+    for (const input of inputs) this.#page?.input(input);
+  }
+
+  async nextFrame(after: number, signal: AbortSignal): Promise<WebFrame | null> {
+    return this.#page?.nextFrame(after, signal) ?? null;
+  }
+
+  async capture(): Promise<{ readonly image: string; readonly width: number; readonly height: number } | null> {
+    // A page that nobody sees has an old picture at most.
+    if (!this.#page || !this.#view) return null;
+    const { width, height } = this.#view;
+    const { base64 } = await this.#page.capture(SNAPSHOT_QUALITY);
+    return base64 === '' ? null : { image: `data:image/jpeg;base64,${base64}`, width, height };
+  }
+
+  refuseCertificate(certificate: { readonly host: string; readonly fingerprint: string }): void {
+    this.#refusedCertificate = certificate;
+  }
+
+  /** Tells the person what the site was refused, once a document; false when they know. */
+  block(permission: string): boolean {
+    if (this.#announced.has(permission)) return false;
+    this.#announced.add(permission);
+    this.#blocked = { permission, at: Date.now() };
+    this.#host.onChanged(this);
+    return true;
+  }
+
+  #wake(): WebPage {
+    const page = this.#page ?? this.#host.openPage();
+    if (!this.#page) this.adopt(page);
+    return page;
+  }
+
+  #follow(event: WebPageEvent): void {
+    switch (event.kind) {
+      case 'touched':
+        if (event.how !== 'wheel') this.asks.inPage();
+        this.#typedIn ||= event.how === 'key';
+        break;
+      case 'permission-refused':
+        this.block(BLOCKED_KINDS[event.permission] ?? 'other');
+        break;
+      case 'opened':
+        this.#host.onOpened(this, event.page, event.address);
+        break;
+      case 'link':
+        this.#host.onLink(this, event.address);
+        break;
+      case 'view':
+        this.#host.onView(this, event.news);
+        break;
+      case 'gone':
+        if (event.closed) this.#host.onClosed(this);
+        else this.#crash();
+        break;
+      case 'changed':
+      case 'leaving':
+      case 'arrived':
+      case 'failed':
+      case 'refused':
+        this.#followLoad(event);
+        this.#stored = undefined;
+        this.#host.onChanged(this);
+    }
+  }
+
+  #followLoad(event: LoadEvent): void {
+    switch (event.kind) {
+      case 'changed':
+        this.#takeState();
+        break;
+      case 'leaving':
+        this.#failure = null;
+        break;
+      case 'arrived':
+        if (!event.withinDocument) {
+          this.#forgetDocument();
+          this.#title = '';
+        }
+        this.#isEmpty = false;
+        this.#failure = null;
+        this.#url = event.address;
+        this.#takeState();
+        break;
+      case 'failed':
+        this.#fail(event.address, event.error);
+        break;
+      case 'refused':
+        this.#fail(event.address, REFUSALS[event.refusal]);
+        break;
+    }
+  }
+
+  /** A refused address took the place of no document: the one before is still there. */
+  get #pageBehindRefusal(): WebPage | null {
+    const address = this.#page?.state.address ?? '';
+    return this.#failure !== null && address !== '' && address !== this.#url ? this.#page : null;
+  }
+
+  #returnFromRefusal(): void {
+    this.#url = this.#page?.state.address ?? this.#url;
+    this.#failure = null;
+    this.#stored = undefined;
+    this.#takeState();
+    this.#host.onChanged(this);
+  }
+
+  #takeState(): void {
+    if (this.#failure !== null) return;
+    const { title = '', icon = null } = this.#page?.state ?? {};
+    if (title !== '') this.#title = cutText(title, MAX_TITLE_LENGTH);
+    this.#icon = icon !== null && isIconAddress(icon) ? icon : null;
+  }
+
+  #fail(address: string, error: string): void {
+    this.#failure = error.startsWith('ERR_') || error === REFUSALS.closed ? error : 'ERR_FAILED';
+    if (address !== '' && !address.startsWith('data:')) this.#url = address;
+    // They were another page's.
+    this.#title = '';
+    this.#icon = null;
+  }
+
+  /** Nobody needs to hear of a page that they don't see: it loads again when it is shown. */
+  #crash(): void {
+    const seen = this.#view !== null;
+    this.#forgetPage();
+    if (seen) this.#failure = 'crashed';
+    this.#host.onChanged(this);
+  }
+
+  #forgetPage(): void {
+    this.#stopFollowing();
+    this.#page = null;
+    this.#view = null;
+    this.#failure = null;
+    this.#forgetDocument();
+    this.dialogs.forget();
+  }
+
+  #forgetDocument(): void {
+    this.#typedIn = false;
+    this.#blocked = null;
+    this.#announced.clear();
+  }
+}

@@ -1,0 +1,10 @@
+/** What a document shows of itself on its tab. */
+export interface DocumentSign {
+  readonly title: string;
+  readonly icon: string | null;
+}
+
+export type DocumentNews =
+  | { readonly kind: 'sign'; readonly sign: DocumentSign }
+  /** It wanted to start a program. */
+  | { readonly kind: 'program' };

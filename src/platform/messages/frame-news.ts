@@ -1,0 +1,4 @@
+import type { WebViewNews } from './web-view.ts';
+
+/** What the platform's script in a frame tells; places are the frame's, and so are the ids of controls. */
+export type FrameNews = Exclude<WebViewNews, { readonly kind: 'copied' }>;

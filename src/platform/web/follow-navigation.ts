@@ -1,0 +1,109 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { PageTarget } from '../chromium/frame-processes.ts';
+import { ADDRESS_CLOSED } from './network/connection-fault.ts';
+import type { WebProxy } from './network/web-proxy.ts';
+import type { WebPageEvent, WebPageState } from './web-pages.ts';
+
+/** A document that the main frame has asked for. */
+export interface DocumentRequest {
+  readonly address: string;
+  readonly loaderId: string;
+  readonly method: string;
+}
+
+interface NavigationNeeds {
+  readonly target: PageTarget;
+  readonly proxy: Pick<WebProxy, 'reasonOfFailure'>;
+  /** The last one. */
+  readonly request: () => DocumentRequest | null;
+  readonly change: (part: Partial<WebPageState>) => void;
+  readonly raise: (event: WebPageEvent) => void;
+}
+
+const ABORTED = 'ERR_ABORTED';
+
+/** Tells where the main frame of a page is, where it goes, and why it didn't arrive. */
+export function followNavigation({ target, proxy, request, change, raise }: NavigationNeeds): void {
+  const { session, targetId } = target;
+  const isMain = ({ frameId }: { readonly frameId: string }) => frameId === targetId;
+
+  const readHistory = () =>
+    readEntries(target).then(
+      ({ entries, index }) => change({ canGoBack: index > 0, canGoForward: index < entries.length - 1 }),
+      () => {}, // The page has just gone.
+    );
+
+  const fail = async (address: string) => {
+    const error = proxy.reasonOfFailure(address) ?? (await readErrorPage(target));
+    if (error === ADDRESS_CLOSED) raise({ kind: 'refused', address, refusal: 'closed' });
+    else if (error !== ABORTED) raise({ kind: 'failed', address, error });
+  };
+
+  session.on('Page.frameStartedLoading', (event) => isMain(event) && change({ loading: true }));
+  session.on('Page.frameStoppedLoading', (event) => isMain(event) && change({ loading: false }));
+  session.on('Page.frameStartedNavigating', (event) => {
+    const withinDocument = /sameDocument/i.test(event.navigationType);
+    if (isMain(event) && !withinDocument) raise({ kind: 'leaving', address: event.url });
+  });
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== targetId || isEmptyStart(frame.url + (frame.urlFragment ?? ''))) return;
+    const address = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+    change({ address, title: '', icon: null });
+    void readHistory();
+    if (frame.unreachableUrl) {
+      fail(address).catch(() => {}); // The page has gone on.
+      return;
+    }
+    const asked = request();
+    const method = asked?.loaderId === frame.loaderId ? asked.method : 'GET';
+    raise({ kind: 'arrived', address, withinDocument: false, method });
+  });
+  session.on('Page.navigatedWithinDocument', (event) => {
+    if (!isMain(event)) return;
+    change({ address: event.url });
+    void readHistory();
+    raise({ kind: 'arrived', address: event.url, withinDocument: true, method: 'GET' });
+  });
+}
+
+/** Goes that many steps in the page's history, if there are so many. */
+export async function goInHistory(target: PageTarget, steps: number): Promise<void> {
+  const { entries, index } = await readEntries(target);
+  const entry = entries[index + steps];
+  if (entry) await target.session.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+}
+
+/** The empty document that each of our pages begins with is no place to go back to. */
+const isEmptyStart = (address: string) => address.startsWith('about:blank#');
+
+async function readEntries({ session }: PageTarget) {
+  const { currentIndex, entries } = await betweenDocuments(() => session.send('Page.getNavigationHistory'));
+  const start = entries[0] && isEmptyStart(entries[0].url) ? 1 : 0;
+  return { entries: entries.slice(start), index: currentIndex - start };
+}
+
+const SWAP_LIMIT_MS = 3000;
+
+/** While one document takes the place of another, Chromium refuses what concerns the whole page. */
+export async function betweenDocuments<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  for (const until = Date.now() + SWAP_LIMIT_MS; ; await wait(20)) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error as Error).message.includes('Not attached to an active page') || Date.now() > until) throw error;
+    }
+  }
+}
+
+/** No event tells why a document didn't arrive; the page that Chromium shows in its place does. */
+async function readErrorPage({ session }: PageTarget): Promise<string> {
+  const { result } = await session.send('Runtime.evaluate', { expression: ERROR_CODE, awaitPromise: true });
+  const text = String(result.value);
+  return text.startsWith('ERR_') ? text : 'ERR_HTTP_RESPONSE_CODE_FAILURE';
+}
+
+const ERROR_CODE = `new Promise((resolve) => {
+  const read = () => resolve(document.querySelector('.error-code')?.textContent ?? '');
+  if (document.readyState === 'complete') read();
+  else addEventListener('load', read);
+})`;

@@ -1,0 +1,222 @@
+import { devNull } from 'node:os';
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ProtocolSession } from '../../chromium/devtools-connection.ts';
+import type { FrameProcess } from '../../chromium/frame-processes.ts';
+import type { WebInput, WebViewNews } from '../../messages/web-view.ts';
+import type { WebFileRequest, WebPageEvent } from '../web-pages.ts';
+import { chooseFilesIn } from './choose-files.ts';
+import { createFrameWatch } from './frame-watch.ts';
+import { type KeyInput, keyEvent, type PointerInput, pastes, pointerEvent } from './native-input.ts';
+import type { WebClipboard } from './web-clipboard.ts';
+import { createWheel } from './wheel.ts';
+
+type Touch = Extract<WebPageEvent, { kind: 'touched' }>['how'];
+
+/** What a person does in a page, and what the page shows them beside its picture. */
+export interface Hands {
+  /** For each process that has frames of the page, before their first script. */
+  enter(process: FrameProcess): void;
+  input(input: WebInput): void;
+  /** A page that isn't seen lets go of all that is held in it. */
+  show(shown: boolean): void;
+  dispose(): void;
+}
+
+interface HandsNeeds {
+  readonly session: ProtocolSession;
+  readonly targetId: string;
+  readonly clipboard: WebClipboard;
+  readonly chooseFiles: (request: WebFileRequest) => Promise<readonly string[] | null>;
+  readonly onNews: (news: WebViewNews) => void;
+  readonly onTouched: (how: Touch) => void;
+}
+
+/** Moves that Chromium may have on their way; a page that is busy gets the latest one when it has done with these. */
+const MOST_MOVES = 2;
+/** A frame that hangs must not hold up the page around it. */
+const MOST_HOLD_MS = 1000;
+const DRAG_EVENTS = { enter: 'dragEnter', over: 'dragOver', leave: 'dragCancel', drop: 'drop' } as const;
+const DRAG_COPIES = 1;
+
+export function createHands(needs: HandsNeeds): Hands {
+  const { session, clipboard, onNews, onTouched } = needs;
+  /** Commands take effect in the order in which they are sent; a page that is gone needs none. */
+  const send: ProtocolSession['send'] = (...command) => {
+    const answer = session.send(...command);
+    answer.catch(() => {});
+    return answer;
+  };
+  const wheel = createWheel((event) => void send('Input.dispatchMouseEvent', event));
+  const frames = createFrameWatch(onNews);
+  const pressedKeys = new Map<string, KeyInput>();
+  let pointer: PointerInput | null = null;
+  let focused = false;
+  let movesOnTheirWay = 0;
+  let waitingMove: PointerInput | null = null;
+  /** It pastes what comes next. */
+  let pasting: KeyInput | null = null;
+  /** What has come while something else had to be done first. */
+  let held: WebInput[] | null = null;
+
+  const press = (key: KeyInput) => send('Input.dispatchKeyEvent', keyEvent(key));
+
+  function move(to: PointerInput): void {
+    if (movesOnTheirWay >= MOST_MOVES) {
+      waitingMove = to;
+      return;
+    }
+    movesOnTheirWay += 1;
+    const done = () => {
+      movesOnTheirWay -= 1;
+      flushMove();
+    };
+    send('Input.dispatchMouseEvent', pointerEvent(to)).then(done, done);
+  }
+
+  function flushMove(): void {
+    const to = waitingMove;
+    waitingMove = null;
+    if (to) move(to);
+  }
+
+  function point(input: PointerInput): void {
+    pointer = input;
+    if (input.type === 'move') {
+      move(input);
+      return;
+    }
+    // Where it happens is told by itself.
+    waitingMove = null;
+    void send('Input.dispatchMouseEvent', pointerEvent(input));
+  }
+
+  function pressKey(input: KeyInput): void {
+    if (input.type === 'down') pressedKeys.set(input.code, input);
+    else pressedKeys.delete(input.code);
+    void press(input);
+  }
+
+  async function paste(content: Extract<WebInput, { kind: 'paste' }>): Promise<void> {
+    const key = pasting;
+    pasting = null;
+    await clipboard.write(content);
+    if (key) pressKey(key);
+    else void send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] });
+  }
+
+  /** Other inputs take another road to the page, and would overtake it. */
+  async function holdOthers(work: Promise<unknown>): Promise<void> {
+    held = [];
+    await Promise.race([work, pause(MOST_HOLD_MS, null, { ref: false })]);
+    const later = held;
+    held = null;
+    for (const input of later) take(input);
+  }
+
+  function take(input: WebInput): void {
+    if (held) held.push(input);
+    else act(input);
+  }
+
+  function act(input: WebInput): void {
+    if (pasting && input.kind !== 'paste') {
+      pressKey(pasting);
+      pasting = null;
+    }
+    switch (input.kind) {
+      case 'pointer':
+        point(input);
+        break;
+      case 'wheel':
+        wheel.turn(input);
+        break;
+      case 'key':
+        if (input.type === 'down' && pastes(input)) pasting = input;
+        else pressKey(input);
+        break;
+      case 'composition': {
+        const { text, start, end } = input;
+        void send('Input.imeSetComposition', { text, selectionStart: start, selectionEnd: end });
+        break;
+      }
+      case 'text':
+        void send('Input.insertText', { text: input.text });
+        break;
+      case 'paste':
+        void holdOthers(paste(input));
+        break;
+      case 'files':
+        drag(input);
+        break;
+      case 'focus':
+        focused = input.focused;
+        frames.focus(focused);
+        if (!input.focused) letGo();
+        break;
+      case 'control':
+        void holdOthers(frames.choose(input.id, input.value));
+        break;
+    }
+  }
+
+  function drag({ type, x, y, paths }: Extract<WebInput, { kind: 'files' }>): void {
+    const isEmptyDrop = type === 'drop' && paths.length === 0;
+    // What is dropped is known at the end only, but sites ask before whether there are files.
+    const data = { items: [], files: type === 'drop' ? [...paths] : [devNull], dragOperationsMask: DRAG_COPIES };
+    void send('Input.dispatchDragEvent', { type: DRAG_EVENTS[isEmptyDrop ? 'leave' : type], x, y, data });
+  }
+
+  function letGo(): void {
+    for (const key of pressedKeys.values()) void press({ ...key, type: 'up' });
+    pressedKeys.clear();
+    if (pointer?.buttons) point({ ...pointer, type: 'up', buttons: 0 });
+    wheel.stop();
+  }
+
+  return {
+    enter(process) {
+      frames.enter(process);
+      chooseFilesIn(process, needs.chooseFiles);
+    },
+    input(input) {
+      const how = touchOf(input);
+      if (how) {
+        clipboard.tell((content) => {
+          // Sites may copy without a press: never what somebody is to paste who works elsewhere.
+          if (focused) onNews({ kind: 'copied', ...content });
+        });
+        onTouched(how);
+      }
+      take(input);
+    },
+    show(shown) {
+      if (shown) return;
+      focused = false;
+      letGo();
+    },
+    dispose() {
+      wheel.stop();
+    },
+  };
+}
+
+function touchOf(input: WebInput): Touch | null {
+  switch (input.kind) {
+    case 'pointer':
+      return input.type === 'down' ? 'press' : null;
+    case 'files':
+      return input.type === 'drop' ? 'press' : null;
+    case 'wheel':
+      return 'wheel';
+    case 'key':
+      return input.type === 'down' ? 'key' : null;
+    case 'control':
+      return input.value === null ? null : 'key';
+    case 'focus':
+      return null;
+    case 'composition':
+    case 'text':
+    case 'paste':
+      return 'key';
+  }
+}

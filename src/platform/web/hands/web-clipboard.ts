@@ -1,0 +1,54 @@
+import type { ProtocolSession } from '../../chromium/devtools-connection.ts';
+import type { Copied } from '../../messages/web-view.ts';
+import clipboard from '../../page/web/own-clipboard.ts?script';
+
+/** The clipboard of a browser without a window, which other programs don't see. */
+export interface WebClipboard {
+  /** Does nothing when Chromium refuses. */
+  write(content: Copied): Promise<void>;
+  /** Whoever asked last hears of the next copies. */
+  tell(listener: (copied: Copied) => void): void;
+}
+
+interface WebClipboardNeeds {
+  /** Of a page of the platform's own, loaded and with the focus. */
+  readonly session: ProtocolSession;
+  readonly browser: ProtocolSession;
+  /** That page's. */
+  readonly origin: string;
+}
+
+const BINDING = 'tellCopied';
+const WATCH = `globalThis.writeClipboard = ${clipboard}.watchClipboard((copied) => ${BINDING}(JSON.stringify(copied)));`;
+
+export function createWebClipboard({ session, browser, origin }: WebClipboardNeeds): WebClipboard {
+  let listener: (copied: Copied) => void = () => {};
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    if (name === BINDING) listener(JSON.parse(payload) as Copied);
+  });
+  const ready = Promise.all([
+    browser.send('Browser.grantPermissions', {
+      origin,
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    }),
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: BINDING }),
+    session.send('Runtime.evaluate', { expression: WATCH }),
+  ]);
+  ready.catch(() => {});
+
+  return {
+    async write({ text, html, image }) {
+      const expression = `writeClipboard(${JSON.stringify({ text, html, image })})`;
+      try {
+        await ready;
+        await session.send('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
+      } catch {
+        // The browser has ended, or the content is longer than it takes.
+      }
+    },
+    tell(next) {
+      listener = next;
+    },
+  };
+}

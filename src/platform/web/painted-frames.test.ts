@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ProtocolSession } from '../chromium/devtools-connection.ts';
+import { createPaintedFrames, type PaintedFrames } from './painted-frames.ts';
+import type { WebFrame } from './web-pages.ts';
+
+const nobody = new AbortController().signal;
+let frames: PaintedFrames;
+let paint: (data: string) => void;
+let acknowledged: number;
+/** Each takes 50 ms, and Chromium paints what it shows once more for it. */
+let stills: number;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  acknowledged = 0;
+  stills = 0;
+  let shown = '';
+  const session = {
+    async send(method: string) {
+      if (method === 'Page.screencastFrameAck') acknowledged += 1;
+    },
+    on(_event: string, listener: (frame: { data: string; sessionId: number }) => void) {
+      paint = (data) => {
+        shown = data;
+        listener({ data, sessionId: 1 });
+      };
+      return () => {};
+    },
+  } as unknown as ProtocolSession;
+  frames = createPaintedFrames({
+    async capture() {
+      stills += 1;
+      const data = shown;
+      paint(data);
+      await new Promise((done) => setTimeout(done, 50));
+      return `sharp ${data}`;
+    },
+  });
+  frames.start(session);
+});
+
+afterEach(() => {
+  frames.end();
+  vi.useRealTimers();
+});
+
+const textOf = (frame: WebFrame | null) => frame?.base64;
+
+test('whoever draws late gets the newest picture, and Chromium is answered for each of them', async () => {
+  for (const data of ['a', 'b', 'c', 'd']) paint(data);
+  expect(acknowledged).toBe(1);
+  const frame = await frames.next(0, nobody);
+  expect(textOf(frame)).toBe('d');
+  expect(acknowledged).toBe(4);
+  const next = frames.next(frame?.number ?? 0, nobody);
+  paint('e');
+  expect(textOf(await next)).toBe('e');
+  expect(acknowledged).toBe(5);
+});
+
+test('a page at rest is sharp, and a caret that blinks in it takes no pictures after the first two', async () => {
+  paint('caret');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(textOf(await frames.next(0, nobody))).toBe('sharp caret');
+  for (const data of ['none', 'caret', 'none', 'caret', 'none']) {
+    paint(data);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(textOf(await frames.next(0, nobody))).toBe(`sharp ${data}`);
+  }
+  expect(stills).toBe(2);
+});
+
+test('whoever gives up, and whoever waits for a page that ends, gets none', async () => {
+  const end = new AbortController();
+  const given = frames.next(0, end.signal);
+  end.abort();
+  expect(await given).toBeNull();
+  const waiting = frames.next(0, nobody);
+  frames.end();
+  expect(await waiting).toBeNull();
+  expect(await frames.next(0, nobody)).toBeNull();
+});

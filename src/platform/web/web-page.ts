@@ -1,0 +1,207 @@
+import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chromium/frame-processes.ts';
+import { createListeners } from '../listeners.ts';
+import type { Log } from '../log.ts';
+import { betweenDocuments, type DocumentRequest, followNavigation, goInHistory } from './follow-navigation.ts';
+import { createHands, type Hands } from './hands/create-hands.ts';
+import { judgeCertificates } from './page-certificates.ts';
+import { answerDialogs } from './page-dialogs.ts';
+import { createPageSize } from './page-size.ts';
+import { createPaintedFrames } from './painted-frames.ts';
+import { watchSite } from './watch-site.ts';
+import type { WebGuard, WebPage, WebPageEvent, WebPageState, WebView } from './web-pages.ts';
+import type { PageSurroundings } from './web-process.ts';
+
+export interface ChromiumWebPage extends WebPage {
+  /** Also the id of its main frame; null until Chromium has it. */
+  readonly targetId: string | null;
+  owns(frameId: string): boolean;
+  /** The main frame asks for a document. */
+  noteRequest(request: DocumentRequest): void;
+  raise(event: WebPageEvent): void;
+  onGone(listener: () => void): void;
+}
+
+interface WebPageNeeds {
+  readonly target: Promise<PageTarget>;
+  readonly surroundings: Promise<PageSurroundings>;
+  readonly guard: WebGuard;
+  readonly enter: (process: FrameProcess) => void;
+  readonly log: Log;
+}
+
+const EMPTY: WebPageState = {
+  address: '',
+  title: '',
+  icon: null,
+  loading: false,
+  canGoBack: false,
+  canGoForward: false,
+};
+
+export function createWebPage({ target, surroundings, guard, enter, log }: WebPageNeeds): ChromiumWebPage {
+  const events = createListeners<WebPageEvent>();
+  const goings = createListeners();
+  const size = createPageSize();
+  const frames = createPaintedFrames(size);
+  const frameIds = new Set<string>();
+  let state = EMPTY;
+  let gone = false;
+  let view: WebView | null = null;
+  let targetId: string | null = null;
+  let request: DocumentRequest | null = null;
+  let hands: Hands | null = null;
+
+  const leave = () => {
+    gone = true;
+    frames.end();
+    hands?.dispose();
+    goings.tell();
+  };
+  const raise = (event: WebPageEvent) => {
+    if (gone) return;
+    if (event.kind === 'gone') leave();
+    events.tell(event);
+  };
+  const change = (part: Partial<WebPageState>) => {
+    const next = { ...state, ...part };
+    const names = Object.keys(part) as (keyof WebPageState)[];
+    if (names.every((name) => state[name] === next[name])) return;
+    state = next;
+    raise({ kind: 'changed' });
+  };
+
+  const begin = async (): Promise<PageTarget> => {
+    const [opened, { process, proxy }] = await Promise.all([target, surroundings]);
+    const { session, connection } = opened;
+    const made = createHands({
+      session,
+      targetId: opened.targetId,
+      clipboard: process.clipboard,
+      chooseFiles: (asked) => guard.chooseFiles(page, asked),
+      onNews: (news) => raise({ kind: 'view', news }),
+      onTouched: (how) => raise({ kind: 'touched', how }),
+    });
+    hands = made;
+    targetId = opened.targetId;
+    frameIds.add(targetId);
+    session.on('Inspector.targetCrashed', () => {
+      raise({ kind: 'gone', closed: false });
+      connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
+    });
+    followNavigation({ target: opened, proxy, request: () => request, change, raise });
+    judgeCertificates({
+      session,
+      proxy,
+      mainAddress: () => request?.address ?? null,
+      shownAddress: () => state.address,
+      trusts: (certificate) => guard.trustsCertificate(page, certificate),
+      onRefused: (address, error) => raise({ kind: 'failed', address, error }),
+    });
+    await followFrameProcesses({
+      ...opened,
+      enter(process) {
+        process.session.on('Page.frameAttached', ({ frameId }) => frameIds.add(frameId));
+        process.session.on('Page.frameDetached', ({ frameId, reason }) => {
+          if (reason === 'remove') frameIds.delete(frameId);
+        });
+        answerDialogs({ session: process.session, guard, page, raise });
+        watchSite(process, {
+          onSign: change,
+          onPermissionRefused: (permission) => raise({ kind: 'permission-refused', permission }),
+        });
+        made.enter(process);
+        enter(process);
+      },
+    });
+    return opened;
+  };
+
+  const command = (run: (opened: PageTarget) => Promise<unknown>) => {
+    ready.then(run).catch((error: Error) => {
+      if (!gone) log('Chromium has refused a command for a web page', { error: error.message });
+    });
+  };
+
+  const page: ChromiumWebPage = {
+    get state() {
+      return state;
+    },
+    get gone() {
+      return gone;
+    },
+    get targetId() {
+      return targetId;
+    },
+    owns: (frameId) => frameIds.has(frameId),
+    noteRequest(asked) {
+      request = asked;
+    },
+    raise,
+    onGone: goings.add,
+    load(address) {
+      change({ loading: true });
+      command(async ({ session }) => {
+        const refused = { errorText: 'It takes no such address', loaderId: undefined };
+        const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
+        if (loaderId) return;
+        // Nothing was begun: the place lies within the document, or the address is longer than Chromium takes, or none.
+        change({ loading: false });
+        if (errorText) raise({ kind: 'failed', address, error: 'ERR_INVALID_URL' });
+      });
+    },
+    reload({ fresh } = { fresh: false }) {
+      change({ loading: true });
+      command(({ session }) => betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh })));
+    },
+    goBack: () => command((opened) => goInHistory(opened, -1)),
+    goForward: () => command((opened) => goInHistory(opened, 1)),
+    show(next) {
+      view = next;
+      command(async ({ session }) => {
+        hands?.show(next !== null);
+        await (next ? showIn(session, next) : hide(session));
+      });
+    },
+    nextFrame: frames.next,
+    input(input) {
+      // One that is hidden would never answer.
+      if (!view) return;
+      frames.hurry();
+      command(async () => hands?.input(input));
+    },
+    async capture(quality) {
+      const { session } = await ready;
+      const seen = view !== null;
+      if (!seen) await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+      const data = await size.capture(session, { format: 'jpeg', quality });
+      if (!seen && !view) await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+      return { number: 0, contentType: 'image/jpeg', base64: data };
+    },
+    close() {
+      if (gone) return;
+      leave();
+      target
+        .then(({ connection, targetId: id }) => connection.browser.send('Target.closeTarget', { targetId: id }))
+        .catch(() => {}); // It has gone by itself.
+    },
+    onEvent: events.add,
+  };
+
+  async function showIn(session: PageTarget['session'], next: WebView): Promise<void> {
+    frames.start(session);
+    await Promise.all([size.set(session, next), session.send('Emulation.setFocusEmulationEnabled', { enabled: true })]);
+  }
+
+  async function hide(session: PageTarget['session']): Promise<void> {
+    frames.stop(session);
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  }
+
+  const ready = begin();
+  ready.catch((error: Error) => {
+    if (gone) return;
+    log('A web page could not be opened', { error: error.message });
+    raise({ kind: 'gone', closed: false });
+  });
+  return page;
+}

@@ -1,0 +1,384 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { access, mkdtemp, readFile, readlink, rm } from 'node:fs/promises';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { findChromium } from '../find-chromium.mjs';
+import type { Page } from '../page.ts';
+import { NO_PROXY } from '../system/proxy-settings.ts';
+import { createWebPages, type OwnedWebPages } from './create-web-pages.ts';
+import { createWebNetwork } from './network/web-network.ts';
+import type { WebBrowser, WebDownload, WebGuard, WebPage, WebPageEvent, WebRequest } from './web-pages.ts';
+
+/** Each page tells what it knows by its title; a press anywhere calls its `pressed`. */
+const page = (script: string) => `<!doctype html><title>…</title><body style="height:100vh"><script>
+  const say = (text) => { document.title = text; };
+  addEventListener('click', () => pressed());
+  ${script}</script>`;
+
+const PAGES: Readonly<Record<string, string>> = {
+  '/': page(`say('Готово'); var pressed = () => say('Нажато');`),
+  '/opener': page(
+    `addEventListener('message', ({ data }) => say(data)); var pressed = () => open('/guest', '', 'width=300');`,
+  ),
+  '/guest': page(`opener.postMessage('Гость был'); close();`),
+  '/link': `<!doctype html><title>Ссылка</title><a href="/there?a=1#b" style="position:fixed;inset:0">там</a>`,
+  '/seen': page(
+    `const tell = () => say(document.visibilityState); tell(); document.onvisibilitychange = tell; var pressed;`,
+  ),
+  '/window': page(`var pressed = () => open('/seen', '', 'width=300,height=200');`),
+  '/tab': page(`var pressed = () => open('/seen');`),
+  '/written': page(`var pressed = () => open('').document.write('<title>Записка</title>');`),
+  '/size': page(`var pressed = () => say(innerWidth);`),
+  '/dialogs': page(`var pressed = () => say([confirm('Да?'), prompt('Имя?')].join());`),
+  '/leaves': page(`var pressed = () => { setTimeout(() => {}, 0); alert('Постой'); };`),
+  '/asks': page(`say('Готово'); var pressed = async () => {
+    const answer = (asked) => asked.then(() => 'да', ({ name }) => name);
+    const { mediaDevices } = navigator;
+    const place = new Promise((yes, no) => navigator.geolocation.getCurrentPosition(yes, () => no({ name: 'Place' })));
+    mediaDevices.getUserMedia({ audio: true }).catch(() => {});
+    say((await Promise.all([mediaDevices.getDisplayMedia(), place].map(answer))).join());
+  };`),
+  '/hangs': page(`say('Готово'); var pressed = () => { for (;;); };`),
+  '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
+  '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
+  '/worker.js': `postMessage('Работает')`,
+  '/login': page(`document.cookie = 'who=anna; max-age=9999'; say('Вошла'); var pressed;`),
+  '/who': page(`say(document.cookie || 'никто'); var pressed;`),
+};
+
+const answer: RequestListener = ({ url = '', headers }, response) => {
+  if (url === '/file') {
+    response
+      .writeHead(200, { 'content-disposition': 'attachment; filename="../a b.txt"', 'content-length': 6 })
+      .end('привет'.slice(0, 3));
+  } else if (url === '/broken') {
+    response.writeHead(200, { 'content-disposition': 'attachment; filename=b.txt', 'content-length': 99_999 });
+    response.write('x'.repeat(20_000));
+    setTimeout(() => response.destroy(), 100);
+  } else if (url === '/headers') {
+    response.writeHead(200, { 'content-type': 'text/html' });
+    response.end(`<title>${headers['accept-language']} ${headers['user-agent']}</title>`);
+  } else {
+    response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8');
+    response.end(PAGES[url] ?? '');
+  }
+};
+const server = createServer(answer);
+const nobody = new AbortController().signal;
+const log = vi.fn();
+
+/** Of the program, in which the person looks at the pages. */
+const window = {
+  zoomLevel: 0,
+  evaluate: async () => [1, 'Mozilla/5.0 (X11; Linux x86_64) HeadlessChrome/156.0.0.0'],
+} as Partial<Page> as Page;
+
+let folder: string;
+let site: string;
+let webPages: OwnedWebPages;
+let browser: WebBrowser;
+let guard: WebGuard;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'web-pages-'));
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log });
+  webPages = createWebPages({ openPages: () => [window], network, temporaryFolder: folder, log });
+  browser = openBrowser('profile');
+});
+
+afterAll(async () => {
+  await webPages.closeAll();
+  server.close();
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+beforeEach(() => {
+  guard = {
+    refusalOf: async () => null,
+    mayConnect: () => true,
+    onConnectionRefused() {},
+    mayOpenWindow: () => true,
+    answerDialog: async () => true,
+    chooseFiles: async () => null,
+    trustsCertificate: () => false,
+    onDownload() {},
+  };
+});
+
+function openBrowser(profile: string): WebBrowser {
+  // Each test has its own.
+  const asked = new Proxy({} as WebGuard, { get: (_, name) => Reflect.get(guard, name) });
+  return webPages.openBrowser({ profile: join(folder, profile), languages: ['ru-RU', 'ru', 'en'], guard: asked });
+}
+
+interface Visit {
+  readonly page: WebPage;
+  readonly events: WebPageEvent[];
+}
+
+/** A page as the person sees it, once it says so. */
+async function visit(path: string, title: string, by = browser): Promise<Visit> {
+  const opened = by.openPage();
+  const events: WebPageEvent[] = [];
+  opened.onEvent((event) => events.push(event));
+  opened.show({ width: 600, height: 400 });
+  opened.load(site + path);
+  await says(opened, title);
+  await vi.waitFor(() => expect(opened.state.loading).toBe(false));
+  return { page: opened, events };
+}
+
+const says = (shown: WebPage, title: string) =>
+  vi.waitFor(() => expect(shown.state.title).toBe(title), { timeout: 10_000 });
+const happened = (events: readonly WebPageEvent[], event: object) =>
+  vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining(event)), { timeout: 10_000 });
+
+function press({ page: pressed }: Pick<Visit, 'page'>, control = false): void {
+  const input = {
+    kind: 'pointer',
+    x: 300,
+    y: 200,
+    button: 0,
+    clicks: 1,
+    alt: false,
+    control,
+    meta: false,
+    shift: false,
+  } as const;
+  pressed.input({ ...input, type: 'down', buttons: 1 });
+  pressed.input({ ...input, type: 'up', buttons: 0 });
+}
+
+function openedBy({ events }: Visit): WebPage {
+  const opened = events.find((event) => event.kind === 'opened');
+  if (!opened) throw new Error('It has opened nothing');
+  return opened.page;
+}
+
+test('a page is painted until nothing changes any more, and takes a press', async () => {
+  const shown = await visit('/', 'Готово');
+  press(shown);
+  await says(shown.page, 'Нажато');
+  let last = await shown.page.nextFrame(0, nobody);
+  const rest = async () => {
+    const frame = await shown.page.nextFrame(last?.number ?? 0, AbortSignal.timeout(1500));
+    if (frame) last = frame;
+    return frame;
+  };
+  while (await rest());
+  // Text is sharp then.
+  expect(last?.contentType).toBe('image/png');
+  shown.page.close();
+});
+
+test('a page has the size of its view, also when that changes while a picture is taken', async () => {
+  const shown = await visit('/size', '…');
+  const picture = shown.page.capture(50);
+  await new Promise((begun) => setTimeout(begun, 5));
+  shown.page.show({ width: 700, height: 400 });
+  await picture;
+  press(shown);
+  await says(shown.page, '700');
+  shown.page.close();
+});
+
+test('a window talks to its opener and closes itself, and a refused one opens nothing', async () => {
+  const shown = await visit('/opener', '…');
+  press(shown);
+  await says(shown.page, 'Гость был');
+  expect(shown.events).toContainEqual(expect.objectContaining({ kind: 'opened', address: `${site}/guest` }));
+  await vi.waitFor(() => expect(openedBy(shown).gone).toBe(true));
+  guard = { ...guard, mayOpenWindow: () => false };
+  const before = shown.events.filter(({ kind }) => kind === 'opened').length;
+  press(shown);
+  press(shown);
+  await vi.waitFor(() => expect(shown.events.filter(({ kind }) => kind === 'touched')).toHaveLength(3));
+  guard = { ...guard, mayOpenWindow: () => true };
+  press(shown);
+  await vi.waitFor(() => expect(shown.events.filter(({ kind }) => kind === 'opened')).toHaveLength(before + 1));
+  shown.page.close();
+});
+
+test('a window that its opener has written has its title', async () => {
+  const shown = await visit('/written', '…');
+  press(shown);
+  await says(await vi.waitFor(() => openedBy(shown), 5000), 'Записка');
+  shown.page.close();
+});
+
+test('a link pressed with Ctrl is told, and the page stays', async () => {
+  const shown = await visit('/link', 'Ссылка');
+  press(shown, true);
+  await happened(shown.events, { kind: 'link', address: `${site}/there?a=1#b` });
+  expect(shown.page.state.address).toBe(`${site}/link`);
+  shown.page.close();
+});
+
+test.each(['/seen', '/window', '/tab'])('a page knows whether somebody sees it: %s', async (path) => {
+  const shown = await visit(path, path === '/seen' ? 'visible' : '…');
+  if (path !== '/seen') press(shown);
+  const seen = path === '/seen' ? shown.page : await vi.waitFor(() => openedBy(shown), 5000);
+  seen.show(null);
+  await says(seen, 'hidden');
+  seen.show({ width: 600, height: 400 });
+  await says(seen, 'visible');
+  expect(await seen.nextFrame(0, nobody)).not.toBeNull();
+  seen.close();
+  shown.page.close();
+});
+
+test('a page gets answers to its boxes, but none to a question for text', async () => {
+  const shown = await visit('/dialogs', '…');
+  press(shown);
+  await says(shown.page, 'true,');
+  expect(shown.events).toContainEqual({ kind: 'permission-refused', permission: 'prompt' });
+  shown.page.close();
+});
+
+test('a box goes away with its page', async () => {
+  const asked = new Promise<AbortSignal>((resolve) => {
+    guard = { ...guard, answerDialog: (_page, _dialog, signal) => new Promise(() => resolve(signal)) };
+  });
+  const shown = await visit('/leaves', '…');
+  press(shown);
+  const signal = await asked;
+  shown.page.load(`${site}/`);
+  await vi.waitFor(() => expect(signal.aborted).toBe(true));
+  await says(shown.page, 'Готово');
+  shown.page.close();
+});
+
+test('what Chromium refuses by itself is answered at once and told', async () => {
+  const shown = await visit('/asks', 'Готово');
+  press(shown);
+  await says(shown.page, 'NotAllowedError,Place');
+  for (const permission of ['microphone', 'display-capture', 'geolocation']) {
+    expect(shown.events).toContainEqual({ kind: 'permission-refused', permission });
+  }
+  shown.page.close();
+});
+
+test('a page starts its workers, but no program', async () => {
+  (await visit('/worker', 'Работает')).page.close();
+  const shown = await visit('/mail', 'Готово');
+  press(shown);
+  await happened(shown.events, { kind: 'permission-refused', permission: 'external-app' });
+  shown.page.close();
+});
+
+test('a document that fails, is refused or replaced is told for what it is', async () => {
+  const closed = createServer().listen(0, '127.0.0.1');
+  await once(closed, 'listening');
+  const dead = `http://127.0.0.1:${(closed.address() as AddressInfo).port}/`;
+  closed.close();
+  const asked: WebRequest[] = [];
+  guard = {
+    ...guard,
+    async refusalOf(request) {
+      asked.push(request);
+      return request.address.endsWith('/closed') ? 'closed' : null;
+    },
+  };
+  const shown = await visit('/', 'Готово');
+  shown.page.load(dead);
+  await happened(shown.events, { kind: 'failed', address: dead, error: 'ERR_CONNECTION_REFUSED' });
+  shown.page.load(`${site}/closed`);
+  await happened(shown.events, { kind: 'refused', address: `${site}/closed`, refusal: 'closed' });
+  shown.page.load(`${site}/${'x'.repeat(8_000_000)}`);
+  await happened(shown.events, { kind: 'failed', error: 'ERR_INVALID_URL' });
+  shown.page.load(`${site}/who`);
+  shown.page.load(`${site}/`);
+  await says(shown.page, 'Готово');
+  expect(shown.events.filter(({ kind }) => kind === 'failed')).toHaveLength(2);
+  expect(asked).toContainEqual({
+    address: `${site}/`,
+    method: 'GET',
+    type: 'Document',
+    mainFrame: true,
+    page: shown.page,
+  });
+  shown.page.goBack();
+  await vi.waitFor(() => expect(shown.page.state.canGoForward).toBe(true));
+  shown.page.close();
+});
+
+test('a download arrives whole, is removed when nobody wants it, and fails when it breaks off', async () => {
+  const downloads: WebDownload[] = [];
+  guard = { ...guard, onDownload: (download) => void downloads.push(download) };
+  const shown = await visit('/', 'Готово');
+  shown.page.load(`${site}/file`);
+  await vi.waitFor(() => expect(downloads).toHaveLength(1), 5000);
+  const [download] = downloads;
+  expect(download).toMatchObject({ page: shown.page, address: `${site}/file` });
+  const path = (await download?.file) ?? '';
+  expect(await readFile(path, 'utf8')).toBe('при');
+  download?.cancel();
+  await vi.waitFor(() => expect(access(path)).rejects.toThrow());
+  shown.page.load(`${site}/broken`);
+  await vi.waitFor(() => expect(downloads).toHaveLength(2), 5000);
+  await expect(downloads[1]?.file).rejects.toThrow();
+  shown.page.close();
+});
+
+test('a page that hangs can be closed, and its neighbours never notice', async () => {
+  const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
+  press(hanging);
+  press(other);
+  await says(other.page, 'Нажато');
+  hanging.page.close();
+  other.page.close();
+});
+
+test('sites are asked in the languages of the person, by a browser that has a window', async () => {
+  const asked = 'ru-RU,ru;q=0.9,en;q=0.8 Mozilla/5.0 (X11; Linux x86_64) Chrome/156.0.0.0';
+  const shown = await visit('/headers', asked);
+  const file = await browser.read(`${site}/headers`, { maxBytes: 1000, timeoutMs: 5000 });
+  expect(file && Buffer.from(file.bytes).toString()).toContain(asked);
+  shown.page.close();
+  expect(await browser.read(`${site}/`, { maxBytes: 10, timeoutMs: 5000 })).toBeNull();
+});
+
+test('pages end with their process, and the next one starts it anew', async () => {
+  const shown = await visit('/', 'Готово');
+  const lock = await readlink(join(folder, 'profile', 'SingletonLock'));
+  process.kill(Number(lock.slice(lock.lastIndexOf('-') + 1)), 'SIGKILL');
+  await happened(shown.events, { kind: 'gone', closed: false });
+  expect(await shown.page.nextFrame(0, nobody)).toBeNull();
+  (await visit('/', 'Готово')).page.close();
+});
+
+test('logins outlive the process, also one that is in the way, until all sites are forgotten', async () => {
+  const first = openBrowser('logins');
+  (await visit('/login', 'Вошла', first)).page.close();
+  await first.end();
+
+  // As a program that was killed while its browser hung would leave it.
+  const profile = join(folder, 'logins');
+  const flags = [
+    '--headless=new',
+    '--no-sandbox',
+    '--disable-gpu',
+    '--password-store=basic',
+    `--user-data-dir=${profile}`,
+  ];
+  const hung = spawn(findChromium() ?? '', flags, { stdio: 'ignore' });
+  await vi.waitFor(() => readlink(join(profile, 'SingletonLock')), 10_000);
+  hung.kill('SIGSTOP');
+
+  const second = openBrowser('logins');
+  const ended = once(hung, 'exit');
+  second.openPage();
+  await ended;
+  const shown = await visit('/who', 'who=anna', second);
+  await second.forgetSites();
+  expect(shown.events.at(-1)).toEqual({ kind: 'gone', closed: false });
+  await visit('/who', 'никто', second);
+  await second.end();
+}, 60_000);

@@ -1,0 +1,78 @@
+import type { Protocol } from 'devtools-protocol';
+import type { ProtocolSession } from '../chromium/devtools-connection.ts';
+import type { Log } from '../log.ts';
+import type { WebProxy } from './network/web-proxy.ts';
+import type { ChromiumWebPage } from './web-page.ts';
+import type { WebGuard } from './web-pages.ts';
+
+/** Where the guard is asked. Pictures, styles, scripts and fonts need the proxy alone: each pause costs 2 ms. */
+const ASKED = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const;
+
+const EMPTY = Buffer.from('<!doctype html>').toString('base64');
+
+interface WebRequestsNeeds {
+  readonly browser: ProtocolSession;
+  readonly guard: Pick<WebGuard, 'refusalOf'>;
+  readonly pageOf: (frameId: string) => ChromiumWebPage | null;
+  readonly proxy: Pick<WebProxy, 'user' | 'password'>;
+  /** The address of the front page, which is empty and never leaves the machine. */
+  readonly frontPage: string;
+  readonly log: Log;
+}
+
+/** Pauses what pages and their workers send until the guard has let it go. Must stand before the first worker starts. */
+export async function guardRequests({
+  browser,
+  guard,
+  pageOf,
+  proxy,
+  frontPage,
+  log,
+}: WebRequestsNeeds): Promise<void> {
+  const answer = async ({
+    requestId,
+    request,
+    resourceType,
+    frameId,
+    networkId,
+  }: Protocol.Fetch.RequestPausedEvent) => {
+    if (request.url.startsWith(frontPage)) {
+      const responseHeaders = [{ name: 'Content-Type', value: 'text/html' }];
+      await browser.send('Fetch.fulfillRequest', { requestId, responseCode: 200, responseHeaders, body: EMPTY });
+      return;
+    }
+    const page = pageOf(frameId);
+    const mainFrame = resourceType === 'Document' && page?.targetId === frameId;
+    const address = request.url + (request.urlFragment ?? '');
+    const refusal = await guard.refusalOf({ address, method: request.method, type: resourceType, mainFrame, page });
+    if (!refusal) {
+      if (mainFrame) page?.noteRequest({ address, loaderId: networkId ?? '', method: request.method });
+      await browser.send('Fetch.continueRequest', { requestId });
+      return;
+    }
+    // For any other reason the document that is there would be replaced by an error page.
+    const errorReason = resourceType === 'Document' ? 'Aborted' : 'BlockedByClient';
+    await browser.send('Fetch.failRequest', { requestId, errorReason });
+    if (mainFrame && refusal !== 'stopped') page?.raise({ kind: 'refused', address, refusal });
+  };
+
+  browser.on('Fetch.requestPaused', (paused) => {
+    answer(paused).catch((error: Error) => {
+      // The page went while it waited, or the guard has failed: then nothing leaves.
+      browser.send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' }).then(
+        () => log('A request of a web page could not be judged', { error: error.message }),
+        () => {},
+      );
+    });
+  });
+  browser.on('Fetch.authRequired', ({ requestId, authChallenge }) => {
+    const authChallengeResponse =
+      authChallenge.source === 'Proxy'
+        ? { response: 'ProvideCredentials' as const, username: proxy.user, password: proxy.password }
+        : // The site shows a page of its own.
+          { response: 'CancelAuth' as const };
+    browser.send('Fetch.continueWithAuth', { requestId, authChallengeResponse }).catch(() => {});
+  });
+  const patterns = ASKED.map((resourceType) => ({ urlPattern: '*', resourceType }));
+  await browser.send('Fetch.enable', { handleAuthRequests: true, patterns });
+}

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto';
+import type { PageTarget } from '../chromium/frame-processes.ts';
+import type { Log } from '../log.ts';
+import type { WebNetwork } from './network/web-network.ts';
+import { startWebProxy } from './network/web-proxy.ts';
+import { createSiteWindows, type SiteWindows } from './site-windows.ts';
+import { takeDownloads } from './web-downloads.ts';
+import { type PersonsScreen, webEnvironment, webFlags } from './web-flags.ts';
+import { type ChromiumWebPage, createWebPage } from './web-page.ts';
+import type { WebBrowserOptions, WebPage } from './web-pages.ts';
+import { type PageSurroundings, startWebProcess } from './web-process.ts';
+import { guardRequests } from './web-requests.ts';
+
+interface WebRunNeeds {
+  readonly options: WebBrowserOptions;
+  readonly screen: () => Promise<PersonsScreen>;
+  readonly network: WebNetwork;
+  readonly downloadFolder: string;
+  /** Another run in the same profile has ended. */
+  readonly free: Promise<unknown>;
+  /** Its process is lost, though not everything of it may have ended. */
+  readonly onLost: () => void;
+  readonly log: Log;
+}
+
+/** One life of a browser's process, with the pages that live and end with it. */
+export interface WebRun {
+  readonly surroundings: Promise<PageSurroundings>;
+  /** Settles when nothing of it is left; never fails. */
+  readonly ended: Promise<void>;
+  openPage(): WebPage;
+  end(): Promise<void>;
+}
+
+export function startWebRun({ options, screen, network, downloadFolder, free, onLost, log }: WebRunNeeds): WebRun {
+  const { profile, languages, guard } = options;
+  const pages = new Set<ChromiumWebPage>();
+  let ending = false;
+  const pageOf = (frameId: string) => [...pages].find((page) => page.owns(frameId)) ?? null;
+
+  const addPage = (target: Promise<PageTarget>) => {
+    const page = createWebPage({
+      target,
+      surroundings,
+      guard,
+      enter: (process) => siteWindows.enter(page, process),
+      log,
+    });
+    pages.add(page);
+    page.onGone(() => pages.delete(page));
+    return page;
+  };
+  const siteWindows: SiteWindows = createSiteWindows({
+    guard,
+    pageOf,
+    adopt(target) {
+      void surroundings.then(({ process }) => process.putBehind(target));
+      return addPage(Promise.resolve(target));
+    },
+  });
+
+  const start = async (): Promise<PageSurroundings> => {
+    await free;
+    const frontPage = `https://${randomUUID()}.invalid/`;
+    const { mayConnect, onConnectionRefused: onRefused } = guard;
+    const [look, proxy] = await Promise.all([screen(), startWebProxy({ network, mayConnect, onRefused })]);
+    try {
+      const process = await startWebProcess({
+        profile,
+        flags: webFlags({ ...look, languages, proxyPort: proxy.port }),
+        environment: await webEnvironment(profile),
+        frontPage,
+        prepare: async ({ browser }) => {
+          browser.on('Target.detachedFromTarget', ({ targetId }) => {
+            for (const page of pages) if (page.targetId === targetId) page.raise({ kind: 'gone', closed: !ending });
+          });
+          browser.onClosed(() => {
+            // Whoever hears of the lost pages may open new ones at once.
+            onLost();
+            for (const page of [...pages]) page.raise({ kind: 'gone', closed: false });
+          });
+          await Promise.all([
+            guardRequests({ browser, guard, pageOf, proxy, frontPage, log }),
+            takeDownloads({ browser, folder: downloadFolder, guard, pageOf }),
+            // All others are refused by that.
+            browser.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),
+          ]);
+        },
+        onSiteTarget: siteWindows.take,
+      });
+      return { process, proxy };
+    } catch (error) {
+      proxy.end();
+      throw error;
+    }
+  };
+
+  const surroundings = start();
+  const ended = surroundings
+    .then(({ process, proxy }) => process.exit.finally(proxy.end))
+    .then(
+      () => {},
+      () => {}, // Each page tells that it never was.
+    );
+  return {
+    surroundings,
+    ended,
+    openPage: () => addPage(surroundings.then(({ process }) => process.openTarget())),
+    async end() {
+      ending = true;
+      await surroundings.then(({ process }) => process.end()).catch(() => {});
+      await ended;
+    },
+  };
+}

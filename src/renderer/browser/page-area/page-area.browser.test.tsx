@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { WebControl, WebInput, WebViewNews } from '../../../platform/messages/web-view.ts';
+import { refusal } from '../../../shared/result.ts';
+import { main } from '../../testing/fake-bridge.ts';
+import '../../theme.css';
+import { PageArea } from './page-area.tsx';
+
+const TAB = { sessionID: 'session-1', tabId: 'tab-1' };
+const area = page.getByRole('application', { name: 'Погода' });
+const inputs = () => main.received('browserInput').flatMap((request) => request.inputs as WebInput[]);
+const tell = (news: WebViewNews) => main.push('browserView', { tabId: TAB.tabId, news });
+
+async function open() {
+  main.reset({ answers: { browserInput: () => null, browserPaste: () => null, browserOpen: () => refusal('') } });
+  const heard: string[] = [];
+  const listen = ({ key }: KeyboardEvent) => heard.push(key);
+  addEventListener('keydown', listen);
+  await render(
+    <div style={{ position: 'fixed', left: 100, top: 50, width: 600, height: 400 }}>
+      <PageArea {...TAB} title="Погода" canGoBack={false} />
+    </div>,
+  );
+  await userEvent.click(area, { position: { x: 30, y: 20 } });
+  return heard;
+}
+
+test('the page has the pointer and all keys but those of the browser', async () => {
+  const heard = await open();
+  expect(inputs().filter(({ kind }) => kind === 'pointer')).toMatchObject([
+    { type: 'move', x: 30, y: 20 },
+    { type: 'down', x: 30, y: 20, button: 0, buttons: 1, clicks: 1 },
+    { type: 'up', x: 30, y: 20, buttons: 0 },
+  ]);
+  await userEvent.keyboard('q{Tab}{Escape}{Control>}f{/Control}{Control>}l{/Control}');
+  const pressed = inputs().flatMap((input) => (input.kind === 'key' && input.type === 'down' ? [input.key] : []));
+  expect(pressed).toEqual(['q', 'Tab', 'Escape', 'Control', 'f', 'Control']);
+  expect(heard).toEqual(['l']);
+});
+
+test('what was copied elsewhere is pasted, and what input methods write arrives whole', async () => {
+  await open();
+  const field = document.activeElement as HTMLTextAreaElement;
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '1');
+  clipboardData.setData('text/html', '<b>1</b>');
+  field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  field.dispatchEvent(new CompositionEvent('compositionupdate', { data: 'に' }));
+  field.dispatchEvent(new CompositionEvent('compositionend', { data: '日' }));
+  await expect
+    .poll(() => inputs().filter(({ kind }) => !/pointer|focus/.test(kind)))
+    .toEqual([
+      { kind: 'paste', text: '1', html: '<b>1</b>', image: null },
+      { kind: 'composition', text: 'に', start: 1, end: 1 },
+      { kind: 'text', text: '日' },
+    ]);
+});
+
+const box = { x: 40, y: 60, width: 160, height: 24 };
+const option = (value: string, label: string) => ({ value, label, group: null, disabled: false });
+const chosen = () => inputs().filter(({ kind }) => kind === 'control');
+
+test('a list is chosen from in a real one', async () => {
+  await open();
+  const options = [option('0', 'Москва'), option('1', 'Тверь')];
+  tell({ kind: 'control', control: { id: 7, type: 'list', box, value: '0', options } });
+  const list = area.getByRole('combobox');
+  await expect.element(list).toHaveFocus();
+  await userEvent.selectOptions(list, 'Тверь');
+  expect(chosen()).toEqual([{ kind: 'control', id: 7, value: '1' }]);
+  await expect.element(area.getByRole('textbox')).toHaveFocus();
+});
+
+test.each([
+  ['{ArrowDown}{ArrowDown}{Enter}', 'Минск'],
+  ['{ArrowDown}{Escape}', null],
+])('suggestions take %s, and the page all other keys', async (keys, value) => {
+  await open();
+  const control: WebControl = {
+    id: 8,
+    type: 'suggestions',
+    box,
+    options: [option('Москва', 'Москва'), option('Минск', '')],
+  };
+  tell({ kind: 'control', control });
+  await expect.element(page.getByRole('option', { name: 'Москва' })).toBeVisible();
+  await userEvent.keyboard(`m${keys}`);
+  expect(chosen()).toEqual([{ kind: 'control', id: 8, value }]);
+  expect(inputs().filter((input) => input.kind === 'key' && input.type === 'down')).toHaveLength(1);
+});
+
+test('a right click offers what can be done there', async () => {
+  await open();
+  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, link: 'https://a.example/' });
+  await userEvent.click(page.getByRole('menuitem', { name: 'Копировать', exact: true }));
+  await expect.poll(() => inputs().findLast(({ kind }) => kind === 'key')).toMatchObject({ key: 'c', control: true });
+  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, link: 'https://a.example/' });
+  await userEvent.click(page.getByRole('menuitem', { name: 'Открыть ссылку в новой вкладке' }));
+  expect(main.received('browserOpen')).toEqual([{ sessionID: TAB.sessionID, url: 'https://a.example/' }]);
+});

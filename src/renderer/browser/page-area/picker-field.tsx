@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { WebControl } from '../../../platform/messages/web-view.ts';
+
+export type PickerControl = Exclude<WebControl, { type: 'suggestions' }>;
+
+/** Chromium tells of no picker that closes. */
+const LOOK_MS = 60;
+
+interface PickerFieldProps {
+  readonly control: PickerControl;
+  /** Null when the person left it as it was. */
+  readonly onDone: (value: string | null) => void;
+}
+
+/** An unseen field over the page's own: its list or picker is the system's, and lies over everything. */
+export function PickerField({ control, onDone }: PickerFieldProps) {
+  const field = useRef<HTMLSelectElement & HTMLInputElement>(null);
+  const done = useEffectEvent(() => {
+    const value = field.current?.value ?? control.value;
+    onDone(value === control.value ? null : value);
+  });
+  useEffect(() => {
+    const element = field.current;
+    if (!element) return;
+    element.focus({ preventScroll: true });
+    try {
+      element.showPicker();
+    } catch {
+      // The page has asked for it long after the person's last press.
+      done();
+      return;
+    }
+    const looking = setInterval(() => {
+      if (!element.matches(':open')) done();
+    }, LOOK_MS);
+    return () => clearInterval(looking);
+  }, []);
+
+  const { x, y, width, height } = control.box;
+  const place = {
+    ref: field,
+    'aria-label': 'Поле страницы',
+    defaultValue: control.value,
+    style: { left: x, top: y, width, height },
+    className: 'pointer-events-none absolute bg-card text-small text-foreground opacity-0',
+  };
+  if (control.type !== 'list') {
+    const { type, min, max, step } = control;
+    return <input type={type} {...{ min, max, step }} {...place} />;
+  }
+  return (
+    <select {...place} onChange={done}>
+      {groupsOf(control.options).map(([group, options], index) => {
+        const entries = options.map(({ value, label, disabled }) => (
+          <option key={value} value={value} disabled={disabled}>
+            {label}
+          </option>
+        ));
+        return group === null ? (
+          entries
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two groups may have one name
+          <optgroup key={index} label={group}>
+            {entries}
+          </optgroup>
+        );
+      })}
+    </select>
+  );
+}
+
+type Options = Extract<WebControl, { type: 'list' }>['options'];
+
+function groupsOf(options: Options): [string | null, Options[number][]][] {
+  const groups: [string | null, Options[number][]][] = [];
+  for (const option of options) {
+    const last = groups.at(-1);
+    if (last && last[0] === option.group) last[1].push(option);
+    else groups.push([option.group, [option]]);
+  }
+  return groups;
+}

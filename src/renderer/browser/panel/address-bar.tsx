@@ -1,0 +1,86 @@
+import Lock from 'lucide-react/icons/lock';
+import Search from 'lucide-react/icons/search';
+import ShieldAlert from 'lucide-react/icons/shield-alert';
+import { type KeyboardEvent, type RefObject, useState } from 'react';
+import { mergeClasses } from '../../kit/merge-classes.ts';
+import { addressView } from './address-view.ts';
+
+export interface AddressBarProps {
+  readonly input: RefObject<HTMLInputElement | null>;
+  /** What the person is writing there. */
+  readonly value: string;
+  /** The address of the page. */
+  readonly shown: string;
+  readonly untrusted: boolean;
+  readonly onChange: (text: string) => void;
+  readonly onSubmit: () => void;
+  readonly onRevert: () => void;
+}
+
+export function AddressBar({ input, value, shown, untrusted, onChange, onSubmit, onRevert }: AddressBarProps) {
+  const [focused, setFocused] = useState(false);
+  const atRest = !focused && value === shown && shown !== '';
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || value === shown) return;
+    event.preventDefault();
+    onRevert();
+  };
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+      className="flex h-8 min-w-0 flex-1 items-center gap-2 rounded-control border border-transparent bg-muted pr-2.5 pl-2.5 text-small transition-colors hover:border-border focus-within:border-muted-foreground focus-within:bg-card hover:focus-within:border-muted-foreground"
+    >
+      <SecurityMark url={shown} untrusted={untrusted} />
+      <div className="relative min-w-0 flex-1">
+        <input
+          ref={input}
+          aria-label="Адрес сайта"
+          placeholder="Адрес или запрос в Яндекс"
+          spellCheck={false}
+          autoComplete="off"
+          value={value}
+          onChange={({ target }) => onChange(target.value)}
+          onFocus={({ target }) => {
+            setFocused(true);
+            target.select();
+          }}
+          onBlur={() => setFocused(false)}
+          onKeyDown={onKeyDown}
+          className={mergeClasses(
+            'block w-full bg-transparent text-ellipsis outline-none placeholder:text-placeholder',
+            atRest && 'text-transparent',
+          )}
+        />
+        {atRest && <RestingAddress address={shown} />}
+      </div>
+    </form>
+  );
+}
+
+/** Over the field, whose own text can have one colour only. */
+function RestingAddress({ address }: { readonly address: string }) {
+  const { host, rest } = addressView(address);
+  return (
+    <span aria-hidden="true" className="pointer-events-none absolute inset-0 truncate">
+      {host}
+      <span className="text-muted-foreground">{rest}</span>
+    </span>
+  );
+}
+
+function SecurityMark({ url, untrusted }: { readonly url: string; readonly untrusted: boolean }) {
+  if (untrusted) {
+    const label = 'Сертификат сайта не проверен';
+    return <ShieldAlert role="img" aria-label={label} size={15} className="shrink-0 text-attention" />;
+  }
+  const { security } = addressView(url);
+  if (security === 'insecure') return <span className="shrink-0 text-caption text-muted-foreground">Не защищено</span>;
+  if (security === 'secure') {
+    const label = 'Защищённое соединение';
+    return <Lock role="img" aria-label={label} size={14} className="shrink-0 text-muted-foreground" />;
+  }
+  return <Search aria-hidden="true" size={14} className="shrink-0 text-muted-foreground" />;
+}

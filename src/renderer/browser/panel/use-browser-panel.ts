@@ -1,0 +1,161 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { BrowserShortcut, BrowserTab, BrowserThread, NavigateAction } from '../../../shared/browser-thread.ts';
+import { type Result, refusal } from '../../../shared/result.ts';
+import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
+import { focusTaken } from '../../kit/focus-return.ts';
+import { toast } from '../../kit/toast-store.ts';
+import { bridge } from '../../page-bridge.ts';
+import { modalOpen } from '../../shortcuts/use-shortcut.ts';
+import { noteBrowserWork } from '../browser-work.ts';
+import { listenBrowserShortcuts } from '../shortcut-relay.ts';
+import { useFollowedBrowser } from '../use-browser-thread.ts';
+
+const CLOSED_HINT_MS = 5000;
+export const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
+
+export interface BrowserOfChat {
+  /** Null while the chat is a draft. */
+  readonly sessionID: string | null;
+  /** Makes a draft a chat. */
+  readonly ensureSession: () => Promise<string>;
+  readonly presetSites: readonly string[];
+}
+
+interface PanelPlaces {
+  readonly panel: RefObject<HTMLElement | null>;
+  readonly address: RefObject<HTMLInputElement | null>;
+}
+
+/** What the panel of a chat's browser shows, and all that the person does with its tabs. */
+export function useBrowserPanel({ sessionID, ensureSession, presetSites }: BrowserOfChat, places: PanelPlaces) {
+  const { thread, known, take } = useFollowedBrowser(sessionID);
+  const [isNew] = useState(sessionID === null);
+  const [problem, setProblem] = useState<string | null>(null);
+  /** What is being written in the address bar; null while it shows the page's address. */
+  const [written, setWritten] = useState<string | null>(null);
+  /** An address that was opened in the place of a page, which stays until the new one answers. */
+  const [awaited, setAwaited] = useState<{ readonly text: string; readonly before: BrowserTab } | null>(null);
+  const closedHint = useRef<() => void>(null);
+  /** What is being opened: a second press means the same. */
+  const opening = useRef<string>(null);
+  const endClosedHint = () => closedHint.current?.();
+
+  const tab = thread.tabs.find(({ id }) => id === thread.activeTabId) ?? null;
+  const isAwaited = tab?.loading && tab.id === awaited?.before.id && tab.url === awaited.before.url;
+  const text = written ?? (isAwaited ? awaited.text : (tab?.url ?? ''));
+
+  const settle = (chat: string, answer: Result<BrowserThread>): boolean => {
+    if (answer.ok) take(chat, answer.value);
+    setProblem(answer.ok ? null : answer.reason);
+    return answer.ok;
+  };
+  const change = async (operation: (chat: string) => Promise<Result<BrowserThread>>): Promise<void> => {
+    setProblem(null);
+    if (sessionID === null) return;
+    settle(sessionID, await operation(sessionID).catch(() => refusal(BROWSER_OPEN_FAILED)));
+  };
+  /** False when nothing came of it. */
+  const changeTab = async (operation: (chat: string) => Promise<BrowserThread>): Promise<boolean> => {
+    setProblem(null);
+    const changed = sessionID === null ? null : await operation(sessionID).catch(() => null);
+    if (sessionID !== null && changed) take(sessionID, changed);
+    return changed !== null;
+  };
+  const withPage = (act: (page: { readonly sessionID: string; readonly tabId: string }) => Promise<unknown>) => {
+    setProblem(null);
+    if (sessionID !== null && tab) act({ sessionID, tabId: tab.id }).catch(() => {});
+  };
+
+  const open = async (url: string, tabId = tab?.id): Promise<void> => {
+    if (opening.current === url) return;
+    opening.current = url;
+    const origin = document.activeElement;
+    try {
+      const chat = sessionID ?? (await ensureSession());
+      noteBrowserWork(chat);
+      const answer = await bridge().browser.open({ sessionID: chat, url, ...(tabId !== undefined && { tabId }) });
+      // What was written meanwhile stays, as does what was refused.
+      flushSync(() => {
+        if (!settle(chat, answer)) return;
+        setWritten((now) => (now === url ? null : now));
+        setAwaited(tab && { text: url, before: tab });
+      });
+      const isWaiting = document.activeElement === origin || !focusTaken();
+      if (answer.ok && isWaiting) places.panel.current?.querySelector<HTMLElement>('[data-page-keyboard]')?.focus();
+    } catch {
+      setProblem(BROWSER_OPEN_FAILED);
+    } finally {
+      if (opening.current === url) opening.current = null;
+    }
+  };
+
+  const reopenClosed = () => {
+    endClosedHint();
+    return change((chat) => bridge().browser.reopenClosed(chat));
+  };
+  const closeTab = async ({ id, url }: BrowserTab): Promise<void> => {
+    const isClosed = await changeTab((chat) => bridge().browser.close({ sessionID: chat, tabId: id }));
+    // The person may have gone on to another chat.
+    if (!isClosed || url === '' || !places.panel.current) return;
+    endClosedHint();
+    const action = { label: 'Вернуть', onClick: () => void reopenClosed() };
+    closedHint.current = toast({ title: 'Вкладка закрыта', duration: CLOSED_HINT_MS, action }).dismiss;
+  };
+  const newTab = () => {
+    setWritten(null);
+    places.address.current?.focus();
+    return change((chat) => bridge().browser.newTab(chat));
+  };
+  const restorePreset = () => {
+    setWritten(null);
+    return change((chat) => bridge().browser.openPresetSites({ sessionID: chat, sites: presetSites }));
+  };
+
+  const act = useEffectEvent((shortcut: BrowserShortcut) => {
+    if (shortcut === 'address') {
+      places.address.current?.focus();
+      places.address.current?.select();
+    } else if (shortcut === 'new-tab') void newTab();
+    else if (shortcut === 'reopen-tab') void reopenClosed();
+    else if (shortcut === 'close-tab' && tab && !modalOpen()) void closeTab(tab);
+  });
+  useEffect(() => {
+    const ends = [
+      listenBrowserShortcuts((shortcut) => act(shortcut)),
+      bridge().browser.onShortcut((shortcut) => act(shortcut)),
+    ];
+    return () => {
+      for (const end of ends) end();
+    };
+  }, []);
+  useEffect(() => () => closedHint.current?.(), []);
+
+  return {
+    thread,
+    tab,
+    /** One that was just made has no tabs: nobody needs to be asked. */
+    known: known || isNew,
+    problem,
+    text,
+    write: setWritten,
+    revert() {
+      setWritten(null);
+      setAwaited(null);
+    },
+    open,
+    select(tabId: string) {
+      setWritten(null);
+      void changeTab((chat) => bridge().browser.select({ sessionID: chat, tabId }));
+    },
+    closeTab,
+    newTab,
+    restorePreset,
+    navigate: (action: NavigateAction) => withPage((page) => bridge().browser.navigate({ ...page, action })),
+    trust: () => withPage((page) => bridge().browser.trustCertificate(page)),
+    openOutside: () => withPage((page) => bridge().browser.openOutside(page)),
+    async copyAddress() {
+      if (tab?.url && (await copyToClipboard(tab.url))) toast({ title: 'Адрес скопирован' });
+    },
+  };
+}
