@@ -84,6 +84,8 @@ test('what is copied in a page is pasted into the chat, with its formats into a 
   await browser.visit('/copy');
   await browser.press('/copy', '#old');
   await expect.poll(() => browser.said('/copy')).toContain('Заголовок скопирован');
+  // It reaches this machine's clipboard a moment later, sooner than a person could paste it.
+  await expect.poll(() => app.page.evaluate(() => navigator.clipboard.readText())).toBe('Рейсы на сегодня');
   await message.click();
   await keyboard.press('Control+V');
   await expect.poll(() => message.inputValue()).toBe('Рейсы на сегодня');

@@ -33,7 +33,12 @@ beforeAll(async () => {
   site = await startSite();
   const dataFolder = temporaryFolder();
   const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: dataFolder, log() {} });
+  webPages = createWebPages({
+    openPages: () => [],
+    network,
+    theme: { dark: false, onChanged: () => () => {} },
+    log() {},
+  });
   tabs = createBrowserTabs({
     dataFolder,
     accountId: async () => 'anna',

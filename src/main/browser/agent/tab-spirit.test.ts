@@ -43,7 +43,12 @@ beforeAll(async () => {
   site = `http://127.0.0.1:${port}`;
   other = `http://localhost:${port}`;
   const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: folder, log() {} });
+  webPages = createWebPages({
+    openPages: () => [],
+    network,
+    theme: { dark: false, onChanged: () => () => {} },
+    log() {},
+  });
   const browser = webPages.openBrowser({
     profile: join(folder, 'profile'),
     languages: ['ru'],

@@ -51,7 +51,7 @@ export function createHands(needs: HandsNeeds): Hands {
   const pressedKeys = new Map<string, KeyInput>();
   let pointer: PointerInput | null = null;
   let focused = false;
-  let movesOnTheirWay = 0;
+  let onTheirWay = 0;
   let waitingMove: PointerInput | null = null;
   /** It pastes what comes next. */
   let pasting: KeyInput | null = null;
@@ -61,16 +61,23 @@ export function createHands(needs: HandsNeeds): Hands {
   const press = (key: KeyInput) => send('Input.dispatchKeyEvent', keyEvent(key));
 
   function move(to: PointerInput): void {
-    if (movesOnTheirWay >= MOST_MOVES) {
+    // Chromium loses what is dragged when something else is on its way with the move that begins it.
+    if (onTheirWay >= (to.buttons ? 1 : MOST_MOVES)) {
       waitingMove = to;
       return;
     }
-    movesOnTheirWay += 1;
+    sendPointer(to);
+  }
+
+  function sendPointer(input: PointerInput): void {
+    onTheirWay += 1;
     const done = () => {
-      movesOnTheirWay -= 1;
+      onTheirWay -= 1;
       flushMove();
     };
-    send('Input.dispatchMouseEvent', pointerEvent(to)).then(done, done);
+    const answer = send('Input.dispatchMouseEvent', pointerEvent(input));
+    // The end of a drag may swallow it.
+    Promise.race([answer, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
   }
 
   function flushMove(): void {
@@ -87,12 +94,14 @@ export function createHands(needs: HandsNeeds): Hands {
     }
     // Where it happens is told by itself.
     waitingMove = null;
-    void send('Input.dispatchMouseEvent', pointerEvent(input));
+    sendPointer(input);
   }
 
   function pressKey(input: KeyInput): void {
     if (input.type === 'down') pressedKeys.set(input.code, input);
     else pressedKeys.delete(input.code);
+    // The system would end what is dragged.
+    if (input.key === 'Escape' && pointer?.buttons) void send('Input.cancelDragging');
     void press(input);
   }
 
@@ -102,6 +111,11 @@ export function createHands(needs: HandsNeeds): Hands {
     await clipboard.write(content);
     if (key) pressKey(key);
     else void send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] });
+  }
+
+  async function copyPicture(): Promise<void> {
+    const url = await frames.picture();
+    if (url !== null) await clipboard.copyPicture(url);
   }
 
   /** Other inputs take another road to the page, and would overtake it. */
@@ -155,6 +169,9 @@ export function createHands(needs: HandsNeeds): Hands {
         break;
       case 'control':
         void holdOthers(frames.choose(input.id, input.value));
+        break;
+      case 'copy-picture':
+        copyPicture().catch(() => {}); // The page has just left it.
         break;
     }
   }
@@ -216,6 +233,7 @@ function touchOf(input: WebInput): Touch | null {
     case 'control':
       return input.value === null ? null : 'key';
     case 'focus':
+    case 'copy-picture':
       return null;
     case 'composition':
     case 'text':
