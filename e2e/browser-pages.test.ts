@@ -85,10 +85,12 @@ test('what is copied in a page is pasted into the chat, with its formats into a 
   await browser.press('/copy', '#old');
   await expect.poll(() => browser.said('/copy')).toContain('Заголовок скопирован');
   // It reaches this machine's clipboard a moment later, sooner than a person could paste it.
-  await expect.poll(() => app.page.evaluate(() => navigator.clipboard.readText())).toBe('Рейсы на сегодня');
-  await message.click();
-  await keyboard.press('Control+V');
-  await expect.poll(() => message.inputValue()).toBe('Рейсы на сегодня');
+  const pastedIntoChat = async () => {
+    await message.fill('');
+    await message.press('Control+V');
+    return message.inputValue();
+  };
+  await expect.poll(pastedIntoChat).toBe('Рейсы на сегодня');
 
   await site.ask('/copy', () => getSelection()?.selectAllChildren(document.querySelector('#timetable')!));
   await browser.area.locator('[data-page-keyboard]').focus();
