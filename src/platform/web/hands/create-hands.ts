@@ -2,7 +2,7 @@ import { devNull } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ProtocolSession } from '../../chromium/devtools-connection.ts';
 import type { FrameProcess } from '../../chromium/frame-processes.ts';
-import type { WebInput, WebViewNews } from '../../messages/web-view.ts';
+import type { Copied, WebInput, WebViewNews } from '../../messages/web-view.ts';
 import type { WebFileRequest, WebPageEvent } from '../web-pages.ts';
 import { chooseFilesIn } from './choose-files.ts';
 import { createFrameWatch } from './frame-watch.ts';
@@ -35,6 +35,7 @@ interface HandsNeeds {
 const MOST_MOVES = 2;
 /** A frame that hangs must not hold up the page around it. */
 const MOST_HOLD_MS = 1000;
+const COPY_IS_TOLD_MS = 1000;
 const DRAG_EVENTS = { enter: 'dragEnter', over: 'dragOver', leave: 'dragCancel', drop: 'drop' } as const;
 const DRAG_COPIES = 1;
 
@@ -51,6 +52,8 @@ export function createHands(needs: HandsNeeds): Hands {
   const pressedKeys = new Map<string, KeyInput>();
   let pointer: PointerInput | null = null;
   let focused = false;
+  let leftAt = Number.NEGATIVE_INFINITY;
+  let lastCopy = '';
   let onTheirWay = 0;
   let waitingMove: PointerInput | null = null;
   /** It pastes what comes next. */
@@ -165,7 +168,10 @@ export function createHands(needs: HandsNeeds): Hands {
       case 'focus':
         focused = input.focused;
         frames.focus(focused);
-        if (!input.focused) letGo();
+        if (!input.focused) {
+          leftAt = performance.now();
+          letGo();
+        }
         break;
       case 'control':
         void holdOthers(frames.choose(input.id, input.value));
@@ -190,6 +196,18 @@ export function createHands(needs: HandsNeeds): Hands {
     wheel.stop();
   }
 
+  /**
+   * Sites may copy without a press: never what somebody is to paste who works elsewhere. Yet a copy takes a moment to be
+   * told, and by then the person may be where they paste it.
+   */
+  function tellCopy(content: Copied): void {
+    const copy = JSON.stringify(content);
+    const isLate = !focused && (copy === lastCopy || performance.now() - leftAt > COPY_IS_TOLD_MS);
+    if (isLate) return;
+    lastCopy = copy;
+    onNews({ kind: 'copied', ...content });
+  }
+
   return {
     enter(process) {
       frames.enter(process);
@@ -198,10 +216,7 @@ export function createHands(needs: HandsNeeds): Hands {
     input(input) {
       const how = touchOf(input);
       if (how) {
-        clipboard.tell((content) => {
-          // Sites may copy without a press: never what somebody is to paste who works elsewhere.
-          if (focused) onNews({ kind: 'copied', ...content });
-        });
+        clipboard.tell(tellCopy);
         onTouched(how);
       }
       take(input);

@@ -73,7 +73,10 @@ export function takeKeys(
   listen('blur', ({ relatedTarget }) => {
     // A list drawn for the page has the keyboard for a while.
     const stays = relatedTarget instanceof Node && field.parentElement?.contains(relatedTarget);
-    if (!stays) add({ kind: 'focus', focused: false });
+    if (stays) return;
+    // Elsewhere something else may be copied.
+    copiedAt = Number.NEGATIVE_INFINITY;
+    add({ kind: 'focus', focused: false });
   });
 }
 
