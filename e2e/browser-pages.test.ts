@@ -70,8 +70,8 @@ test('a list, a date and suggestions are used in a frame of another site, by mou
   await expect.poll(field('#shore')).toBe('Сосновка');
   await pressed('#date');
   for (const key of ['ArrowLeft', 'ArrowLeft']) await keyboard.press(key);
-  await keyboard.type('03152026');
-  await expect.poll(field('#date')).toBe('2026-03-15');
+  await keyboard.type('03032026');
+  await expect.poll(field('#date')).toBe('2026-03-03');
   await pressed('#pier');
   await keyboard.type('Гр');
   await app.page.getByRole('option', { name: 'Грузовой' }).click();
