@@ -46,7 +46,7 @@ export default defineConfig({
     },
     standIns: {
       consumer: 'server',
-      resolve: { noExternal: true, external: ['libsql'] },
+      resolve: { noExternal: true, external: ['libsql', 'playwright', '@ironcalc/wasm'] },
       build: {
         outDir: at('dist/stand-ins'),
         emptyOutDir: true,
@@ -54,7 +54,11 @@ export default defineConfig({
         sourcemap: true,
         minify: false,
         rolldownOptions: {
-          input: { box: at('stand-ins/box/main.ts'), engine: at('stand-ins/engine/main.ts') },
+          input: {
+            box: at('stand-ins/box/main.ts'),
+            engine: at('stand-ins/engine/main.ts'),
+            office: at('stand-ins/drivers/main.ts'),
+          },
           output: { entryFileNames: '[name].js' },
         },
       },

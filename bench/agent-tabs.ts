@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import { runBrowserTool } from '../src/main/agent/run-browser-tool.ts';
 import { createBrowserReads } from '../src/main/browser/browser-reads.ts';
 import { createBrowserTabs } from '../src/main/browser/browser-tabs.ts';
-import { NO_PROXY } from '../src/platform/system/proxy-settings.ts';
-import { createWebPages } from '../src/platform/web/create-web-pages.ts';
-import { createWebNetwork } from '../src/platform/web/network/web-network.ts';
+import { createTestWebPages } from '../src/platform/web/test-web-pages.ts';
 import { refusal } from '../src/shared/result.ts';
 import type { Site } from '../stand-ins/site/site.ts';
 
@@ -16,8 +14,7 @@ const LOGGER = { info() {}, warn() {}, error() {} };
 /** A browser with the agent's tools, without a window around it; needs the build's plugins. */
 export function openAgentTabs(site: Site) {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-bench-'));
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  const webPages = createWebPages({ openPages: () => [], network, temporaryFolder: folder, log() {} });
+  const webPages = createTestWebPages();
   const tabs = createBrowserTabs({
     dataFolder: folder,
     accountId: async () => 'anna',

@@ -11,9 +11,11 @@ import { benchFoldedEvents } from './fold-events.ts';
 import { benchFullComposer } from './full-composer.ts';
 import { benchLargeDraft, benchUnbrokenDraft } from './large-draft.ts';
 import { benchLongChats } from './long-chats.ts';
+import { benchLongFrame } from './long-frame.ts';
 import { benchLook } from './look-at-page.ts';
 import { benchMemory } from './memory.ts';
 import { benchEngineWorkspace } from './prepare-workspace.ts';
+import { benchReadDocument } from './read-document.ts';
 import { benchEngineEvents } from './relay-events.ts';
 import { benchSpecRepair } from './repair-spec.ts';
 import { benchShownSpec } from './show-spec.ts';
@@ -50,6 +52,8 @@ export async function printFigures(): Promise<void> {
     benchLook,
     benchEngineEvents,
     benchEngineWorkspace,
+    benchReadDocument,
+    benchLongFrame,
   ]) {
     for (const { name, ratio, spread } of await bench()) {
       console.log(`${name.padEnd(40)} ${ratio.toFixed(2).padStart(6)}  ± ${(spread / 2).toFixed(2)}`);

@@ -59,6 +59,18 @@ test('a site is allowed once and for all, the one behind its redirect is asked a
   expect(await app.page.getByRole('main').innerText()).not.toContain('Судовой журнал');
 });
 
+test('the person scrolls, and at once the tab is theirs', async () => {
+  await browser.visit('/timetable');
+  await say(callOf('watch'));
+  await app.page.getByText('Жду на странице').waitFor();
+  const { x, y } = (await browser.area.boundingBox())!;
+  await app.page.mouse.move(x + 50, y + 50);
+  await app.page.mouse.wheel(0, 100);
+  // By itself the call would last eight seconds.
+  await app.page.getByText('The person took over').waitFor({ timeout: 4000 });
+  await stopButton().waitFor({ state: 'detached' });
+});
+
 test('when the process of the pages dies, the call ends with a word, and the next one works in the reloaded tab', async () => {
   await say(callOf('watch'));
   await stopButton().waitFor();

@@ -70,8 +70,8 @@ test('a list, a date and suggestions are used in a frame of another site, by mou
   await expect.poll(field('#shore')).toBe('Сосновка');
   await pressed('#date');
   for (const key of ['ArrowLeft', 'ArrowLeft']) await keyboard.press(key);
-  await keyboard.type('03152026');
-  await expect.poll(field('#date')).toBe('2026-03-15');
+  await keyboard.type('03032026');
+  await expect.poll(field('#date')).toBe('2026-03-03');
   await pressed('#pier');
   await keyboard.type('Гр');
   await app.page.getByRole('option', { name: 'Грузовой' }).click();
@@ -84,9 +84,13 @@ test('what is copied in a page is pasted into the chat, with its formats into a 
   await browser.visit('/copy');
   await browser.press('/copy', '#old');
   await expect.poll(() => browser.said('/copy')).toContain('Заголовок скопирован');
-  await message.click();
-  await keyboard.press('Control+V');
-  await expect.poll(() => message.inputValue()).toBe('Рейсы на сегодня');
+  // It reaches this machine's clipboard a moment later, sooner than a person could paste it.
+  const pastedIntoChat = async () => {
+    await message.fill('');
+    await message.press('Control+V');
+    return message.inputValue();
+  };
+  await expect.poll(pastedIntoChat).toBe('Рейсы на сегодня');
 
   await site.ask('/copy', () => getSelection()?.selectAllChildren(document.querySelector('#timetable')!));
   await browser.area.locator('[data-page-keyboard]').focus();

@@ -39,7 +39,8 @@ export function browserPanel({ page }: RunningApp, site: Site) {
     /** What each is called, in their order. */
     tabs: () =>
       panel
-        .getByRole('button', { name: /^Закрыть вкладку/ })
+        .getByRole('navigation', { name: 'Вкладки чата' })
+        .locator('button[title]')
         .evaluateAll((buttons) => buttons.map((button) => button.getAttribute('aria-label') ?? '')),
     newTab: () => panel.getByRole('button', { name: 'Новая вкладка', exact: true }).last().click(),
     open: () => page.getByRole('button', { name: 'Открыть браузер' }).click(),

@@ -21,8 +21,9 @@ const start = async () => {
 };
 const signIn = async () => {
   await app.signIn(server.accounts[0]);
-  await app.page.getByRole('textbox', { name: 'Сообщение', exact: true }).waitFor();
+  await message().waitFor();
 };
+const message = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 
 beforeAll(async () => {
   [site, server] = await Promise.all([startSite(), startOwnServer()]);
@@ -106,6 +107,8 @@ test('who signs out of all sites is unknown to them, by cookies and by password,
   expect(known).toEqual([expect.stringContaining('Иван'), 'Контора порта']);
 
   const before = await browser.tabs();
+  // A page has nearly all keys while it has the keyboard.
+  await message().click();
   await page.keyboard.press('Control+,');
   const settings = page.getByRole('dialog', { name: 'Настройки' });
   await settings.getByRole('navigation').getByText('Браузер', { exact: true }).click();

@@ -29,7 +29,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
   const { page } = app;
   const answers = page.evaluate(async () => {
     // Whatever a method reads of its argument is there, though nothing of it makes sense.
-    const argument = { sites: [], ids: [], images: [], options: {} };
+    const argument = { sites: [], ids: [], images: [], options: {}, inputs: [], bounds: null };
     const special: Record<string, unknown> = { existingFolders: [], reorderThreadGroups: [] };
     const unanswered = /^(on|note)[A-Z]|^popup$|^reportTurns$|^record$/;
     const calls = Object.entries(orvanta).flatMap(([group, methods]) =>
@@ -61,7 +61,7 @@ test('signed out, every request is answered or refused, and none waits for ever'
     'chat.createSession': { ok: false, reason: 'Войдите в Orvanta, чтобы продолжить.' },
     'chat.pickFolder': { kind: 'cancelled' },
     'office.goToCell': 'failed: Invalid cell link',
-    'browser.thread': { tabs: [], activeTabId: null },
+    'browser.thread': null,
     'update.apply': { ok: false, message: 'Обновление недоступно.' },
   });
 });

@@ -12,6 +12,7 @@ const BUILT = [
   'export/viewer.js',
   'stand-ins/box.js',
   'stand-ins/engine.js',
+  'stand-ins/office.js',
 ].map((file) => join(root, 'dist', file));
 
 /** @param {string} path */

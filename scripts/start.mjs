@@ -41,9 +41,12 @@ function writeEngineLauncher() {
 // Many that start side by side must not build side by side, whatever is edited meanwhile: tests build once.
 if (!env.ORVANTA_BUILT) await buildWhatChanged();
 env.ORVANTA_OPENCODE_BIN ||= writeEngineLauncher();
+// No Office program has the add-in here that would switch them on.
+env.ORVANTA_DOCUMENT_TOOLS ??= '1';
 const authorities = authoritiesFile();
 if (authorities) env.NODE_EXTRA_CA_CERTS = authorities;
 const server = env.ORVANTA_SERVER_URL ? null : await startPracticeServer(say);
+say('Documents to work with: npm run office');
 // Another can be chosen in the window, as in a build for people.
 if (server) env.ORVANTA_DEFAULT_SERVER_URL = server.address;
 // The key of a real model is the practice server's alone.

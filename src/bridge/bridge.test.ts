@@ -115,14 +115,14 @@ test.for<[name: string, call: (bridge: Bridge) => unknown, sent: unknown]>([
 });
 
 test.for([
-  [1.25, { x: 125, y: 50, width: 1000, height: 750 }],
-  [1, { x: 100, y: 40, width: 800, height: 600 }],
-  [0, { x: 100, y: 40, width: 800, height: 600 }],
-  [Number.NaN, { x: 100, y: 40, width: 800, height: 600 }],
+  [1.25, { x: 125, y: 50, width: 1000, height: 750, scale: 2 }],
+  [1, { x: 100, y: 40, width: 800, height: 600, scale: 2.5 }],
+  [0, { x: 100, y: 40, width: 800, height: 600, scale: 2.5 }],
+  [Number.NaN, { x: 100, y: 40, width: 800, height: 600, scale: 2.5 }],
 ] as const)('at zoom %d a page of the browser is placed by the pixels of the window', async ([zoom, bounds]) => {
   const { transport, received } = answering(zoom);
   const { browser } = createBridge(transport);
-  await browser.place({ sessionID: 'chat', bounds: { x: 100, y: 40, width: 800, height: 600 } });
+  await browser.place({ sessionID: 'chat', bounds: { x: 100, y: 40, width: 800, height: 600, scale: 2.5 } });
   await browser.place({ sessionID: null, bounds: null });
   expect(received('browserPlace')).toEqual([
     { sessionID: 'chat', bounds },

@@ -1,4 +1,5 @@
 import type { ViewBox, ViewPoint, WebInput, WebViewNews } from '../platform/messages/web-view.ts';
+import type { Bounds } from '../shared/browser-thread.ts';
 import { type ChannelMethods, isText } from './channel-methods.ts';
 import { each, ifGiven, orNull, record, text } from './coercions.ts';
 
@@ -25,7 +26,7 @@ export function createBrowserBridge({ request, subscription }: ChannelMethods, z
     close: request('browserClose', record(tabRef)),
     place: request(
       'browserPlace',
-      record({ sessionID: orNull(text), bounds: orNull((bounds) => scaled(bounds, windowPixels())) }),
+      record({ sessionID: orNull(text), bounds: orNull((bounds) => placed(bounds, windowPixels())) }),
     ),
     input: request('browserInput', record({ ...tabRef, inputs: each(inWindow) })),
     paste: request('browserPaste'),
@@ -63,6 +64,11 @@ const scaled = ({ x, y, width, height }: ViewBox, factor: number): ViewBox => ({
   y: y * factor,
   width: width * factor,
   height: height * factor,
+});
+
+const placed = (bounds: Bounds, factor: number): Bounds => ({
+  ...scaled(bounds, factor),
+  ...(bounds.scale !== undefined && { scale: bounds.scale / factor }),
 });
 
 function newsInPage(news: WebViewNews, factor: number): WebViewNews {

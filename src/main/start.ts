@@ -30,6 +30,7 @@ import { createThemeSetting } from './menu/theme-setting.ts';
 import { createApplicationSwitches } from './office/applications/application-switches.ts';
 import { absentBlender } from './office/applications/blender-app.ts';
 import { absentOfficeAddins } from './office/applications/office-addins.ts';
+import { openDocumentHub } from './office/hub/open-document-hub.ts';
 import type { Base } from './prepare.ts';
 import { openServerLink } from './server/connection/open-server-link.ts';
 import { loadDeviceIdentity } from './server/device-identity.ts';
@@ -142,12 +143,18 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   const officeAddins = absentOfficeAddins;
   const blender = absentBlender;
   const applications = createApplicationSwitches({ officeAddins, blender, logger });
+  const documents = openDocumentHub({
+    dataFolder,
+    version: application.version,
+    documentsOn: applications.documentsOn,
+  });
   const engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
   const device: AccountDevice = {
     identity: loadDeviceIdentity(join(dataFolder, DEVICE_ID_FILE_NAME), process.platform, hostname()),
     engineStart: () => engineStart({ desktop, env, applications, reporting, logger }),
     engineOutput: createLogger('engine', engineLog),
     person: thisPerson(),
+    hub: documents.hub,
     hostNames: cachedHostNames(),
   };
   const accounts: App['accounts'] = new AccountSeat({
@@ -239,6 +246,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     officeAddins,
     blender,
     applications,
+    openDocuments: documents,
   };
   registerChannels(app, (sender) => isOwnRendererFrame(sender, location));
 
@@ -247,6 +255,8 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   end.add('browser', browserTabs.dispose);
   end.add('updates', updates.stop);
   end.add('tray', tray.stop);
+  // The last one added ends first: no driver hears from a program that is being taken apart.
+  end.add('document drivers', documents.stopListening);
   end.saveFirst(() => accounts.current()?.saveNow());
   end.saveFirst(browserTabs.saveNow);
 

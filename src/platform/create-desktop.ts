@@ -53,16 +53,16 @@ export function createDesktop(options: DesktopOptions): Desktop {
     debuggingPort: !packaged,
     log,
   });
+  const theme = createTheme({ system, application: program, openPages });
+  program.beforeExit(async () => theme.dispose());
   const webPages = createWebPages({
     openPages,
     network: createWebNetwork({ system, lookUp, log }),
-    temporaryFolder: program.paths.temporary,
+    theme,
     log,
   });
   program.beforeExit(async () => void (await Promise.all([windows.closeAll(), webPages.closeAll()])));
 
-  const theme = createTheme({ system, application: program, openPages });
-  program.beforeExit(async () => theme.dispose());
   const menus = createMenus({ application: program, keyNames, look });
   createEditingMenu({ application: program, keyNames, look, texts: options.editingTexts });
 

@@ -1,3 +1,6 @@
+/** Longer texts are neither an address nor a question; in a field they would hold the interface up. */
+export const MAX_TYPED_LENGTH = 32_768;
+
 export interface BrowserTab {
   readonly id: string;
   readonly url: string;
@@ -46,6 +49,8 @@ export interface Bounds {
   readonly y: number;
   readonly width: number;
   readonly height: number;
+  /** Pixels of the display to one of the window. */
+  readonly scale?: number;
 }
 
 export interface PageSnapshot {

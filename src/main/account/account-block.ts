@@ -28,6 +28,7 @@ import {
 } from '../engine/supervisor/opencode-supervisor.ts';
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
+import type { DocumentHub } from '../office/hub/document-hub.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import { announcingSaves, type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
@@ -114,6 +115,8 @@ export interface AccountBlockInputs {
   readonly logger: Logger;
   /** Of the server by which the engine reaches the application. */
   readonly endpointLogger: Logger;
+  /** Without it the engine reaches none of the person's open documents. */
+  readonly hub?: DocumentHub;
 }
 
 const TEXTS_UNSAVED: StateNotice = {
@@ -179,6 +182,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     showArtifact,
     browser: inputs.browser,
     browserReads,
+    hub: inputs.hub,
     clock,
     contextFile: paths.contextBreakdowns,
     isTemporary: knownChats.isTemporary,

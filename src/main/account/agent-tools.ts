@@ -7,6 +7,7 @@ import { createArtifactRoute } from '../dashboards/artifact-route.ts';
 import type { ShowArtifact } from '../dashboards/show-artifact.ts';
 import type { Logger } from '../log/logger.ts';
 import type { LoopbackEndpoint } from '../loopback/loopback-endpoint.ts';
+import type { DocumentHub } from '../office/hub/document-hub.ts';
 import type { BoxSkillsReader } from '../server/skills/box-skills-reader.ts';
 import type { Clock } from '../time/clock.ts';
 import { type ContextBreakdownStore, createContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
@@ -27,6 +28,7 @@ export interface AgentToolsDeps {
   readonly showArtifact: ShowArtifact;
   readonly browser: Pick<BrowserRouteDeps, 'tabs' | 'isSiteAllowed'>;
   readonly browserReads: BrowserReads;
+  readonly hub?: DocumentHub | undefined;
   readonly clock: Clock;
   /** Where the context sizes are kept. */
   readonly contextFile: string;
@@ -48,11 +50,12 @@ export interface AgentTools {
 }
 
 export function createAgentTools(deps: AgentToolsDeps): AgentTools {
-  const { gate, clientVersion, skills, contextFile, isTemporary, onContextChanged, logger, endpointLogger } = deps;
+  const { gate, clientVersion, skills, hub, contextFile, isTemporary, onContextChanged, logger, endpointLogger } = deps;
   const contextBreakdowns = createContextBreakdownStore({
     filePath: contextFile,
     isTemporary,
     onChanged: onContextChanged,
+    ...(hub && { hubTools: hub.offeredTools }),
     onAnswer: deps.onAnswer,
     logger,
   });
@@ -67,12 +70,14 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, logger }),
     context: createContextRoute(contextBreakdowns),
     skills: createSkillsRoute(searchPolicy),
+    hub,
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),
     getToken: gate.getToken,
     gatewayUrl: new URL(GATEWAY_BASE_PATH, gate.address.origin).href,
     clientVersion,
     onToolsList: contextBreakdowns.setConnectorTools,
     onRefusal: (reason) => logger.warn(`Connector gateway relay refused a request: ${reason}`),
+    onHubFailure: (reason) => logger.warn(`Document hub refused a request: ${reason}`),
     log: endpointLogger,
   };
   let listening: Promise<LoopbackEndpoint> | null = null;

@@ -18,6 +18,7 @@ test('settings that can not be written keep nobody from their account', () => {
       identity: { id: 'device', platform: 'linux' },
       person: { home: null, temp: [], platform: 'linux', programData: null },
       hostNames: () => [],
+      hub: {} as never,
       engineStart: () => ({}) as never,
       engineOutput: logger,
     },

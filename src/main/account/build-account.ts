@@ -11,6 +11,7 @@ import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import { createLogger, withFields } from '../log/create-logger.ts';
 import type { Logger } from '../log/logger.ts';
 import { claimSharedLayout } from '../migrations/shared-layout.ts';
+import type { DocumentHub } from '../office/hub/document-hub.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import type { SettingsStore } from '../settings/settings-store.ts';
 import { type AccountBlock, type AccountBlockInputs, createAccountBlock, type EngineStart } from './account-block.ts';
@@ -23,6 +24,7 @@ export interface AccountDevice {
   readonly engineStart: () => EngineStart;
   readonly engineOutput: Logger;
   readonly person: Person;
+  readonly hub: DocumentHub;
   /** Every name of this machine. */
   readonly hostNames: () => readonly string[];
 }
@@ -68,6 +70,7 @@ export function buildAccount({ userId, device, settings, session, ...inputs }: B
     }),
     grantedFolders,
     browser: inputs.browser,
+    hub: device.hub,
     notices: inputs.notices(logger),
     logger,
     endpointLogger: withFields(createLogger('loopback'), { account: userId }),

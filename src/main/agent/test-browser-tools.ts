@@ -5,9 +5,7 @@ import { join } from 'node:path';
 import { expect, vi } from 'vitest';
 import { convertDocument } from '../../../stand-ins/box/documents/convert-document.ts';
 import { startSite } from '../../../stand-ins/site/start-site.ts';
-import { NO_PROXY } from '../../platform/system/proxy-settings.ts';
-import { createWebPages } from '../../platform/web/create-web-pages.ts';
-import { createWebNetwork } from '../../platform/web/network/web-network.ts';
+import { createTestWebPages } from '../../platform/web/test-web-pages.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { createBrowserReads } from '../browser/browser-reads.ts';
 import { createBrowserTabs } from '../browser/browser-tabs.ts';
@@ -25,8 +23,7 @@ export async function startBrowserTools() {
   const answerDialog = vi.fn(async () => ({ accepted: true, silence: false }));
   const site = await startSite();
   const dataFolder = temporaryFolder();
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  const webPages = createWebPages({ openPages: () => [], network, temporaryFolder: dataFolder, log() {} });
+  const webPages = createTestWebPages();
   const tabs = createBrowserTabs({
     dataFolder,
     accountId: async () => 'anna',

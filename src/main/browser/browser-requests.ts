@@ -6,6 +6,7 @@ import {
   AGENT_MODES,
   type AgentMode,
   type Bounds,
+  MAX_TYPED_LENGTH,
   NAVIGATE_ACTIONS,
   type NavigateAction,
   type TabRef,
@@ -17,8 +18,6 @@ import { addressOrSearch, type TypedAddress } from './typed-address.ts';
 const MAX_COORDINATE = 100_000;
 const MAX_PRESET_SITES = 50;
 const MAX_SITE_LENGTH = 2048;
-/** Longer texts are neither an address nor a question. */
-const MAX_TYPED_LENGTH = 32_768;
 const CHAT_MISSING = 'Откройте чат, чтобы открыть в нём страницу.';
 const URL_REFUSAL = 'Такой адрес не открыть: нужен адрес сайта, например ru.wikipedia.org.';
 
@@ -55,9 +54,13 @@ export function readAgentModeRequest(
 }
 
 export function readBounds(value: unknown): Bounds | null {
-  const { x, y, width, height } = asJsonObject(value);
+  const { x, y, width, height, scale } = asJsonObject(value);
   if (!isWithin(x, 0) || !isWithin(y, 0) || !isWithin(width, 1) || !isWithin(height, 1)) return null;
-  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+  return {
+    ...{ x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) },
+    // One that is off by a hair would blur every line.
+    ...(typeof scale === 'number' && scale >= 0.5 && scale <= 8 && { scale: Math.round(scale * 100) / 100 }),
+  };
 }
 
 export function readPlaceRequest(payload: unknown): {
@@ -128,6 +131,7 @@ const webInput: z.ZodType<WebInput> = z.discriminatedUnion('kind', [
   }),
   z.object({ kind: z.literal('focus'), focused: z.boolean() }),
   z.object({ kind: z.literal('control'), id: z.number(), value: z.string().nullable() }),
+  z.object({ kind: z.literal('copy-picture') }),
 ]);
 
 /** What the person does in the page of a tab. */

@@ -186,6 +186,18 @@ test('a lookup that ends after the person has left gives nobody tabs', async () 
   expect(webPages.browsers).toEqual([]);
 });
 
+test('a page that hangs gives way to the one that was asked for', async () => {
+  const { show, open, pages } = createTestBrowser();
+  show('chat');
+  await open('chat', 1);
+  const [hanging] = pages();
+  hanging!.raise({ kind: 'hangs', next: site(2) });
+  await settled();
+  expect(pages()).toHaveLength(1);
+  expect(pages()[0]).not.toBe(hanging);
+  expect(pages()[0]).toMatchObject({ loads: [site(2)], view: { width: 800, height: 600 } });
+});
+
 test('when the process dies, the shown tab says so, and the others load when they are shown', async () => {
   const { tabs, show, browser, pages, open } = createTestBrowser();
   show('chat');

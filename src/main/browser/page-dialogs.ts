@@ -2,6 +2,7 @@ import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
 import type { WebDialog } from '../../platform/web/web-pages.ts';
 import type { Window } from '../../platform/window.ts';
 import { cutText } from '../../shared/cut-text.ts';
+import { shownHost } from '../../shared/shown-host.ts';
 
 const MAX_MESSAGE_LENGTH = 2000;
 const OK = 'ОК';
@@ -43,7 +44,7 @@ export class PageDialogs {
   }
 }
 
-const siteName = (address: string) => (URL.canParse(address) && new URL(address).host) || address;
+const siteName = (address: string) => (URL.canParse(address) && shownHost(new URL(address).host)) || address;
 
 /** Asks over the window, which says whose words these are. */
 export function askInWindow(dialogs: Dialogs, window: () => Window | null): AskOnPage {

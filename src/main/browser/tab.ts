@@ -1,6 +1,6 @@
 import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts';
 import type { WebFrame, WebPage, WebPageEvent, WebRefusal, WebView } from '../../platform/web/web-pages.ts';
-import type { BrowserTab, NavigateAction } from '../../shared/browser-thread.ts';
+import { type BrowserTab, MAX_TYPED_LENGTH, type NavigateAction } from '../../shared/browser-thread.ts';
 import { cutText } from '../../shared/cut-text.ts';
 import { siteOfAddress } from '../../shared/site-address.ts';
 import { TabCalls } from './agent/tab-calls.ts';
@@ -9,8 +9,6 @@ import { PersonAsks } from './person-asks.ts';
 import { isIconAddress, isRestorableUrl, MAX_TITLE_LENGTH, type StoredTab, withoutSecrets } from './tabs-file.ts';
 
 const SNAPSHOT_QUALITY = 90;
-/** Longer ones are shown by their beginning; the page keeps its own. */
-const MAX_SHOWN_ADDRESS = 8192;
 
 const REFUSALS: Readonly<Record<WebRefusal, string>> = {
   closed: 'address-closed',
@@ -166,7 +164,8 @@ export class Tab {
   ): BrowserTab {
     return {
       id: this.id,
-      url: cutText(this.#url, MAX_SHOWN_ADDRESS),
+      // Longer ones are shown by their beginning; the page keeps its own.
+      url: cutText(this.#url, MAX_TYPED_LENGTH),
       title: this.#title,
       favicon: this.#icon,
       ...known,
@@ -210,7 +209,8 @@ export class Tab {
   }
 
   show(view: WebView | null): void {
-    if (this.#view?.width === view?.width && this.#view?.height === view?.height) return;
+    const isSame = (['width', 'height', 'scale'] as const).every((side) => this.#view?.[side] === view?.[side]);
+    if (isSame) return;
     this.#view = view;
     this.#page?.show(view);
   }
@@ -304,6 +304,10 @@ export class Tab {
         break;
       case 'view':
         this.#host.onView(this, event.news);
+        break;
+      case 'hangs':
+        this.sleep();
+        this.load(event.next);
         break;
       case 'gone':
         if (event.closed) this.#host.onClosed(this);

@@ -60,7 +60,9 @@ export type WebInput =
     })
   | { readonly kind: 'focus'; readonly focused: boolean }
   /** What the person chose in a control that the program drew for the page. Null leaves it as it is. */
-  | { readonly kind: 'control'; readonly id: number; readonly value: string | null };
+  | { readonly kind: 'control'; readonly id: number; readonly value: string | null }
+  /** The one under the last right click. */
+  | { readonly kind: 'copy-picture' };
 
 interface ControlPlace {
   readonly id: number;
@@ -107,6 +109,7 @@ export type WebViewNews =
       readonly kind: 'menu';
       readonly editable: boolean;
       readonly selection: boolean;
+      readonly picture: boolean;
       /** Null where there is none. */
       readonly link: string | null;
     })

@@ -1,9 +1,8 @@
-import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Log } from '../log.ts';
 import type { Page } from '../page.ts';
 import { zoomFactor } from '../zoom-factor.ts';
+import type { ShownTheme } from './follow-theme.ts';
 import type { WebNetwork } from './network/web-network.ts';
 import { openWebBrowser } from './web-browser.ts';
 import type { PersonsScreen } from './web-flags.ts';
@@ -13,8 +12,7 @@ interface WebPagesNeeds {
   /** Those of the program that are there now. */
   readonly openPages: () => readonly Page[];
   readonly network: WebNetwork;
-  /** Where downloads wait until somebody has taken them. */
-  readonly temporaryFolder: string;
+  readonly theme: ShownTheme;
   readonly log: Log;
 }
 
@@ -22,7 +20,7 @@ export interface OwnedWebPages extends WebPages {
   closeAll(): Promise<void>;
 }
 
-export function createWebPages({ openPages, network, temporaryFolder, log }: WebPagesNeeds): OwnedWebPages {
+export function createWebPages({ openPages, network, theme, log }: WebPagesNeeds): OwnedWebPages {
   const browsers = new Set<WebBrowser>();
   return {
     reach: network.reach,
@@ -30,7 +28,7 @@ export function createWebPages({ openPages, network, temporaryFolder, log }: Web
       const browser = openWebBrowser(options, {
         screen: () => askScreen(openPages),
         network,
-        downloadFolder: join(temporaryFolder, `downloads-${randomUUID()}`),
+        theme,
         log,
       });
       browsers.add(browser);

@@ -11,6 +11,7 @@ export function openFrontPage(target: PageTarget, address: string): WebClipboard
   opened.catch(() => {}); // The browser has ended.
   return {
     write: (content) => opened.then((clipboard) => clipboard.write(content)),
+    copyPicture: (url) => opened.then((clipboard) => clipboard.copyPicture(url)),
     tell: (listener) => void opened.then((clipboard) => clipboard.tell(listener)).catch(() => {}),
   };
 }

@@ -16,11 +16,11 @@ export interface PageSize {
 }
 
 export function createPageSize(): PageSize {
-  let size = { width: 0, height: 0 };
+  let size = { width: 0, height: 0, deviceScaleFactor: 0 };
   /** One that began before another is done would put back what that one had. */
   let last: Promise<unknown> = Promise.resolve();
   const apply = async (session: ProtocolSession) => {
-    await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 0, mobile: false });
+    await session.send('Emulation.setDeviceMetricsOverride', { ...size, mobile: false });
   };
   const take = async (session: ProtocolSession, picture: Picture) => {
     const before = size;
@@ -30,8 +30,8 @@ export function createPageSize(): PageSize {
     return data;
   };
   return {
-    set(session, { width, height }) {
-      size = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) };
+    set(session, { width, height, scale: deviceScaleFactor = 0 }) {
+      size = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)), deviceScaleFactor };
       return apply(session);
     },
     capture(session, picture) {

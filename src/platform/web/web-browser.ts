@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import type { Log } from '../log.ts';
+import type { ShownTheme } from './follow-theme.ts';
 import type { WebNetwork } from './network/web-network.ts';
 import { readWebFile } from './read-web-file.ts';
 import type { PersonsScreen } from './web-flags.ts';
@@ -9,23 +10,26 @@ import { startWebRun, type WebRun } from './web-run.ts';
 export interface WebBrowserNeeds {
   readonly screen: () => Promise<PersonsScreen>;
   readonly network: WebNetwork;
-  readonly downloadFolder: string;
+  readonly theme: ShownTheme;
   readonly log: Log;
 }
 
 export function openWebBrowser(options: WebBrowserOptions, needs: WebBrowserNeeds): WebBrowser {
   const { profile, languages, guard } = options;
-  const { downloadFolder, log } = needs;
+  const { log } = needs;
+  /** Where downloads wait until somebody has taken them. */
+  const downloadFolder = `${profile}-downloads`;
+  const removeDownloads = () => rm(downloadFolder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   let run: WebRun | null = null;
-  /** The profile takes one process at a time. */
-  let free: Promise<unknown> = Promise.resolve();
+  /** The profile takes one process at a time. A program that was killed has left its downloads. */
+  let free: Promise<unknown> = removeDownloads();
 
   const current = (): WebRun => {
     if (run) return run;
     const onLost = () => {
       if (run === started) run = null;
     };
-    const started = startWebRun({ ...needs, options, free, onLost });
+    const started = startWebRun({ ...needs, options, downloadFolder, free, onLost });
     run = started;
     free = started.ended;
     // It may never have begun.
@@ -59,7 +63,7 @@ export function openWebBrowser(options: WebBrowserOptions, needs: WebBrowserNeed
     },
     async end() {
       await end();
-      await rm(downloadFolder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+      await removeDownloads();
     },
   };
 }

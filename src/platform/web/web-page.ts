@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { type FrameProcess, followFrameProcesses, type PageTarget } from '../chromium/frame-processes.ts';
 import { createListeners } from '../listeners.ts';
 import type { Log } from '../log.ts';
@@ -30,6 +31,10 @@ interface WebPageNeeds {
   readonly log: Log;
 }
 
+const CAPTURE_LIMIT_MS = 5000;
+/** A page that is only busy has time to answer. */
+const HANGS_AFTER_MS = 5000;
+
 const EMPTY: WebPageState = {
   address: '',
   title: '',
@@ -50,6 +55,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let view: WebView | null = null;
   let awake: WebView | null = null;
   let targetId: string | null = null;
+  let wanted = '';
   let request: DocumentRequest | null = null;
   let hands: Hands | null = null;
   let beforePerson: (() => Promise<unknown>) | null = null;
@@ -126,6 +132,21 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     });
   };
 
+  /** What hangs would hold up the next document for ever. */
+  const lookWhetherItHangs = (next: string) => {
+    wanted = next;
+    if (state.address === '') return;
+    command(async ({ session }) => {
+      const ask = () => session.send('Runtime.evaluate', { expression: '0' });
+      // The next document may have taken the place already, in a process that hangs still.
+      const answer = ask()
+        .catch(ask)
+        .catch(() => {});
+      const limit = wait(HANGS_AFTER_MS, 'late', { ref: false });
+      if ((await Promise.race([answer, limit])) === 'late') raise({ kind: 'hangs', next: wanted });
+    });
+  };
+
   const page: ChromiumWebPage = {
     get state() {
       return state;
@@ -144,6 +165,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     onGone: goings.add,
     load(address) {
       change({ loading: true });
+      lookWhetherItHangs(address);
       command(async ({ session }) => {
         const refused = { errorText: 'It takes no such address', loaderId: undefined };
         const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
@@ -155,6 +177,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     },
     reload({ fresh } = { fresh: false }) {
       change({ loading: true });
+      lookWhetherItHangs(state.address);
       command(({ session }) => betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh })));
     },
     goBack: () => command((opened) => goInHistory(opened, -1)),
@@ -181,7 +204,9 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     },
     async capture(quality) {
       const { session } = await ready;
-      const data = await size.capture(session, { format: 'jpeg', quality });
+      const limit = wait(CAPTURE_LIMIT_MS, null, { ref: false });
+      const data = await Promise.race([size.capture(session, { format: 'jpeg', quality }), limit]);
+      if (data === null) throw new Error('The page hangs: there is no picture of it');
       return { number: 0, contentType: 'image/jpeg', base64: data };
     },
     openTools: (scripts) =>

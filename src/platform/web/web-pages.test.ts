@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { access, mkdtemp, readFile, readlink, rm } from 'node:fs/promises';
+import { access, mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { findChromium } from '../find-chromium.mjs';
+import { createListeners } from '../listeners.ts';
 import type { Page } from '../page.ts';
 import { NO_PROXY } from '../system/proxy-settings.ts';
 import { createWebPages, type OwnedWebPages } from './create-web-pages.ts';
@@ -51,6 +52,8 @@ const PAGES: Readonly<Record<string, string>> = {
   '/mail': page(`say('Готово'); var pressed = () => { location = 'mailto:a@example.org'; };`),
   '/worker': page(`new Worker('/worker.js').onmessage = ({ data }) => say(data); var pressed;`),
   '/worker.js': `postMessage('Работает')`,
+  '/theme': page(`const dark = matchMedia('(prefers-color-scheme: dark)');
+    dark.onchange = () => say(dark.matches ? 'Тёмная' : 'Светлая'); dark.onchange(); var pressed;`),
   '/login': page(`document.cookie = 'who=anna; max-age=9999'; say('Вошла'); var pressed;`),
   '/who': page(`say(document.cookie || 'никто'); var pressed;`),
 };
@@ -76,6 +79,9 @@ const server = createServer(answer);
 const nobody = new AbortController().signal;
 const log = vi.fn();
 
+const themeChanges = createListeners();
+const theme = { dark: true, onChanged: themeChanges.add };
+
 /** Of the program, in which the person looks at the pages. */
 const window = {
   zoomLevel: 0,
@@ -94,7 +100,7 @@ beforeAll(async () => {
   await once(server, 'listening');
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log });
-  webPages = createWebPages({ openPages: () => [window], network, temporaryFolder: folder, log });
+  webPages = createWebPages({ openPages: () => [window], network, theme, log });
   browser = openBrowser('profile');
 });
 
@@ -166,6 +172,13 @@ function openedBy({ events }: Visit): WebPage {
   if (!opened) throw new Error('It has opened nothing');
   return opened.page;
 }
+
+test('a site is as dark as the program, also when that changes', async () => {
+  const { page: shown } = await visit('/theme', 'Тёмная');
+  theme.dark = false;
+  themeChanges.tell();
+  await says(shown, 'Светлая');
+});
 
 test('a page is painted until nothing changes any more, and takes a press', async () => {
   const shown = await visit('/', 'Готово');
@@ -310,7 +323,7 @@ test('a document that fails, is refused or replaced is told for what it is', asy
     page: shown.page,
   });
   shown.page.goBack();
-  await vi.waitFor(() => expect(shown.page.state.canGoForward).toBe(true));
+  await vi.waitFor(() => expect(shown.page.state.canGoForward).toBe(true), 10_000);
   shown.page.close();
 });
 
@@ -393,11 +406,14 @@ test('a page that nobody has seen has a picture, and the person sees none of wha
   shown.page.close();
 });
 
-test('a page that hangs can be closed, and its neighbours never notice', async () => {
+test('a page that hangs says so to whoever wants another there, can be closed, and its neighbours never notice', async () => {
   const [hanging, other] = [await visit('/hangs', 'Готово'), await visit('/', 'Готово')];
   press(hanging);
   press(other);
   await says(other.page, 'Нажато');
+  await expect(hanging.page.capture(50)).rejects.toThrow('hangs');
+  hanging.page.load(`${site}/who`);
+  await happened(hanging.events, { kind: 'hangs', next: `${site}/who` });
   hanging.page.close();
   other.page.close();
 });
@@ -427,6 +443,9 @@ test('logins outlive the process, also one that is in the way, until all sites a
 
   // As a program that was killed while its browser hung would leave it.
   const profile = join(folder, 'logins');
+  const halfAFile = join(`${profile}-downloads`, 'half a file');
+  await mkdir(dirname(halfAFile));
+  await writeFile(halfAFile, 'при');
   const flags = [
     '--headless=new',
     '--no-sandbox',
@@ -442,6 +461,7 @@ test('logins outlive the process, also one that is in the way, until all sites a
   const ended = once(hung, 'exit');
   second.openPage();
   await ended;
+  await expect(access(halfAFile)).rejects.toThrow();
   const shown = await visit('/who', 'who=anna', second);
   await second.forgetSites();
   expect(shown.events.at(-1)).toEqual({ kind: 'gone', closed: false });

@@ -129,6 +129,8 @@ export interface WebView {
   /** In page pixels. */
   readonly width: number;
   readonly height: number;
+  /** Device pixels to a page pixel; those of the program's display when it began, unless said otherwise. */
+  readonly scale?: number;
 }
 
 export interface WebFrame {
@@ -152,7 +154,7 @@ export interface WebPage {
   /** Settles when there is a newer frame than that; null when the page is gone or the signal says that nobody waits. */
   nextFrame(after: number, signal: AbortSignal): Promise<WebFrame | null>;
   input(input: WebInput): void;
-  /** A JPEG picture of what is seen. */
+  /** A JPEG picture of what is seen; fails when the page hangs. */
   capture(quality: number): Promise<WebFrame>;
   /** Asked for once in the life of a page. */
   openTools(scripts: PageScripts): PageTools;
@@ -177,6 +179,8 @@ export type WebPageEvent =
   /** Of the main frame. Such as "ERR_NAME_NOT_RESOLVED"; a load that another one replaced has not failed. */
   | { readonly kind: 'failed'; readonly address: string; readonly error: string }
   | { readonly kind: 'refused'; readonly address: string; readonly refusal: WebRefusal }
+  /** The document answers nothing, and holds up the next one that was asked for: only another page can show that. */
+  | { readonly kind: 'hangs'; readonly next: string }
   /** What the person did here. */
   | { readonly kind: 'touched'; readonly how: 'press' | 'key' | 'wheel' }
   /** A new page that it has opened and can talk to. */

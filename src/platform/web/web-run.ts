@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { PageTarget } from '../chromium/frame-processes.ts';
 import type { Log } from '../log.ts';
+import { followTheme, type ShownTheme } from './follow-theme.ts';
 import type { WebNetwork } from './network/web-network.ts';
 import { startWebProxy } from './network/web-proxy.ts';
 import { createSiteWindows, type SiteWindows } from './site-windows.ts';
@@ -15,6 +16,7 @@ interface WebRunNeeds {
   readonly options: WebBrowserOptions;
   readonly screen: () => Promise<PersonsScreen>;
   readonly network: WebNetwork;
+  readonly theme: ShownTheme;
   readonly downloadFolder: string;
   /** Another run in the same profile has ended. */
   readonly free: Promise<unknown>;
@@ -32,7 +34,16 @@ export interface WebRun {
   end(): Promise<void>;
 }
 
-export function startWebRun({ options, screen, network, downloadFolder, free, onLost, log }: WebRunNeeds): WebRun {
+export function startWebRun({
+  options,
+  screen,
+  network,
+  theme,
+  downloadFolder,
+  free,
+  onLost,
+  log,
+}: WebRunNeeds): WebRun {
   const { profile, languages, guard } = options;
   const pages = new Set<ChromiumWebPage>();
   let ending = false;
@@ -43,7 +54,10 @@ export function startWebRun({ options, screen, network, downloadFolder, free, on
       target,
       surroundings,
       guard,
-      enter: (process) => siteWindows.enter(page, process),
+      enter(process) {
+        siteWindows.enter(page, process);
+        followTheme(process, theme);
+      },
       log,
     });
     pages.add(page);

@@ -122,7 +122,8 @@ export function parsePermissionRequest({
   if (type !== 'permission.asked' || typeof id !== 'string' || typeof kind !== 'string' || !sessionID) return null;
   const metadata = asJsonObject(properties.metadata);
   const { command, filepath, filePath, title, url } = metadata;
-  const patterns = Array.isArray(properties.patterns) ? properties.patterns : [];
+  // One that stands for everything says nothing.
+  const patterns = Array.isArray(properties.patterns) ? properties.patterns.filter((one) => one !== '*') : [];
   const tool = asJsonObject(properties.tool);
   const callID = firstText(tool.callID);
   const messageID = firstText(tool.messageID);

@@ -4,9 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { WebInput } from '../../../platform/messages/web-view.ts';
-import { NO_PROXY } from '../../../platform/system/proxy-settings.ts';
-import { createWebPages, type OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
-import { createWebNetwork } from '../../../platform/web/network/web-network.ts';
+import type { OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
+import { createTestWebPages } from '../../../platform/web/test-web-pages.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import { success } from '../../../shared/result.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
@@ -77,8 +76,7 @@ beforeAll(async () => {
   server.listen(0, outside?.address);
   await once(server, 'listening');
   origin = `http://${outside?.address}:${(server.address() as AddressInfo).port}`;
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: dataFolder, log() {} });
+  webPages = createTestWebPages();
   tabs = createBrowserTabs({
     dataFolder,
     accountId: async () => 'anna',

@@ -3,9 +3,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { NO_PROXY } from '../../../platform/system/proxy-settings.ts';
-import { createWebPages, type OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
-import { createWebNetwork } from '../../../platform/web/network/web-network.ts';
+import type { OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
+import { createTestWebPages } from '../../../platform/web/test-web-pages.ts';
 import type { WebPage } from '../../../platform/web/web-pages.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
@@ -42,8 +41,7 @@ beforeAll(async () => {
   const { port } = server.address() as AddressInfo;
   site = `http://127.0.0.1:${port}`;
   other = `http://localhost:${port}`;
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: folder, log() {} });
+  webPages = createTestWebPages();
   const browser = webPages.openBrowser({
     profile: join(folder, 'profile'),
     languages: ['ru'],

@@ -61,13 +61,19 @@ test("the person's switch outlasts a check that began before it", async () => {
   expect(await on()).toEqual([false, false]);
 });
 
-test('forced on, document tools need no Word', async () => {
-  const word = addin(() => 'off');
-  const { switches } = openSwitches({ officeAddins: { word } }, { ORVANTA_DOCUMENT_TOOLS: '1' });
+test('forced on, document tools need no Office program', async () => {
+  const off = addin(() => 'off');
+  const { switches } = openSwitches(
+    { officeAddins: { word: off, excel: off, powerpoint: off } },
+    { ORVANTA_DOCUMENT_TOOLS: '1' },
+  );
   await switches.checkAtStart();
   switches.noteWord({ state: 'off', registered: true, message: '' });
+  switches.recheck();
   expect(await switches.documentsOn()).toBe(true);
-  expect(word.status).not.toHaveBeenCalled();
+  // Without their rules the model would have the tools of Excel and PowerPoint and not know how to use them.
+  expect(await switches.officeOn()).toEqual({ spreadsheets: true, presentations: true });
+  expect(off.status).not.toHaveBeenCalled();
 });
 
 test('Blender alone makes the agent a place to work in', async () => {

@@ -23,6 +23,7 @@ export interface ApplicationSwitches {
 }
 
 const NO_OFFICE_APPS: OfficeApplicationsOn = { spreadsheets: false, presentations: false };
+const ALL_OFFICE_APPS: OfficeApplicationsOn = { spreadsheets: true, presentations: true };
 
 export interface ApplicationSwitchesDeps {
   readonly officeAddins: OfficeAddins;
@@ -33,13 +34,13 @@ export interface ApplicationSwitchesDeps {
 
 export function createApplicationSwitches(deps: ApplicationSwitchesDeps): ApplicationSwitches {
   const { officeAddins, blender, logger, environment = process.env } = deps;
-  /** Documents count as on, and Word is never asked. */
+  /** Word, Excel and PowerPoint count as on, and none of them is asked: drivers connect without an add-in. */
   const documentToolsForced = environment.ORVANTA_DOCUMENT_TOOLS === '1';
   const warn = (what: string) => (error: unknown) => logger.warn(`${what}: ${messageOf(error)}`);
 
   let wordAsked = Promise.resolve();
   let wordOn: boolean | null = null;
-  let office = Promise.resolve(NO_OFFICE_APPS);
+  let office = Promise.resolve(documentToolsForced ? ALL_OFFICE_APPS : NO_OFFICE_APPS);
   let besidesWord = Promise.resolve(false);
 
   async function askWord(): Promise<void> {
@@ -55,6 +56,7 @@ export function createApplicationSwitches(deps: ApplicationSwitchesDeps): Applic
   }
 
   async function askOffice(): Promise<OfficeApplicationsOn> {
+    if (documentToolsForced) return ALL_OFFICE_APPS;
     try {
       const { excel, powerpoint } = officeAddins;
       const [spreadsheets, presentations] = await Promise.all([excel.status(), powerpoint.status()]);

@@ -43,6 +43,16 @@ export function watchClipboard(tell: (copied: Copied) => void): (content: Copied
   };
 }
 
+/** Clipboards take pictures as PNG only. */
+export async function copyPicture(url: string): Promise<void> {
+  const picture = new Image();
+  picture.src = url;
+  await picture.decode();
+  const canvas = new OffscreenCanvas(picture.naturalWidth, picture.naturalHeight);
+  canvas.getContext('2d')?.drawImage(picture, 0, 0);
+  await navigator.clipboard.write([new ClipboardItem({ [PNG]: canvas.convertToBlob({ type: PNG }) })]);
+}
+
 async function read(): Promise<Copied> {
   const clipboard = navigator.clipboard as unknown as UnsanitizedReading;
   const [item] = await clipboard.read({ unsanitized: ['text/html'] });

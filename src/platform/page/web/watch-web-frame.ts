@@ -8,6 +8,8 @@ import { watchPointer } from './watch-pointer.ts';
 interface WebFrameHold extends DrawnFields {
   /** Elsewhere somebody writes in another place: two carets would lie. */
   showCaret(shown: boolean): void;
+  /** Of the picture under the last right click. */
+  pictureAddress(): string;
 }
 
 /**
@@ -17,8 +19,7 @@ interface WebFrameHold extends DrawnFields {
 export function watchWebFrame(tell: (news: FrameNews) => void): WebFrameHold {
   hideCommands();
   watchPointer(tell);
-  watchContextMenu(tell);
-  return { showCaret: watchCaret(tell), ...watchDrawnFields(tell) };
+  return { showCaret: watchCaret(tell), pictureAddress: watchContextMenu(tell), ...watchDrawnFields(tell) };
 }
 
 /** A press without a key carries an editing command of the platform: only the command may work. */
@@ -29,13 +30,15 @@ function hideCommands(): void {
   addEventListener('keydown', hide, { capture: true });
 }
 
-function watchContextMenu(tell: (news: FrameNews) => void): void {
+function watchContextMenu(tell: (news: FrameNews) => void): () => string {
+  let picture: HTMLImageElement | HTMLCanvasElement | null = null;
   afterPage(
     ['contextmenu'],
     ({ isTrusted }) => isTrusted,
     (click) => {
       click.preventDefault();
       const [target] = click.composedPath();
+      picture = target instanceof HTMLImageElement || target instanceof HTMLCanvasElement ? target : null;
       const link = click.composedPath().find((place) => place instanceof HTMLAnchorElement && place.href);
       tell({
         kind: 'menu',
@@ -43,8 +46,10 @@ function watchContextMenu(tell: (news: FrameNews) => void): void {
         y: click.clientY,
         editable: isEditable(target),
         selection: String(getSelection()) !== '',
+        picture: picture !== null,
         link: link instanceof HTMLAnchorElement ? link.href : null,
       });
     },
   );
+  return () => (picture instanceof HTMLCanvasElement ? picture.toDataURL() : (picture?.currentSrc ?? ''));
 }

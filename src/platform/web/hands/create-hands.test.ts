@@ -6,9 +6,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { HeldKeys, WebControl, WebInput, WebViewNews } from '../../messages/web-view.ts';
-import { NO_PROXY } from '../../system/proxy-settings.ts';
-import { createWebPages, type OwnedWebPages } from '../create-web-pages.ts';
-import { createWebNetwork } from '../network/web-network.ts';
+import type { OwnedWebPages } from '../create-web-pages.ts';
+import { createTestWebPages } from '../test-web-pages.ts';
 import type { WebBrowser, WebFileRequest, WebPage } from '../web-pages.ts';
 
 const NO_KEYS: HeldKeys = { alt: false, control: false, meta: false, shift: false };
@@ -24,14 +23,15 @@ html, body { width: 100%; height: 3000px; left: 0; font: 14px monospace } style,
 <div id=rich contenteditable style="top:160px"></div>
 <input id=file type=file accept=".pdf,image/*" multiple style="top:190px">
 <div id=drop style="top:220px"></div>
+<img src="/drawing" style="top:280px">
 <button id=copy style="top:250px" onclick="navigator.clipboard.writeText('от сайта')">Скопировать</button>
 <script>
 const heard = [], places = [];
 const hear = (event) => heard.push(event.type + ' ' + event.target.id + ' ' + (event.key ?? event.target.value ?? ''));
-for (const type of ['change', 'keydown', 'cancel']) addEventListener(type, hear, true);
+for (const type of ['change', 'keydown', 'cancel', 'dragend']) addEventListener(type, hear, true);
 addEventListener('scroll', () => places.push(scrollY));
-drop.ondragover = (event) => event.preventDefault();
-drop.ondrop = async (event) => { event.preventDefault(); heard.push(await event.dataTransfer.files[0].text()); };
+drop.ondragover = (event) => { event.preventDefault(); heard.push('dragover'); };
+drop.ondrop = async (event) => { event.preventDefault(); heard.push((await event.dataTransfer.files[0]?.text()) ?? 'dropped'); };
 addEventListener('message', ({ data }) => { document.title = data; });
 setInterval(() => top.postMessage(JSON.stringify({
   list: list.value, date: date.value, words: words.value, text: text.value, rich: rich.innerHTML,
@@ -45,12 +45,17 @@ interface Told {
   readonly [field: string]: unknown;
 }
 
+/** Each is larger than the one before: the same picture would not be told twice. */
+let drawings = 0;
 const server = createServer(({ url, headers }, response) => {
-  response.setHeader('Content-Type', 'text/html; charset=utf-8');
+  const isDrawing = url === '/drawing';
+  response.setHeader('Content-Type', isDrawing ? 'image/svg+xml' : 'text/html; charset=utf-8');
   const other = `http://localhost:${headers.host?.split(':')[1]}/`;
   const around = `<!doctype html><iframe src="${other}" style="position:absolute;left:300px;top:200px;border:0;width:400px;height:350px"></iframe>
     <script>addEventListener('message', ({ data }) => { document.title = data; });</script>`;
-  response.end(url === '/around' ? around : FIELDS);
+  if (isDrawing) drawings += 1;
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${9 + drawings}" height="9"><circle r="9"/></svg>`;
+  response.end(isDrawing ? drawing : url === '/around' ? around : FIELDS);
 });
 
 let folder: string;
@@ -69,8 +74,7 @@ beforeAll(async () => {
   server.listen(0);
   await once(server, 'listening');
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  const network = createWebNetwork({ system: { proxySettings: async () => NO_PROXY }, environment: {}, log() {} });
-  webPages = createWebPages({ openPages: () => [], network, temporaryFolder: folder, log() {} });
+  webPages = createTestWebPages();
   browser = webPages.openBrowser({
     profile: join(folder, 'profile'),
     languages: ['ru'],
@@ -230,6 +234,43 @@ test('letters, input methods, the clipboard and files arrive', async () => {
   expect(copied()).toHaveLength(2);
 });
 
+test.each([
+  ['', '/', 0, 0],
+  [' in a frame of another site', '/around', 300, 200],
+])('a picture%s is copied by its menu', async (_where, path, left, top) => {
+  await load(path);
+  click(left + 20, top + 290, 2);
+  await until(() => expect(news).toContainEqual(expect.objectContaining({ kind: 'menu', picture: true })));
+  page.input({ kind: 'copy-picture' });
+  const png = expect.stringMatching(/^iVBOR/);
+  await until(() => expect(news).toContainEqual({ kind: 'copied', text: '', html: '', image: png }));
+});
+
+test('Escape ends a drag', async () => {
+  await load('/');
+  const held = { ...NO_KEYS, kind: 'pointer', type: 'move', x: 20, button: 0, buttons: 1, clicks: 0 } as const;
+  const dragOverDrop = async () => {
+    const before = told().heard.length;
+    point('move', 20, 140);
+    point('down', 20, 140);
+    page.input({ ...held, y: 146 });
+    let y = 230;
+    await until(() => {
+      y = y === 230 ? 231 : 230;
+      page.input({ ...held, y });
+      expect(told().heard.slice(before)).toContain('dragover');
+    });
+  };
+  await dragOverDrop();
+  press('Escape', 27);
+  await until(() => expect(String(told().heard)).toContain('dragend'));
+  point('up', 20, 230);
+  await dragOverDrop();
+  point('up', 20, 230);
+  await until(() => expect(told().heard).toContain('dropped'));
+  expect(told().heard.filter((one) => one === 'dropped')).toHaveLength(1);
+});
+
 test('the pointer has the shape of what lies under it, with its tooltip and its menu', async () => {
   await load('/');
   point('move', 20, 140);
@@ -240,7 +281,15 @@ test('the pointer has the shape of what lies under it, with its tooltip and its 
   await until(() => expect(news).toContainEqual({ kind: 'pointer-shape', shape: 'text' }));
   expect(news).toContainEqual({ kind: 'tooltip', x: 0, y: 0, text: null });
   click(20, 140, 2);
-  const menu = { kind: 'menu', x: 20, y: 140, editable: false, selection: false, link: `${site}/there` };
+  const menu = {
+    kind: 'menu',
+    x: 20,
+    y: 140,
+    editable: false,
+    selection: false,
+    picture: false,
+    link: `${site}/there`,
+  };
   await until(() => expect(news).toContainEqual(menu));
 });
 

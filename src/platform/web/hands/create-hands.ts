@@ -2,7 +2,7 @@ import { devNull } from 'node:os';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { ProtocolSession } from '../../chromium/devtools-connection.ts';
 import type { FrameProcess } from '../../chromium/frame-processes.ts';
-import type { WebInput, WebViewNews } from '../../messages/web-view.ts';
+import type { Copied, WebInput, WebViewNews } from '../../messages/web-view.ts';
 import type { WebFileRequest, WebPageEvent } from '../web-pages.ts';
 import { chooseFilesIn } from './choose-files.ts';
 import { createFrameWatch } from './frame-watch.ts';
@@ -37,6 +37,7 @@ interface HandsNeeds {
 const MOST_MOVES = 2;
 /** A page or a frame that hangs must not hold up what else there is. */
 const MOST_HOLD_MS = 1000;
+const COPY_IS_TOLD_MS = 1000;
 const DRAG_EVENTS = { enter: 'dragEnter', over: 'dragOver', leave: 'dragCancel', drop: 'drop' } as const;
 const DRAG_COPIES = 1;
 
@@ -53,7 +54,9 @@ export function createHands(needs: HandsNeeds): Hands {
   const pressedKeys = new Map<string, KeyInput>();
   let pointer: PointerInput | null = null;
   let focused = false;
-  let movesOnTheirWay = 0;
+  let leftAt = Number.NEGATIVE_INFINITY;
+  let lastCopy = '';
+  let onTheirWay = 0;
   let waitingMove: PointerInput | null = null;
   /** It pastes what comes next. */
   let pasting: KeyInput | null = null;
@@ -63,16 +66,23 @@ export function createHands(needs: HandsNeeds): Hands {
   const press = (key: KeyInput) => send('Input.dispatchKeyEvent', keyEvent(key));
 
   function move(to: PointerInput): void {
-    if (movesOnTheirWay >= MOST_MOVES) {
+    // Chromium loses what is dragged when something else is on its way with the move that begins it.
+    if (onTheirWay >= (to.buttons ? 1 : MOST_MOVES)) {
       waitingMove = to;
       return;
     }
-    movesOnTheirWay += 1;
+    sendPointer(to);
+  }
+
+  function sendPointer(input: PointerInput): void {
+    onTheirWay += 1;
     const done = () => {
-      movesOnTheirWay -= 1;
+      onTheirWay -= 1;
       flushMove();
     };
-    send('Input.dispatchMouseEvent', pointerEvent(to)).then(done, done);
+    const answer = send('Input.dispatchMouseEvent', pointerEvent(input));
+    // The end of a drag may swallow it.
+    Promise.race([answer, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
   }
 
   function flushMove(): void {
@@ -89,12 +99,14 @@ export function createHands(needs: HandsNeeds): Hands {
     }
     // Where it happens is told by itself.
     waitingMove = null;
-    void send('Input.dispatchMouseEvent', pointerEvent(input));
+    sendPointer(input);
   }
 
   function pressKey(input: KeyInput): void {
     if (input.type === 'down') pressedKeys.set(input.code, input);
     else pressedKeys.delete(input.code);
+    // The system would end what is dragged.
+    if (input.key === 'Escape' && pointer?.buttons) void send('Input.cancelDragging');
     void press(input);
   }
 
@@ -104,6 +116,11 @@ export function createHands(needs: HandsNeeds): Hands {
     await clipboard.write(content);
     if (key) pressKey(key);
     else void send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] });
+  }
+
+  async function copyPicture(): Promise<void> {
+    const url = await frames.picture();
+    if (url !== null) await clipboard.copyPicture(url);
   }
 
   /** Other inputs take another road to the page, and would overtake it. */
@@ -161,10 +178,16 @@ export function createHands(needs: HandsNeeds): Hands {
       case 'focus':
         focused = input.focused;
         frames.focus(focused);
-        if (!input.focused) letGo();
+        if (!input.focused) {
+          leftAt = performance.now();
+          letGo();
+        }
         break;
       case 'control':
         void holdOthers(frames.choose(input.id, input.value));
+        break;
+      case 'copy-picture':
+        copyPicture().catch(() => {}); // The page has just left it.
         break;
     }
   }
@@ -183,6 +206,18 @@ export function createHands(needs: HandsNeeds): Hands {
     wheel.stop();
   }
 
+  /**
+   * Sites may copy without a press: never what somebody is to paste who works elsewhere. Yet a copy takes a moment to be
+   * told, and by then the person may be where they paste it.
+   */
+  function tellCopy(content: Copied): void {
+    const copy = JSON.stringify(content);
+    const isLate = !focused && (copy === lastCopy || performance.now() - leftAt > COPY_IS_TOLD_MS);
+    if (isLate) return;
+    lastCopy = copy;
+    onNews({ kind: 'copied', ...content });
+  }
+
   return {
     enter(process) {
       frames.enter(process);
@@ -191,10 +226,7 @@ export function createHands(needs: HandsNeeds): Hands {
     input(input) {
       const how = touchOf(input);
       if (how) {
-        clipboard.tell((content) => {
-          // Sites may copy without a press: never what somebody is to paste who works elsewhere.
-          if (focused) onNews({ kind: 'copied', ...content });
-        });
+        clipboard.tell(tellCopy);
         onTouched(how);
       }
       take(input);
@@ -226,6 +258,7 @@ function touchOf(input: WebInput): Touch | null {
     case 'control':
       return input.value === null ? null : 'key';
     case 'focus':
+    case 'copy-picture':
       return null;
     case 'composition':
     case 'text':

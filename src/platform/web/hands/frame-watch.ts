@@ -18,6 +18,8 @@ interface FrameWatch {
   enter(process: FrameProcess): void;
   /** What the person chose in the control with this id, if that is still there. */
   choose(id: number, value: string | null): Promise<unknown>;
+  /** The picture under the last right click, as a data URL. */
+  picture(): Promise<string | null>;
   /** Whether what the person types goes there. */
   focus(focused: boolean): void;
 }
@@ -29,6 +31,7 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
   const all = new Set<Map<number, Frame>>();
   let focused = true;
   let lastId = 0;
+  let underMenu: Frame | null = null;
   let shown: { readonly id: number; readonly frame: Frame; readonly idThere: number } | null = null;
 
   async function take(news: FrameNews, frame: Frame): Promise<void> {
@@ -54,6 +57,7 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
       onNews({ kind: 'caret', box });
       return;
     }
+    if (news.kind === 'menu') underMenu = frame;
     onNews(moved(news, await framePosition(frame.id, frame.process)));
   }
 
@@ -116,6 +120,21 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
       const { frame, idThere } = shown;
       shown = null;
       await run(frame, `webFrame.choose(${idThere}, ${JSON.stringify(value)})`, true);
+    },
+    async picture() {
+      if (!underMenu) return null;
+      const { process, contextId, id: frameId } = underMenu;
+      const { result } = await process.session.send('Runtime.evaluate', {
+        expression: 'webFrame.pictureAddress()',
+        contextId,
+      });
+      const url = String(result.value);
+      if (url.startsWith('data:')) return url;
+      const { content, base64Encoded } = await process.session.send('Page.getResourceContent', { frameId, url });
+      const file = Buffer.from(content, base64Encoded ? 'base64' : 'utf8');
+      // Chromium knows every kind by its first bytes but the one that is text.
+      const type = /^\s*</.test(file.toString('utf8', 0, 100)) ? 'image/svg+xml' : '';
+      return `data:${type};base64,${file.toString('base64')}`;
     },
     focus(now) {
       if (focused === now) return;

@@ -6,6 +6,8 @@ import clipboard from '../../page/web/own-clipboard.ts?script';
 export interface WebClipboard {
   /** Does nothing when Chromium refuses. */
   write(content: Copied): Promise<void>;
+  /** As a site would do it: it is told as any other copy. Takes a data URL. */
+  copyPicture(url: string): Promise<void>;
   /** Whoever asked last hears of the next copies. */
   tell(listener: (copied: Copied) => void): void;
 }
@@ -19,7 +21,8 @@ interface WebClipboardNeeds {
 }
 
 const BINDING = 'tellCopied';
-const WATCH = `globalThis.writeClipboard = ${clipboard}.watchClipboard((copied) => ${BINDING}(JSON.stringify(copied)));`;
+const WATCH = `globalThis.own = ${clipboard};
+globalThis.writeClipboard = own.watchClipboard((copied) => ${BINDING}(JSON.stringify(copied)));`;
 
 export function createWebClipboard({ session, browser, origin }: WebClipboardNeeds): WebClipboard {
   let listener: (copied: Copied) => void = () => {};
@@ -37,16 +40,18 @@ export function createWebClipboard({ session, browser, origin }: WebClipboardNee
   ]);
   ready.catch(() => {});
 
+  const run = async (expression: string) => {
+    try {
+      await ready;
+      await session.send('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
+    } catch {
+      // The browser has ended, or the content is longer than it takes.
+    }
+  };
+
   return {
-    async write({ text, html, image }) {
-      const expression = `writeClipboard(${JSON.stringify({ text, html, image })})`;
-      try {
-        await ready;
-        await session.send('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
-      } catch {
-        // The browser has ended, or the content is longer than it takes.
-      }
-    },
+    write: ({ text, html, image }) => run(`writeClipboard(${JSON.stringify({ text, html, image })})`),
+    copyPicture: (url) => run(`own.copyPicture(${JSON.stringify(url)})`),
     tell(next) {
       listener = next;
     },

@@ -48,12 +48,16 @@ test('what was copied elsewhere is pasted, and what input methods write arrives 
   field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   field.dispatchEvent(new CompositionEvent('compositionupdate', { data: 'に' }));
   field.dispatchEvent(new CompositionEvent('compositionend', { data: '日' }));
+  // So types a program for the person: a key without a name, and its letter.
+  const isLeft = field.dispatchEvent(new KeyboardEvent('keydown', { key: '\0', cancelable: true }));
+  if (isLeft) field.dispatchEvent(new InputEvent('beforeinput', { data: 'é', inputType: 'insertText' }));
   await expect
     .poll(() => inputs().filter(({ kind }) => !/pointer|focus/.test(kind)))
     .toEqual([
       { kind: 'paste', text: '1', html: '<b>1</b>', image: null },
       { kind: 'composition', text: 'に', start: 1, end: 1 },
       { kind: 'text', text: '日' },
+      { kind: 'text', text: 'é' },
     ]);
 });
 
@@ -92,10 +96,10 @@ test.each([
 
 test('a right click offers what can be done there', async () => {
   await open();
-  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, link: 'https://a.example/' });
+  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, picture: true, link: 'https://a.example/' });
   await userEvent.click(page.getByRole('menuitem', { name: 'Копировать', exact: true }));
   await expect.poll(() => inputs().findLast(({ kind }) => kind === 'key')).toMatchObject({ key: 'c', control: true });
-  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, link: 'https://a.example/' });
+  tell({ kind: 'menu', x: 200, y: 100, editable: true, selection: true, picture: true, link: 'https://a.example/' });
   await userEvent.click(page.getByRole('menuitem', { name: 'Открыть ссылку в новой вкладке' }));
   expect(main.received('browserOpen')).toEqual([{ sessionID: TAB.sessionID, url: 'https://a.example/' }]);
 });

@@ -24,7 +24,7 @@ interface PageMenuProps {
 
 /** What a right click offers where the site has no menu of its own. */
 export function PageMenu({ sessionID, tabId, canGoBack, request, add, onClose }: PageMenuProps) {
-  const { x, y, editable, selection, link } = request;
+  const { x, y, editable, selection, picture, link } = request;
   const press = (letter: 'C' | 'X') => {
     for (const input of chord(letter)) add(input);
   };
@@ -46,6 +46,12 @@ export function PageMenu({ sessionID, tabId, canGoBack, request, add, onClose }:
               Открыть ссылку в новой вкладке
             </DropdownMenuItem>
             <DropdownMenuItem onSelect={() => void copyToClipboard(link)}>Копировать адрес ссылки</DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </>
+        )}
+        {picture && (
+          <>
+            <DropdownMenuItem onSelect={() => add({ kind: 'copy-picture' })}>Копировать картинку</DropdownMenuItem>
             <DropdownMenuSeparator />
           </>
         )}

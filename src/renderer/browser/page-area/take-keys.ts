@@ -3,9 +3,9 @@ import { ON_MAC } from '../../shortcuts/chords.ts';
 import type { InputSender } from './input-sender.ts';
 import { heldKeys } from './take-pointer.ts';
 
-/** Keys that belong to an input method, which writes by itself. */
+/** Keys of an input method, or of a program that types for the person: the text comes by itself. */
 const COMPOSING_KEY_CODE = 229;
-const COMPOSING_KEYS = ['Dead', 'Process', 'Unidentified'];
+const COMPOSING_KEYS = ['Dead', 'Process', 'Unidentified', '\0'];
 /** What is copied in the page takes so long at most to reach this machine's clipboard. */
 const COPY_ARRIVES_MS = 500;
 
@@ -73,7 +73,10 @@ export function takeKeys(
   listen('blur', ({ relatedTarget }) => {
     // A list drawn for the page has the keyboard for a while.
     const stays = relatedTarget instanceof Node && field.parentElement?.contains(relatedTarget);
-    if (!stays) add({ kind: 'focus', focused: false });
+    if (stays) return;
+    // Elsewhere something else may be copied.
+    copiedAt = Number.NEGATIVE_INFINITY;
+    add({ kind: 'focus', focused: false });
   });
 }
 

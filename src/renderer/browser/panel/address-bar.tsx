@@ -2,8 +2,9 @@ import Lock from 'lucide-react/icons/lock';
 import Search from 'lucide-react/icons/search';
 import ShieldAlert from 'lucide-react/icons/shield-alert';
 import { type KeyboardEvent, type RefObject, useState } from 'react';
+import { MAX_TYPED_LENGTH } from '../../../shared/browser-thread.ts';
 import { mergeClasses } from '../../kit/merge-classes.ts';
-import { addressView } from './address-view.ts';
+import { addressView, type Connection } from './address-view.ts';
 
 export interface AddressBarProps {
   readonly input: RefObject<HTMLInputElement | null>;
@@ -11,13 +12,14 @@ export interface AddressBarProps {
   readonly value: string;
   /** The address of the page. */
   readonly shown: string;
-  readonly untrusted: boolean;
+  /** Null while there is none. */
+  readonly connection: Connection | null;
   readonly onChange: (text: string) => void;
   readonly onSubmit: () => void;
   readonly onRevert: () => void;
 }
 
-export function AddressBar({ input, value, shown, untrusted, onChange, onSubmit, onRevert }: AddressBarProps) {
+export function AddressBar({ input, value, shown, connection, onChange, onSubmit, onRevert }: AddressBarProps) {
   const [focused, setFocused] = useState(false);
   const atRest = !focused && value === shown && shown !== '';
   const onKeyDown = (event: KeyboardEvent) => {
@@ -33,7 +35,7 @@ export function AddressBar({ input, value, shown, untrusted, onChange, onSubmit,
       }}
       className="flex h-8 min-w-0 flex-1 items-center gap-2 rounded-control border border-transparent bg-muted pr-2.5 pl-2.5 text-small transition-colors hover:border-border focus-within:border-muted-foreground focus-within:bg-card hover:focus-within:border-muted-foreground"
     >
-      <SecurityMark url={shown} untrusted={untrusted} />
+      <SecurityMark connection={connection} />
       <div className="relative min-w-0 flex-1">
         <input
           ref={input}
@@ -41,6 +43,8 @@ export function AddressBar({ input, value, shown, untrusted, onChange, onSubmit,
           placeholder="Адрес или запрос в Яндекс"
           spellCheck={false}
           autoComplete="off"
+          // One sign more is refused: an address cut short leads elsewhere.
+          maxLength={MAX_TYPED_LENGTH + 1}
           value={value}
           onChange={({ target }) => onChange(target.value)}
           onFocus={({ target }) => {
@@ -71,14 +75,14 @@ function RestingAddress({ address }: { readonly address: string }) {
   );
 }
 
-function SecurityMark({ url, untrusted }: { readonly url: string; readonly untrusted: boolean }) {
-  if (untrusted) {
+function SecurityMark({ connection }: Pick<AddressBarProps, 'connection'>) {
+  if (connection === 'untrusted') {
     const label = 'Сертификат сайта не проверен';
     return <ShieldAlert role="img" aria-label={label} size={15} className="shrink-0 text-attention" />;
   }
-  const { security } = addressView(url);
-  if (security === 'insecure') return <span className="shrink-0 text-caption text-muted-foreground">Не защищено</span>;
-  if (security === 'secure') {
+  if (connection === 'insecure')
+    return <span className="shrink-0 text-caption text-muted-foreground">Не защищено</span>;
+  if (connection === 'secure') {
     const label = 'Защищённое соединение';
     return <Lock role="img" aria-label={label} size={14} className="shrink-0 text-muted-foreground" />;
   }

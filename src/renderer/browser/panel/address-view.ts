@@ -1,25 +1,41 @@
+import type { BrowserTab } from '../../../shared/browser-thread.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
+import { shownHost } from '../../../shared/shown-host.ts';
+
+type ConnectedTab = Pick<BrowserTab, 'url' | 'failure' | 'certificateUntrusted'>;
 
 /** An address as people read it. */
-export interface AddressView {
+interface AddressView {
   /** With the port. */
   readonly host: string;
   readonly rest: string;
-  readonly security: 'secure' | 'insecure' | 'none';
 }
 
-const SECURITY: Readonly<Record<string, AddressView['security']>> = { 'https:': 'secure', 'http:': 'insecure' };
-
 export function addressView(address: string): AddressView {
-  if (!URL.canParse(address)) return { host: address, rest: '', security: 'none' };
-  const { protocol, host, pathname, search, hash } = new URL(address);
+  if (!URL.canParse(address)) return { host: address, rest: '' };
+  const { host, pathname, search, hash } = new URL(address);
   const rest = `${pathname}${search}${hash}`;
-  return { host, rest: rest === '/' ? '' : readable(rest), security: SECURITY[protocol] ?? 'none' };
+  return { host: shownHost(host), rest: rest === '/' ? '' : readable(rest) };
+}
+
+export type Connection = 'secure' | 'insecure' | 'untrusted';
+
+/** How the page of a tab has come; null for one that hasn't. */
+export function connectionOf({ url, failure, certificateUntrusted }: ConnectedTab): Connection | null {
+  if (certificateUntrusted) return 'untrusted';
+  if (failure !== null) return null;
+  return url.startsWith('https:') ? 'secure' : url.startsWith('http:') ? 'insecure' : null;
 }
 
 /** Null for an address without one. */
 export const hostOfAddress = (address: string): string | null =>
-  (URL.canParse(address) && new URL(address).host) || null;
+  (URL.canParse(address) && shownHost(new URL(address).host)) || null;
+
+/** As it stands in the address bar, where it can be changed and opened again. */
+export function editableAddress(address: string): string {
+  const host = URL.canParse(address) ? new URL(address).host : '';
+  return host === '' ? address : address.replace(host, shownHost(host));
+}
 
 /** Letters in the place of their escapes. */
 function readable(path: string): string {

@@ -1,6 +1,7 @@
 import Search from 'lucide-react/icons/search';
 import { type ReactNode, useEffect, useId, useState } from 'react';
-import type { RecentSite } from '../../../shared/browser-thread.ts';
+import { MAX_TYPED_LENGTH, type RecentSite } from '../../../shared/browser-thread.ts';
+import { shownHost } from '../../../shared/shown-host.ts';
 import { bridge } from '../../page-bridge.ts';
 import { SiteIcon } from './site-icon.tsx';
 
@@ -30,6 +31,7 @@ export function BrowserEmptyTab({ sessionID, onOpen, action }: BrowserEmptyTabPr
             placeholder="Введите адрес или запрос в Яндекс"
             spellCheck={false}
             autoComplete="off"
+            maxLength={MAX_TYPED_LENGTH + 1}
             value={text}
             onChange={({ target }) => setText(target.value)}
             className="min-w-0 flex-1 bg-transparent text-ellipsis outline-none placeholder:text-placeholder @max-[22rem]:text-small"
@@ -63,7 +65,7 @@ function RecentSites({ sites, onOpen }: RecentSitesProps) {
             <span className="flex size-8 shrink-0 items-center justify-center rounded-control border border-border bg-card">
               <SiteIcon icon={icon} />
             </span>
-            <span className="min-w-0 truncate">{host}</span>
+            <span className="min-w-0 truncate">{shownHost(host)}</span>
           </button>
         ))}
       </div>

@@ -11,8 +11,9 @@ import { Button } from '../../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
 import { Hint } from '../../kit/tooltip.tsx';
 import { AddressBar, type AddressBarProps } from './address-bar.tsx';
+import { connectionOf, editableAddress } from './address-view.ts';
 
-interface BrowserToolbarProps extends Omit<AddressBarProps, 'shown' | 'untrusted'> {
+interface BrowserToolbarProps extends Omit<AddressBarProps, 'shown' | 'connection'> {
   readonly tab: BrowserTab | null;
   readonly onNavigate: (action: NavigateAction) => void;
   readonly onOpenOutside: () => void;
@@ -28,7 +29,7 @@ export function BrowserToolbar({ tab, onNavigate, onOpenOutside, onCopyAddress, 
       <ToolbarButton label="Вперёд" icon={ArrowRight} off={!tab?.canGoForward} onClick={() => onNavigate('forward')} />
       <ToolbarButton label="Обновить" icon={RotateCw} off={!hasPage} onClick={() => onNavigate('reload')} />
       <div className="mx-1 flex min-w-0 flex-1">
-        <AddressBar {...address} shown={url} untrusted={tab?.certificateUntrusted ?? false} />
+        <AddressBar {...address} shown={editableAddress(url)} connection={tab && connectionOf(tab)} />
       </div>
       <PageMenu
         disabled={!hasPage}

@@ -10,6 +10,7 @@ import { modalOpen } from '../../shortcuts/use-shortcut.ts';
 import { noteBrowserWork } from '../browser-work.ts';
 import { listenBrowserShortcuts } from '../shortcut-relay.ts';
 import { useFollowedBrowser } from '../use-browser-thread.ts';
+import { editableAddress } from './address-view.ts';
 
 const CLOSED_HINT_MS = 5000;
 export const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
@@ -43,7 +44,7 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
 
   const tab = thread.tabs.find(({ id }) => id === thread.activeTabId) ?? null;
   const isAwaited = tab?.loading && tab.id === awaited?.before.id && tab.url === awaited.before.url;
-  const text = written ?? (isAwaited ? awaited.text : (tab?.url ?? ''));
+  const text = written ?? (isAwaited ? awaited.text : editableAddress(tab?.url ?? ''));
 
   const settle = (chat: string, answer: Result<BrowserThread>): boolean => {
     if (answer.ok) take(chat, answer.value);

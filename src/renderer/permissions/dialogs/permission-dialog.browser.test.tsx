@@ -138,6 +138,7 @@ const needed = (lines: string) =>
 
 test.each<[Partial<PermissionRequest>, string]>([
   [{ kind: 'constructor' }, 'Разрешить действие?Ассистент хочет выполнить действиев папке /chat'],
+  [{ kind: 'hub_spreadsheet_edit_confirmed' }, 'Разрешить действие?Ассистент хочет заменить данные в книге Excel'],
   [
     outside('/srv/a.md', 'read'),
     needed('a.md/srv/a.mdЕсли разрешить, ассистент прочитает файл. Сам файл не изменится.'),

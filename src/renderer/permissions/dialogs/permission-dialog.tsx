@@ -1,5 +1,5 @@
 import ShieldQuestionMark from 'lucide-react/icons/shield-question-mark';
-import { BLENDER_RUN_PYTHON } from '../../../contract/tool-names.ts';
+import { BLENDER_RUN_PYTHON, SPREADSHEET_OVERWRITE_PERMISSION } from '../../../contract/tool-names.ts';
 import { engineConnectorTool } from '../../../shared/connector-call.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
 import { Button } from '../../kit/button.tsx';
@@ -54,9 +54,12 @@ function GeneralDialog({ request, busy, onReply, onStop }: RequestDialogProps) {
       ) : (
         <>
           {detail !== null && <ExactText aria-label="О чём речь" text={detail} />}
-          <p title={folder} className="shrink-0 truncate text-muted-foreground">
-            в папке {folder}
-          </p>
+          {/* The open workbook lies wherever the person keeps it. */}
+          {kind !== SPREADSHEET_OVERWRITE_PERMISSION && (
+            <p title={folder} className="shrink-0 truncate text-muted-foreground">
+              в папке {folder}
+            </p>
+          )}
         </>
       )}
     </RequestDialog>

@@ -34,6 +34,13 @@ test.each<[what: string, part: ToolCallPart, place: StepPlace, status: string, l
     'cancelled',
     'Читаю «a.txt» — не выполнено — ход остановлен',
   ],
+  [
+    'was cut off in another program',
+    call({ toolName: 'hub_document_edit', args: {} }),
+    { ...running, state: 'stopped' },
+    'cancelled',
+    'Правлю документ — прервано, но могло успеть',
+  ],
   ['never had an outcome', call({}), finished, 'cancelled', 'Читаю «a.txt» — не выполнено'],
   ['failed last', call({ isError: true, result: '' }), finished, 'failed-final', 'Читаю «a.txt» — не удалось'],
   [

@@ -113,7 +113,7 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
     status,
     label:
       toldLabel({ wording, refused, handover: status === 'waiting' ? handover : null, headline, file }) ??
-      stepLabel(wording, status, state === 'stopped'),
+      stepLabel(wording, status, { toolName, turnStopped: state === 'stopped' }),
     object: wording.object,
     tally: wording.tally,
     reason: isFailed(status) && !refused ? failureReason(result) : null,

@@ -79,6 +79,12 @@ export const DOCUMENT_STATUS = hub('document_status');
 export const SPREADSHEET_STATUS = hub('spreadsheet_status');
 export const DOCUMENT_EDIT = hub('document_edit');
 
+/** Their work goes on in another program, whatever becomes of the turn. */
+export const OUTLIVES_ITS_TURN: ReadonlySet<string> = new Set([
+  ...[DOCUMENT_EDIT, hub('spreadsheet_edit'), SPREADSHEET_OVERWRITE_PERMISSION, hub('spreadsheet_undo')],
+  ...[hub('presentation_edit'), BLENDER_RUN_PYTHON],
+]);
+
 export const OFFICE_TOOLS: Readonly<Record<string, Describe>> = {
   [DOCUMENT_STATUS]: fixed('Смотрю открытые документы', 'Посмотрел открытые документы'),
   [hub('document_read')]: aDocument({

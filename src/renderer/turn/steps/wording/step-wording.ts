@@ -5,7 +5,7 @@ import { APPLICATION_TOOLS } from './application-tools.ts';
 import { BROWSER_TOOLS } from './browser-tools.ts';
 import { describeConnectorTool } from './connector-tool.ts';
 import { ENGINE_TOOLS } from './engine-tools.ts';
-import { OFFICE_TOOLS } from './office-tools.ts';
+import { OFFICE_TOOLS, OUTLIVES_ITS_TURN } from './office-tools.ts';
 import { capitalized, facts, phrased, quoted, shortened, spelled } from './phrases.ts';
 import type { DescribedCall, StepStatus, ToolWording, WordingContext } from './tool-wording.ts';
 
@@ -39,8 +39,13 @@ const withoutPrefix = (name: string, prefix: string) => (name.startsWith(prefix)
 export const hasBrowserLabel = (toolName: string) => Object.hasOwn(BROWSER_TOOLS, toolName);
 
 /** The line of a step in the tool's own words. */
-export function stepLabel({ present, past }: ToolWording, status: StepStatus, turnStopped = false): string {
+export function stepLabel(
+  { present, past }: ToolWording,
+  status: StepStatus,
+  { toolName, turnStopped }: { readonly toolName: string; readonly turnStopped: boolean },
+): string {
   if (isFailed(status)) return `${present} — не удалось`;
+  if (status === 'cancelled' && OUTLIVES_ITS_TURN.has(toolName)) return `${present} — прервано, но могло успеть`;
   if (status === 'cancelled') return `${present} — не выполнено${turnStopped ? ' — ход остановлен' : ''}`;
   return status === 'done' ? past : present;
 }

@@ -1,0 +1,125 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { z } from 'zod';
+import {
+  EDITS_CELLS,
+  MAX_LABEL,
+  MAX_SPREADSHEET_OPERATIONS,
+  MAX_WRITE_CELLS,
+  NEEDED_FOR_OPERATION,
+  SPREADSHEET_EDIT,
+  SPREADSHEET_UNDO,
+  type SpreadsheetReceipt,
+  spreadsheetOperationSchemas,
+  spreadsheetReceiptSchema,
+  UNDOES_EDITS,
+  undoReceiptSchema,
+} from '../../../contract/spreadsheet-driver.ts';
+import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
+import { NOTHING_CHANGED, operationChecker } from '../hub/operation-checker.ts';
+import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
+import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import { cellLinkPrefix } from './cell-link.ts';
+import { onWorkbook } from './open-workbook.ts';
+
+const EDIT_TIMEOUT_MS = 60_000;
+
+const editSchema = z.object({
+  documentId: z.string(),
+  undoLabel: z.string().min(1).max(MAX_LABEL),
+  operations: z.array(z.unknown()).min(1).max(MAX_SPREADSHEET_OPERATIONS),
+});
+
+const checkOperations = operationChecker(spreadsheetOperationSchemas, {
+  format: { rule: 'conditional_format', value: 'conditional_format' },
+});
+
+/** What the model does next. */
+const EDIT_NEXT: Readonly<Partial<Record<SpreadsheetReceipt['status'], string>>> = {
+  needs_confirmation:
+    'Nothing was changed. Tell the person which cells would change and from what to what, and what in noUndo would not come back, then send the same batch with spreadsheet_edit_confirmed.',
+  rolled_back: 'Nothing was changed: the workbook is as it was before the batch.',
+  rollback_failed:
+    'The batch failed and part of it could not be put back. Read those cells again, and tell the person exactly which ones to check.',
+};
+
+const UNDO_NEXT = {
+  undone: 'The batch is taken back. Read the cells again before working on them.',
+  partly_undone: 'Part of the batch could not be put back. Tell the person exactly which cells to check.',
+  conflict:
+    'Nothing was taken back: the person changed these cells after the batch. Tell them; the «Откатить правку» button in the Excel ribbon lets them decide.',
+  nothing: 'There is no batch of yours to take back in this workbook: none was made, or it was closed since.',
+} as const;
+
+const unknownOutcome = () =>
+  refusalAnswer(
+    'editor_failed',
+    'Excel answered in a shape the hub does not understand, so it is unknown what changed. Read those cells before editing on.',
+  );
+
+/** Answers `spreadsheet_edit`, and with `confirmed` the batch that the person has agreed to. */
+export async function editCells(args: ToolArguments, context: HubContext, confirmed: boolean): Promise<CallToolResult> {
+  const invalid = (message: string) => refusalAnswer('invalid_arguments', message);
+  const batch = editSchema.safeParse(args);
+  if (!batch.success) {
+    const [issue] = batch.error.issues;
+    return invalid(`${issue?.path.join('.') || 'the batch'}: ${issue?.message}. ${NOTHING_CHANGED}`);
+  }
+  const { undoLabel } = batch.data;
+  const { forbidden } = context.registry.policy;
+  const checked = checkOperations(batch.data.operations);
+  if (!checked.ok) return invalid(checked.message);
+  const { operations, ignoredFields } = checked;
+  const kept = operations.find(({ op }) => forbidden.includes(op));
+  if (kept) return refusalAnswer('forbidden_by_product', `${kept.op} stays with the person. ${NOTHING_CHANGED}`);
+  const written = operations.reduce(
+    (sum, operation) => sum + (operation.op === 'write' ? operation.rows.reduce((all, row) => all + row.length, 0) : 0),
+    0,
+  );
+  if (written > MAX_WRITE_CELLS) {
+    return invalid(`one batch writes at most ${MAX_WRITE_CELLS} cells; split it. ${NOTHING_CHANGED}`);
+  }
+
+  const tool = confirmed ? 'spreadsheet_edit_confirmed' : 'spreadsheet_edit';
+  const { editTimeoutMs = EDIT_TIMEOUT_MS } = context;
+  return onWorkbook(args, context, { tool, capability: EDITS_CELLS }, async (workbook) => {
+    const { key, channel, capabilities, documentId, title } = workbook;
+    const unable = operations.find(({ op }) => !capabilities.includes(NEEDED_FOR_OPERATION[op]));
+    if (unable) {
+      return refusalAnswer('not_supported', `the connected Excel cannot do ${unable.op} yet. ${NOTHING_CHANGED}`);
+    }
+    let reply: unknown;
+    try {
+      reply = await channel.request(SPREADSHEET_EDIT, { key, undoLabel, operations, confirmed }, editTimeoutMs);
+    } catch (error) {
+      if (!(error instanceof RpcTimeoutError)) throw error;
+      return refusalAnswer(
+        'editor_busy',
+        'Excel did not answer in time and may still apply the batch. Ask the person to look at it, then read those cells before trying again.',
+      );
+    }
+    const receipt = spreadsheetReceiptSchema.safeParse(reply);
+    if (!receipt.success) return unknownOutcome();
+    const { status, changed = [] } = receipt.data;
+    const next = EDIT_NEXT[status];
+    const links = changed.flatMap(({ sheet, range }) => (range === null ? [] : [cellLinkPrefix(title, sheet) + range]));
+    const answer = {
+      documentId,
+      ...receipt.data,
+      ...(next && { next }),
+      ...(ignoredFields.length > 0 && { ignoredFields }),
+      ...(status === 'applied' && { links }),
+    };
+    return jsonAnswer(answer, status === 'rolled_back' || status === 'rollback_failed');
+  });
+}
+
+/** Answers `spreadsheet_undo`. */
+export function undoEdit(args: ToolArguments, context: HubContext): Promise<CallToolResult> {
+  const { editTimeoutMs = EDIT_TIMEOUT_MS } = context;
+  return onWorkbook(args, context, { tool: 'spreadsheet_undo', capability: UNDOES_EDITS }, async (workbook) => {
+    const { key, channel, documentId } = workbook;
+    const receipt = undoReceiptSchema.safeParse(await channel.request(SPREADSHEET_UNDO, { key }, editTimeoutMs));
+    if (!receipt.success) return unknownOutcome();
+    return jsonAnswer({ documentId, ...receipt.data, next: UNDO_NEXT[receipt.data.status] });
+  });
+}

@@ -1,0 +1,77 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { HUB_POLICY } from '../../../contract/document-driver.ts';
+import type { LogFields } from '../../log/logger.ts';
+import { createDocumentHub } from './document-hub.ts';
+import { createDocumentRegistry, type DriverDescriptor } from './document-registry.ts';
+
+const POWERPOINT: DriverDescriptor = { type: 'PowerPoint', version: '1', profile: 'presentation', capabilities: [] };
+const WORD: DriverDescriptor = { ...POWERPOINT, type: 'Word', profile: 'document' };
+
+async function openHub({ documentsOn = false } = {}) {
+  const registry = createDocumentRegistry(HUB_POLICY);
+  const log: (LogFields & { readonly message: string })[] = [];
+  const note = (message: string, fields?: LogFields) => void log.push({ message, ...fields });
+  const logger = { info: note, warn: note, error: note };
+  const hub = createDocumentHub({ registry, documentsOn: async () => documentsOn, logger });
+  const server = createServer((request, response) => void hub.handle(request, response));
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  const address = new URL(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  const connect = async () => {
+    const engine = new Client({ name: 'engine', version: '1' });
+    const changed = vi.fn();
+    engine.setNotificationHandler(ToolListChangedNotificationSchema, changed);
+    await engine.connect(new StreamableHTTPClientTransport(address));
+    onTestFinished(() => engine.close());
+    const tools = async () => (await engine.listTools()).tools.map(({ name }) => name);
+    return { engine, changed, tools };
+  };
+  return { registry, hub, log, connect, cutStreams: () => server.closeAllConnections() };
+}
+
+test('the engine hears of each program that comes or goes, and on every new stream, as it may have missed one', async () => {
+  const { registry, hub, connect, cutStreams } = await openHub();
+  const { changed, tools } = await connect();
+  expect(await tools()).toEqual([]);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(1));
+
+  const driver = registry.attach(POWERPOINT, null);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
+  expect(await tools()).toEqual(['presentation_status']);
+  expect(hub.offeredTools().map(({ name }) => name)).toEqual(['presentation_status']);
+  // The same tools from a second one are no news.
+  registry.attach(POWERPOINT, null);
+
+  cutStreams();
+  registry.attach(WORD, null);
+  registry.detach(driver);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(3), 5000);
+  expect(await tools()).toEqual(expect.arrayContaining(['document_status', 'presentation_status']));
+});
+
+test("Word's tools are there without Word where they are switched on, and answer what no other program knows", async () => {
+  const { connect, log } = await openHub({ documentsOn: true });
+  const { engine, tools } = await connect();
+  expect(await tools()).toContain('document_status');
+  const { content, isError } = await engine.callTool({ name: 'draw', arguments: { documentId: 'doc-7' } });
+  expect({ content, isError }).toEqual({
+    content: [{ type: 'text', text: 'unknown_tool: draw is not a document tool.' }],
+    isError: true,
+  });
+  expect(log).toContainEqual({
+    message: 'Document tool failed',
+    tool: 'draw',
+    documentId: 'unknown',
+    code: 'unknown_tool',
+    ms: expect.any(Number),
+  });
+});

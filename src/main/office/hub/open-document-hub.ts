@@ -1,0 +1,37 @@
+import { join } from 'node:path';
+import { HUB_FOLDER_NAME, HUB_POLICY } from '../../../contract/document-driver.ts';
+import { messageOf } from '../../../shared/message-of.ts';
+import { createLogger } from '../../log/create-logger.ts';
+import type { OpenDocuments } from '../applications/office-addins.ts';
+import { goToCell } from '../excel/go-to-cell.ts';
+import { createDocumentHub, type DocumentHub } from './document-hub.ts';
+import { createDocumentRegistry } from './document-registry.ts';
+import { startDriverListener } from './driver-listener.ts';
+
+interface DeviceDocuments extends OpenDocuments {
+  readonly hub: DocumentHub;
+  stopListening(): Promise<void>;
+}
+
+interface OpenDocumentHubDeps {
+  readonly dataFolder: string;
+  /** The program's own: drivers must be of the same. */
+  readonly version: string;
+  documentsOn(): Promise<boolean>;
+}
+
+/** What is open in the person's Office programs, for every account on this device. */
+export function openDocumentHub({ dataFolder, version, documentsOn }: OpenDocumentHubDeps): DeviceDocuments {
+  const logger = createLogger('hub');
+  const registry = createDocumentRegistry(HUB_POLICY);
+  const folder = join(dataFolder, HUB_FOLDER_NAME);
+  const listening = startDriverListener({ registry, folder, hubVersion: version, logger }).catch((error: unknown) => {
+    logger.error(`Document hub failed to listen for drivers: ${messageOf(error)}`);
+    return null;
+  });
+  return {
+    hub: createDocumentHub({ registry, documentsOn, logger }),
+    goToCell: (link) => goToCell(registry, link),
+    stopListening: async () => (await listening)?.close(),
+  };
+}

@@ -1,0 +1,128 @@
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import {
+  READ_LAYERS,
+  READ_STRATEGIES,
+  type ReadLayer,
+  type ReadOwnReply,
+  type ReadStrategy,
+  readCommentsReplySchema,
+  readOutlineReplySchema,
+  readOwnReplySchema,
+  readRevisionsReplySchema,
+  readTextReplySchema,
+  WORD_READ,
+} from '../../../contract/word-driver.ts';
+import { cutText } from '../../../shared/cut-text.ts';
+import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
+import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import { locateDocument, notOpen, WORD } from './open-document.ts';
+
+export const DEFAULT_READ_CHARS = 20_000;
+export const MAX_READ_CHARS = 60_000;
+const READ_TIMEOUT_MS = 30_000;
+/** What a paragraph's address and the names around its text cost. */
+const PARAGRAPH_OVERHEAD = 24;
+
+const isOneOf = <Value extends string>(values: readonly Value[], value: unknown): value is Value =>
+  values.some((one) => one === value);
+
+/** Answers `document_read`. */
+export async function readDocument(args: ToolArguments, context: HubContext): Promise<CallToolResult> {
+  const { documentId, strategy = 'text', layer = 'approved', maxChars = DEFAULT_READ_CHARS } = args;
+  const invalid = (message: string) => refusalAnswer('invalid_arguments', message);
+  if (typeof documentId !== 'string') return invalid('documentId is required.');
+  if (!isOneOf(READ_STRATEGIES, strategy)) return invalid('strategy is text or outline.');
+  if (!isOneOf(READ_LAYERS, layer)) return invalid('layer is approved, revisions, comments or own.');
+  if (layer === 'own' && strategy === 'outline') return invalid('layer own is read with strategy text.');
+  const budget = Number.isInteger(maxChars) ? Number(maxChars) : 0;
+  if (budget < 1 || budget > MAX_READ_CHARS) return invalid(`maxChars is an integer from 1 to ${MAX_READ_CHARS}.`);
+
+  const { registry, readTimeoutMs = READ_TIMEOUT_MS } = context;
+  const located = locateDocument(registry, documentId);
+  if (!located) return notOpen(documentId);
+  const { key, channel, capabilities } = located;
+  const what = layer === 'approved' ? strategy : layer;
+  if (!channel || !capabilities.includes(`read.${what}`)) {
+    return refusalAnswer('not_supported', `the connected editor cannot read ${what} yet.`);
+  }
+  // Taken before the reading: an edit in between makes it old.
+  const readMark = registry.readMark(documentId);
+  let reply: unknown;
+  try {
+    reply = await channel.request(WORD_READ, { key, strategy, layer, maxChars: budget }, readTimeoutMs);
+  } catch (error) {
+    return applicationTrouble(error, documentId, WORD);
+  }
+  const reading = readingFrom(reply, { strategy, layer, budget });
+  return reading
+    ? jsonAnswer({ documentId, readMark, layer, ...reading })
+    : refusalAnswer('editor_failed', 'the editor answered in a shape the hub does not understand.');
+}
+
+interface Asked {
+  readonly strategy: ReadStrategy;
+  readonly layer: ReadLayer;
+  readonly budget: number;
+}
+
+/** What the model gets of the driver's reply; null when that has another shape. */
+function readingFrom(reply: unknown, { strategy, layer, budget }: Asked): object | null {
+  if (layer === 'revisions') {
+    const { data } = readRevisionsReplySchema.safeParse(reply);
+    if (!data) return null;
+    const { kept: revisions, isCut } = withinBudget(data.revisions, budget);
+    return { revisions, truncated: isCut || data.truncated === true, ...viewWarning(data) };
+  }
+  if (layer === 'comments') {
+    const { data } = readCommentsReplySchema.safeParse(reply);
+    if (!data) return null;
+    const { kept: comments, isCut } = withinBudget(data.comments, budget);
+    return { comments, truncated: isCut || data.truncated === true };
+  }
+  if (strategy === 'outline') {
+    const { data } = readOutlineReplySchema.safeParse(reply);
+    if (!data) return null;
+    const { kept: headings, isCut } = withinBudget(data.headings, budget);
+    return { strategy, headings, truncated: isCut || data.truncated === true, ...viewWarning(data) };
+  }
+  const { data } = (layer === 'own' ? readOwnReplySchema : readTextReplySchema).safeParse(reply);
+  if (!data) return null;
+  const { kept: paragraphs, isCut, returnedChars } = paragraphsWithinBudget(data.paragraphs, budget);
+  const truncated = isCut || !data.complete;
+  const note = `Only the first ${returnedChars} characters are shown; the rest of the document was not read.`;
+  return { strategy, paragraphs, returnedChars, truncated, ...(truncated && { note }), ...viewWarning(data) };
+}
+
+function viewWarning({ viewPinned }: { readonly viewPinned?: boolean | undefined }) {
+  if (viewPinned !== false) return {};
+  return {
+    warning:
+      'The editor could not switch how it shows revisions, so pending deletions may be missing from this reading.',
+  };
+}
+
+/** The first item always goes along. */
+function withinBudget<Item>(items: readonly Item[], budget: number) {
+  let spent = 0;
+  const end = items.findIndex((item, index) => {
+    spent += JSON.stringify(item).length;
+    return index > 0 && spent > budget;
+  });
+  return { kept: end < 0 ? items : items.slice(0, end), isCut: end >= 0 };
+}
+
+function paragraphsWithinBudget(paragraphs: ReadOwnReply['paragraphs'], budget: number) {
+  const kept: ReadOwnReply['paragraphs'] = [];
+  let spent = 0;
+  let returnedChars = 0;
+  for (const { start, text: whole, own } of paragraphs) {
+    const room = kept.length === 0 ? budget : budget - spent - PARAGRAPH_OVERHEAD;
+    if (room <= 0) return { kept, isCut: true, returnedChars };
+    const text = whole.length > room ? cutText(whole, room) : whole;
+    kept.push({ start, text, ...(own && { own }) });
+    returnedChars += text.length;
+    spent += text.length + PARAGRAPH_OVERHEAD;
+    if (text !== whole) return { kept, isCut: true, returnedChars };
+  }
+  return { kept, isCut: false, returnedChars };
+}

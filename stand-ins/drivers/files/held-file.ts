@@ -1,0 +1,62 @@
+import { randomBytes } from 'node:crypto';
+import { access, constants, open, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+/** A file that a driver holds open: the driver's copy, and what other programs make of it meanwhile. */
+export interface HeldFile {
+  readonly path: string;
+  /** As last read or written. */
+  readonly contents: Buffer;
+  /**
+   * Writes the file as a whole. Where another program has saved it meanwhile nothing is written: the answer is 'changed', and
+   * `contents` is what it holds now. Rejects when it can't be written; the file is then as it was.
+   */
+  replace(contents: Uint8Array): Promise<'written' | 'changed'>;
+  /** Reads the file anew; true when another program has saved something else. */
+  refresh(): Promise<boolean>;
+}
+
+export async function holdFile(path: string): Promise<HeldFile> {
+  let contents = await readFile(path);
+
+  async function refresh(): Promise<boolean> {
+    const now = await readFile(path);
+    if (now.equals(contents)) return false;
+    contents = now;
+    return true;
+  }
+
+  return {
+    path,
+    get contents() {
+      return contents;
+    },
+    refresh,
+    async replace(next) {
+      // A link stays a link: what it leads to is written.
+      const file = await realpath(path);
+      // The folder alone would let a file be replaced that nobody may write.
+      await access(file, constants.W_OK);
+      const { mode, uid, gid } = await stat(file);
+      const beside = join(dirname(file), `.~${randomBytes(8).toString('hex')}.tmp`);
+      try {
+        const draft = await open(beside, 'wx', 0o600);
+        try {
+          await draft.writeFile(next);
+          // Only root may give a file away; whoever can't keeps the right to read it as it was given.
+          await draft.chown(uid, gid).catch(() => {});
+          await draft.chmod(mode & 0o7777);
+          await draft.sync();
+        } finally {
+          await draft.close();
+        }
+        if (await refresh()) return 'changed';
+        await rename(beside, file);
+        contents = Buffer.from(next);
+        return 'written';
+      } finally {
+        await rm(beside, { force: true });
+      }
+    },
+  };
+}
