@@ -1,9 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts';
-import type { WebBrowser, WebFrame, WebPage, WebPages, WebView } from '../../platform/web/web-pages.ts';
+import type { WebBrowser, WebFrame, WebPage, WebPages } from '../../platform/web/web-pages.ts';
 import {
-  type Bounds,
   type BrowserThread,
   EMPTY_BROWSER_THREAD,
   type NavigateAction,
@@ -15,6 +14,7 @@ import type { AgentStage } from './agent/agent-stage.ts';
 import { AgentWork } from './agent/agent-work.ts';
 import type { PdfSource } from './agent/pdf-readings.ts';
 import type { AskPerson } from './ask-person.ts';
+import { AwakeTabs, type PanelPlace } from './awake-tabs.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { ChatTabs } from './chat-tabs.ts';
 import { createWebFences } from './fences/web-fences.ts';
@@ -24,13 +24,10 @@ import { createSiteIcons, type SiteIcons } from './site-icons.ts';
 import { Tab, type TabHost, type TabOrigin } from './tab.ts';
 import { createTabGuard } from './tab-guard.ts';
 import { isRestorableUrl, type StoredThread, tabsFile } from './tabs-file.ts';
-import { TabsInUse } from './tabs-in-use.ts';
 import { TrustedCertificates } from './trusted-certificates.ts';
 
 const CHANGE_DELAY_MS = 75;
 const MAX_RECENT_SITES = 4;
-/** Of pages that the agent reads before the panel was ever shown. */
-const UNSEEN_SIZE = { width: 1280, height: 800 };
 
 /** What the window hears of the tabs. */
 export interface TabNotices {
@@ -53,12 +50,6 @@ export interface AccountBrowserDeps {
   readonly logger: Logger;
 }
 
-/** The chat that the panel shows, and where. */
-export interface PanelPlace {
-  readonly sessionID: string;
-  readonly bounds: Bounds;
-}
-
 /** The browser of one account: the tabs of all its chats, and the pages of those that are awake. */
 export class AccountBrowser {
   readonly agent: AgentWork;
@@ -66,15 +57,18 @@ export class AccountBrowser {
   readonly #browser: WebBrowser;
   readonly #kept: KeptTabs;
   readonly #chats = new Map<string, ChatTabs>();
-  readonly #inUse = new TabsInUse();
+  readonly #awake = new AwakeTabs({
+    frontOf: (sessionID) => this.#chats.get(sessionID)?.active ?? null,
+    isOpen: (tab) => this.#chatOf(tab) !== undefined,
+    engaged: () => this.agent.engaged,
+    mayWake: () => this.#signingOut === null,
+    onAsleep: (tab) => this.#push(this.#chatOf(tab)),
+  });
   readonly #certificates = new TrustedCertificates();
   readonly #icons: SiteIcons;
   /** Sets the tabs of this run apart from those that are restored. */
   readonly #run = randomBytes(3).toString('hex');
   #tabsMade = 0;
-  #panel: PanelPlace | null = null;
-  #lastSize: WebView = UNSEEN_SIZE;
-  #lastShown: Tab | null = null;
   #hasRun = false;
   #signingOut: Promise<void> | null = null;
   readonly #deleted = new Set<string>();
@@ -105,8 +99,8 @@ export class AccountBrowser {
         askPerson,
         certificates: this.#certificates,
         logger,
-        tabOf: (page) => this.#inUse.awake.find((tab) => tab.page === page),
-        isOnScreen: (tab) => tab === this.#shownTab,
+        tabOf: (page) => this.#awake.tabs.find((tab) => tab.page === page),
+        isOnScreen: (tab) => tab === this.#awake.shown,
         hasRoomBeside: (tab) => this.#chatOf(tab)?.isFull === false,
         onDownloadTaken: (tab) => {
           // A window that was opened for the file alone has nothing to show.
@@ -127,11 +121,11 @@ export class AccountBrowser {
         add: (sessionID) => {
           const chat = this.#chat(sessionID);
           const tab = this.#add(chat, { openedBy: 'assistant' });
-          this.#inUse.touch(tab);
+          this.#awake.touch(tab);
           return { chat, tab };
         },
-        isOnScreen: (tab) => tab === this.#shownTab,
-        isWatched: (chat) => this.#panel?.sessionID === chat.sessionID && chat.active !== null,
+        isOnScreen: (tab) => tab === this.#awake.shown,
+        isWatched: (chat) => this.#awake.shows(chat.sessionID) && chat.active !== null,
         bringForward: (chat, tab) => void this.#bringForward(chat, tab),
         changed: (tab) => this.#noteChange(this.#chatOf(tab)),
         showPanel: deps.notices.agentOpened,
@@ -174,9 +168,8 @@ export class AccountBrowser {
   }
 
   place(panel: PanelPlace | null): void {
-    this.#panel = panel;
-    this.#lastSize = panel?.bounds ?? this.#lastSize;
-    this.#arrange();
+    this.#awake.place(panel);
+    this.#deps.agentStage.changed();
   }
 
   async open(sessionID: string, address: string, { tabId, ifUnresolved }: OpenOptions): Promise<BrowserThread> {
@@ -187,7 +180,7 @@ export class AccountBrowser {
     const tab = (tabId !== undefined && chat.find(tabId)) || this.#add(chat, { openedBy: 'person' });
     tab.lead();
     chat.activate(tab);
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     // Shown before it loads, one that sleeps would load its old address, too.
     tab.load(isKnown ? address : ifUnresolved);
     return this.thread(sessionID);
@@ -260,7 +253,7 @@ export class AccountBrowser {
     const own = this.#chats.get(sessionID ?? '')?.tabs ?? [];
     const restored = [...this.#chats.values()].flatMap(({ tabs }) => tabs);
     const sites = new Map<string, RecentSite>();
-    for (const tab of new Set([...this.#inUse.latestFirst, ...restored])) {
+    for (const tab of new Set([...this.#awake.latestFirst, ...restored])) {
       if (own.includes(tab) || !isRestorableUrl(tab.url)) continue;
       const { origin, host } = new URL(tab.url);
       if (sites.has(host)) continue;
@@ -271,7 +264,7 @@ export class AccountBrowser {
   }
 
   async snapshot(sessionID: string): Promise<PageSnapshot | null> {
-    return this.#panel?.sessionID === sessionID ? ((await this.#shownTab?.capture()) ?? null) : null;
+    return this.#awake.shows(sessionID) ? ((await this.#awake.shown?.capture()) ?? null) : null;
   }
 
   input(sessionID: string, tabId: string, inputs: readonly WebInput[]): void {
@@ -279,7 +272,7 @@ export class AccountBrowser {
   }
 
   async nextFrame(tabId: string, after: number, signal: AbortSignal): Promise<WebFrame | null> {
-    const tab = this.#inUse.awake.find(({ id }) => id === tabId);
+    const tab = this.#awake.tabs.find(({ id }) => id === tabId);
     return tab ? tab.nextFrame(after, signal) : null;
   }
 
@@ -298,7 +291,7 @@ export class AccountBrowser {
 
   /** Those in front come back at once, the others when they are shown. */
   async signOutOfSites(): Promise<void> {
-    const { awake } = this.#inUse;
+    const awake = this.#awake.tabs;
     for (const tab of awake) tab.sleep();
     const signingOut = this.#browser.forgetSites();
     this.#signingOut = signingOut.catch(() => {});
@@ -321,32 +314,14 @@ export class AccountBrowser {
     this.saveNow();
     this.#kept.stop();
     clearTimeout(this.#pushTimer);
-    for (const tab of this.#inUse.awake) tab.sleep();
+    for (const tab of this.#awake.tabs) tab.sleep();
     for (const sessionID of this.#chats.keys()) this.#deps.notices.threadChanged(sessionID, EMPTY_BROWSER_THREAD);
     this.#chats.clear();
     await this.#browser.end();
   }
 
-  get #shownTab(): Tab | null {
-    return (this.#panel && this.#chats.get(this.#panel.sessionID)?.active) ?? null;
-  }
-
-  /** Brings what is awake, what is seen and what the panel shows into agreement. */
   #arrange(): void {
-    const shown = this.#shownTab;
-    if (shown !== this.#lastShown) {
-      // The page just left was used until now, but before the one just reached.
-      for (const tab of [this.#lastShown, shown]) if (tab && this.#chatOf(tab)) this.#inUse.touch(tab);
-      this.#lastShown = shown;
-    }
-    if (shown && !shown.page && shown.failure === null && shown.url !== '' && !this.#signingOut) shown.wake();
-    const { engaged } = this.agent;
-    for (const tab of this.#inUse.sleepBeyondLimit([shown, ...engaged])) this.#push(this.#chatOf(tab));
-    for (const tab of this.#inUse.awake) {
-      // It must not believe for a moment that nobody needs it.
-      tab.keepAwake(engaged.includes(tab) ? this.#lastSize : null);
-      tab.show(tab === shown && tab.failure === null ? (this.#panel?.bounds ?? null) : null);
-    }
+    this.#awake.arrange();
     this.#deps.agentStage.changed();
   }
 
@@ -405,7 +380,7 @@ export class AccountBrowser {
 
   #bringForward(chat: ChatTabs, tab: Tab): BrowserThread {
     chat.activate(tab);
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     this.#noteChange(chat);
     return this.thread(chat.sessionID);
   }
@@ -419,7 +394,7 @@ export class AccountBrowser {
 
   #drop(tab: Tab): void {
     tab.sleep();
-    this.#inUse.forget(tab);
+    this.#awake.forget(tab);
     this.agent.forget(tab);
   }
 
@@ -440,7 +415,7 @@ export class AccountBrowser {
     const chat = this.#chatOf(opener);
     if (!chat || chat.isFull) return;
     const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered });
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     tab.load(address);
   }
 
