@@ -4,6 +4,8 @@ const HIDDEN =
 
 export const hasHiddenCharacters = (text: string) => text.search(HIDDEN) >= 0;
 
+export const withoutHiddenCharacters = (text: string) => text.replace(HIDDEN, '');
+
 const written = (sign: string) => `[U+${sign.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
 /** «[U+200B]» in the place of each. */

@@ -1,4 +1,5 @@
 import { BROWSER_READ } from '../../contract/tool-names.ts';
+import { withoutHiddenCharacters } from '../../shared/hidden-characters.ts';
 import type { TabSummary, TabText } from '../browser/agent/agent-tabs.ts';
 import { pageContent } from './page-content.ts';
 import { shownAddress } from './shown-address.ts';
@@ -36,10 +37,9 @@ const inTidyLines = (text: string) =>
     .map((line) => line.replace(/[ \t\u00A0]+/g, ' ').trim())
     .join('\n');
 
-/** Nothing in it that can't be seen. */
+/** Nothing in it that can't be seen: the places told of it hold for what is shown. */
 const withoutGaps = (text: string) =>
-  text
-    .replace(/\p{Cf}/gu, '')
+  withoutHiddenCharacters(text)
     .replace(/\n{3,}/g, '\n\n')
     .trim();
 

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { WebInput, WebViewNews } from '../../platform/messages/web-view.ts';
-import type { WebBrowser, WebFrame, WebPage, WebPages, WebView } from '../../platform/web/web-pages.ts';
+import type { WebBrowser, WebFrame, WebPage, WebPages } from '../../platform/web/web-pages.ts';
 import {
   type Bounds,
   type BrowserThread,
@@ -16,6 +16,7 @@ import { AgentWork } from './agent/agent-work.ts';
 import type { PdfSource } from './agent/pdf-readings.ts';
 import type { TabSpirit } from './agent/tab-spirit.ts';
 import type { AskPerson } from './ask-person.ts';
+import { AwakeTabs, type PanelPlace } from './awake-tabs.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { ChatTabs } from './chat-tabs.ts';
 import { createWebFences } from './fences/web-fences.ts';
@@ -25,13 +26,10 @@ import { createSiteIcons, type SiteIcons } from './site-icons.ts';
 import { Tab, type TabHost, type TabOrigin } from './tab.ts';
 import { createTabGuard } from './tab-guard.ts';
 import { isRestorableUrl, type StoredThread, tabsFile } from './tabs-file.ts';
-import { TabsInUse } from './tabs-in-use.ts';
 import { TrustedCertificates } from './trusted-certificates.ts';
 
 const CHANGE_DELAY_MS = 75;
 const MAX_RECENT_SITES = 4;
-/** Of pages that the agent reads before the panel was ever shown. */
-const UNSEEN_SIZE = { width: 1280, height: 800 };
 
 /** What the window hears of the tabs. */
 export interface TabNotices {
@@ -54,12 +52,6 @@ export interface AccountBrowserDeps {
   readonly logger: Logger;
 }
 
-/** The chat that the panel shows, and where. */
-export interface PanelPlace {
-  readonly sessionID: string;
-  readonly bounds: Bounds;
-}
-
 export interface ShownPage {
   /** In pixels of the window. */
   readonly bounds: Bounds;
@@ -73,15 +65,19 @@ export class AccountBrowser {
   readonly #browser: WebBrowser;
   readonly #kept: KeptTabs;
   readonly #chats = new Map<string, ChatTabs>();
-  readonly #inUse = new TabsInUse();
+  readonly #awake = new AwakeTabs({
+    frontOf: (sessionID) => this.#chats.get(sessionID)?.active ?? null,
+    isOpen: (tab) => this.#chatOf(tab) !== undefined,
+    engaged: () => this.agent.engaged,
+    isNeeded: (tab) => this.agent.needs(tab),
+    mayWake: () => this.#signingOut === null,
+    onAsleep: (tab) => this.#push(this.#chatOf(tab)),
+  });
   readonly #certificates = new TrustedCertificates();
   readonly #icons: SiteIcons;
   /** Sets the tabs of this run apart from those that are restored. */
   readonly #run = randomBytes(3).toString('hex');
   #tabsMade = 0;
-  #panel: PanelPlace | null = null;
-  #lastSize: WebView = UNSEEN_SIZE;
-  #lastShown: Tab | null = null;
   #hasRun = false;
   #signingOut: Promise<void> | null = null;
   readonly #deleted = new Set<string>();
@@ -116,8 +112,8 @@ export class AccountBrowser {
           takeWindow: (tab) => this.agent.takeWindow(tab),
         },
         logger,
-        tabOf: (page) => this.#inUse.awake.find((tab) => tab.page === page),
-        isOnScreen: (tab) => tab === this.#shownTab,
+        tabOf: (page) => this.#awake.tabs.find((tab) => tab.page === page),
+        isOnScreen: (tab) => tab === this.#awake.shown,
         hasRoomBeside: (tab) => this.#chatOf(tab)?.isFull === false,
         onDownloadTaken: (tab) => {
           // A window that was opened for the file alone has nothing to show.
@@ -138,12 +134,12 @@ export class AccountBrowser {
         add: (sessionID) => {
           const chat = this.#chat(sessionID);
           const tab = this.#add(chat, { openedBy: 'assistant' });
-          this.#inUse.touch(tab);
+          this.#awake.touch(tab);
           return { chat, tab };
         },
-        awake: () => this.#inUse.awake,
-        isOnScreen: (tab) => tab === this.#shownTab,
-        isWatched: (chat) => this.#panel?.sessionID === chat.sessionID && chat.active !== null,
+        awake: () => this.#awake.tabs,
+        isOnScreen: (tab) => tab === this.#awake.shown,
+        isWatched: (chat) => this.#awake.shows(chat.sessionID) && chat.active !== null,
         bringForward: (chat, tab) => void this.#bringForward(chat, tab),
         changed: (tab) => this.#noteChange(this.#chatOf(tab)),
         showPanel: deps.notices.agentOpened,
@@ -186,8 +182,7 @@ export class AccountBrowser {
   }
 
   place(panel: PanelPlace | null): void {
-    this.#panel = panel;
-    this.#lastSize = panel?.bounds ?? this.#lastSize;
+    this.#awake.place(panel);
     this.#arrange();
   }
 
@@ -199,7 +194,7 @@ export class AccountBrowser {
     const tab = (tabId !== undefined && chat.find(tabId)) || this.#add(chat, { openedBy: 'person' });
     tab.lead();
     chat.activate(tab);
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     // Shown before it loads, one that sleeps would load its old address, too.
     tab.load(isKnown ? address : ifUnresolved);
     return this.thread(sessionID);
@@ -272,7 +267,7 @@ export class AccountBrowser {
     const own = this.#chats.get(sessionID ?? '')?.tabs ?? [];
     const restored = [...this.#chats.values()].flatMap(({ tabs }) => tabs);
     const sites = new Map<string, RecentSite>();
-    for (const tab of new Set([...this.#inUse.latestFirst, ...restored])) {
+    for (const tab of new Set([...this.#awake.latestFirst, ...restored])) {
       if (own.includes(tab) || !isRestorableUrl(tab.url)) continue;
       const { origin, host } = new URL(tab.url);
       if (sites.has(host)) continue;
@@ -283,13 +278,13 @@ export class AccountBrowser {
   }
 
   shownPage(): ShownPage | null {
-    const tab = this.#shownTab;
-    const spirit = this.#panel && tab?.failure === null && this.agent.spirit(this.#panel.sessionID, tab.id);
-    return spirit ? { bounds: this.#panel!.bounds, spirit } : null;
+    const { panel, shown } = this.#awake;
+    const spirit = panel && shown?.failure === null && this.agent.spirit(panel.sessionID, shown.id);
+    return spirit ? { bounds: panel.bounds, spirit } : null;
   }
 
   async snapshot(sessionID: string): Promise<PageSnapshot | null> {
-    return this.#panel?.sessionID === sessionID ? ((await this.#shownTab?.capture()) ?? null) : null;
+    return this.#awake.shows(sessionID) ? ((await this.#awake.shown?.capture()) ?? null) : null;
   }
 
   input(sessionID: string, tabId: string, inputs: readonly WebInput[]): void {
@@ -297,7 +292,7 @@ export class AccountBrowser {
   }
 
   async nextFrame(tabId: string, after: number, signal: AbortSignal): Promise<WebFrame | null> {
-    const tab = this.#inUse.awake.find(({ id }) => id === tabId);
+    const tab = this.#awake.tabs.find(({ id }) => id === tabId);
     return tab ? tab.nextFrame(after, signal) : null;
   }
 
@@ -316,7 +311,7 @@ export class AccountBrowser {
 
   /** Those in front come back at once, the others when they are shown. */
   async signOutOfSites(): Promise<void> {
-    const { awake } = this.#inUse;
+    const awake = this.#awake.tabs;
     for (const tab of awake) tab.sleep();
     const signingOut = this.#browser.forgetSites();
     this.#signingOut = signingOut.catch(() => {});
@@ -339,33 +334,14 @@ export class AccountBrowser {
     this.saveNow();
     this.#kept.stop();
     clearTimeout(this.#pushTimer);
-    for (const tab of this.#inUse.awake) tab.sleep();
+    for (const tab of this.#awake.tabs) tab.sleep();
     for (const sessionID of this.#chats.keys()) this.#deps.notices.threadChanged(sessionID, EMPTY_BROWSER_THREAD);
     this.#chats.clear();
     await this.#browser.end();
   }
 
-  get #shownTab(): Tab | null {
-    return (this.#panel && this.#chats.get(this.#panel.sessionID)?.active) ?? null;
-  }
-
-  /** Brings what is awake, what is seen and what the panel shows into agreement. */
   #arrange(): void {
-    const shown = this.#shownTab;
-    if (shown !== this.#lastShown) {
-      // The page just left was used until now, but before the one just reached.
-      for (const tab of [this.#lastShown, shown]) if (tab && this.#chatOf(tab)) this.#inUse.touch(tab);
-      this.#lastShown = shown;
-    }
-    if (shown && !shown.page && shown.failure === null && shown.url !== '' && !this.#signingOut) shown.wake();
-    const { engaged } = this.agent;
-    const isNeeded = (tab: Tab) => tab === shown || this.agent.needs(tab);
-    for (const tab of this.#inUse.sleepBeyondLimit(isNeeded)) this.#push(this.#chatOf(tab));
-    for (const tab of this.#inUse.awake) {
-      // It must not believe for a moment that nobody needs it.
-      tab.keepAwake(engaged.includes(tab) ? this.#lastSize : null);
-      tab.show(tab === shown && tab.failure === null ? (this.#panel?.bounds ?? null) : null);
-    }
+    this.#awake.arrange();
     this.agent.shownChanged();
     this.#deps.agentStage.changed();
   }
@@ -425,7 +401,7 @@ export class AccountBrowser {
 
   #bringForward(chat: ChatTabs, tab: Tab): BrowserThread {
     chat.activate(tab);
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     this.#noteChange(chat);
     return this.thread(chat.sessionID);
   }
@@ -439,7 +415,7 @@ export class AccountBrowser {
 
   #drop(tab: Tab): void {
     tab.sleep();
-    this.#inUse.forget(tab);
+    this.#awake.forget(tab);
     this.agent.forget(tab);
   }
 
@@ -460,7 +436,7 @@ export class AccountBrowser {
   /** By a page in which the agent works while the person looks at another one. */
   #openedBehind(chat: ChatTabs, tab: Tab): void {
     chat.workBehind(tab);
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     this.#noteChange(chat);
   }
 
@@ -468,7 +444,7 @@ export class AccountBrowser {
     const chat = this.#chatOf(opener);
     if (!chat || chat.isFull) return;
     const tab = this.#add(chat, { openedBy: opener.openedBy, steered: opener.steered });
-    this.#inUse.touch(tab);
+    this.#awake.touch(tab);
     tab.load(address);
   }
 

@@ -10,10 +10,11 @@ import type {
 } from '../../shared/browser-thread.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import { accountFolder } from '../data-folder/account-paths.ts';
-import { AccountBrowser, type AccountBrowserDeps, type PanelPlace, type ShownPage } from './account-browser.ts';
+import { AccountBrowser, type AccountBrowserDeps, type ShownPage } from './account-browser.ts';
 import { AgentStage } from './agent/agent-stage.ts';
 import type { AgentTabs } from './agent/agent-tabs.ts';
 import { CallStopped, throwIfStopped } from './agent/stop-errors.ts';
+import type { PanelPlace } from './awake-tabs.ts';
 import { BrowserUnavailable } from './browser-refusals.ts';
 import { forgetOnDisk } from './tabs-file.ts';
 

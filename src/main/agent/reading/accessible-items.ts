@@ -41,7 +41,8 @@ export interface DescribedItem extends AccessibleItem {
   readonly page: FieldDescription;
 }
 
-const HIDDEN = '•••';
+/** In place of what a person has typed as a secret. */
+export const HIDDEN = '•••';
 const DRAWN_CODE = /\d(?:\s*\d){2,}/g;
 
 /** How the page's scripts find an element: the value of its `data-pax`. */

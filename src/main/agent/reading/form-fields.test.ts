@@ -50,6 +50,13 @@ test.each([
   expect(tagsOf(item('textbox', 'Поле', page, more))).toEqual([`f1 text «Поле» 👤 ${mark}`]);
 });
 
+test('a secret is told nowhere that only the words around its field give away, nor a card within other words', () => {
+  const secret = item('textbox', '', { label: 'Пароль' }, { value: 'тайна' });
+  const note = item('textbox', 'Заметка', {}, { value: 'с карты 4111 1111 1111 1111' });
+  expect(tagsOf(secret, note)).toEqual(['f1 text =••• 👤 секрет', 'f2 text «Заметка» =с карты •••']);
+  expect(formFields([secret]).map((field) => fieldLine(field, 'f1'))).toEqual(['f1 text «» =•••']);
+});
+
 test('a line for a field names what stands around it', () => {
   const [field] = formFields([
     item('spinbutton', 'Мест', { ctx: { before: ['Каюта', 'Взрослых'], after: 'чел.' }, value: '2' }),

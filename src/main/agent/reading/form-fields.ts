@@ -1,6 +1,7 @@
+import { scrubCards } from '../../../shared/card-numbers.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import type { PageField } from '../../page-commands/reading-commands.ts';
-import { type DescribedItem, markOf } from './accessible-items.ts';
+import { type DescribedItem, HIDDEN, markOf } from './accessible-items.ts';
 
 const MAX_SHOWN = 40;
 const MAX_OPTIONS = 14;
@@ -67,7 +68,7 @@ export const itemsOf = (field: FormField) => ('item' in field ? [field.item] : f
 export function fieldSpec(field: FormField, id: string): PageField {
   const { kind, label, isSearch, dialog } = field;
   const risk = riskOf(field);
-  const state = stateOf(field);
+  const state = stateOf(field, risk);
   const tag = [
     `${id} ${kind}${choicesOf(field)}`,
     ...(state ? [`=${cutText(state, MAX_SHOWN)}`] : []),
@@ -98,7 +99,7 @@ export function fieldLine(field: FormField, id: string): string {
           '|',
         )
       : null;
-  const state = stateOf(field);
+  const state = stateOf(field, riskOf(field));
   const around = [...before.map(quoted), ...(after ? [`→${quoted(after)}`] : [])].join(' ');
   return [
     `${id} ${field.kind}`,
@@ -162,14 +163,19 @@ function placeOf({ role, containers, page }: DescribedItem, label: string): Fiel
   };
 }
 
-function stateOf(field: FormField): string {
-  if ('item' in field) return field.item.value || field.item.page.value;
+function stateOf(field: FormField, risk: Risk | null): string {
+  if ('item' in field) {
+    const value = field.item.value || field.item.page.value;
+    return risk === 'секрет' ? value && HIDDEN : scrubCards(value, HIDDEN);
+  }
   const chosen = field.options.filter(({ checked, pressed }) => checked === 'true' || pressed === 'true');
   return chosen.map(({ name }) => name).join(', ');
 }
 
+type Risk = 'секрет' | 'файл' | 'капча' | 'недоступно';
+
 /** Why only the person may fill it in. */
-export function riskOf(field: FormField): string | null {
+export function riskOf(field: FormField): Risk | null {
   const items = itemsOf(field);
   const text = [field.label, ...items.flatMap(({ page }) => [page.type, page.ac])].join(' ').toLowerCase();
   if (items.some(({ page }) => page.secret) || SECRET.test(text)) return 'секрет';

@@ -76,6 +76,7 @@ async function visit(page: WebPage, path: string, title: string): Promise<void> 
 test('the scripts of a page answer in each of its documents', async () => {
   const page = open();
   await visit(page, '/empty', 'Пусто');
+  await vi.waitFor(() => expect(page.state.loading).toBe(false));
   const spirit = openTabSpirit({ page, onHandoff() {}, logger: createTestLog().logger });
   const heard: string[] = [];
   spirit.listen((event) => heard.push(event.kind === 'page' ? event.message.kind : event.kind));

@@ -4,6 +4,7 @@ import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
 import { parentOf } from '../seeing/seen-element.ts';
+import { createSeen } from '../seeing/seen-text.ts';
 import { byPax, holds } from './marks.ts';
 import { controlName, isShown } from './texts-around.ts';
 
@@ -14,14 +15,13 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
   if (!first) return '';
   const lines: string[] = [];
   let lastText = '';
+  const seen = createSeen();
   const codes = Array.from(codesIn(document));
   const isOfCode = (text: string, node: Node) => [...text].length === 1 && codes.some((code) => code.contains(node));
   const walk = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) {
-      const text = cleanText(node.nodeValue);
-      if (isOfCode(text, node)) return;
-      if (!text || text === lastText || places.isOption(text) || !node.parentElement || !isShown(node.parentElement))
-        return;
+      const text = node.parentElement && isShown(node.parentElement) ? cleanText(seen.text(node as Text)) : '';
+      if (!text || text === lastText || places.isOption(text) || isOfCode(text, node)) return;
       lines.push(text.length > 160 ? `${cutText(text, 157)}…` : text);
       lastText = text;
     } else if (node.nodeType === Node.ELEMENT_NODE) {
@@ -109,6 +109,7 @@ const BUTTON_LIKE =
 
 function pageLines(fields: readonly FieldSpec[]): MapLine[] {
   const places = placeFields(fields);
+  const seen = createSeen();
   const lines: MapLine[] = [];
   let lastText = '';
   const add = (text: string, element: Element, interactive: boolean) => {
@@ -117,7 +118,7 @@ function pageLines(fields: readonly FieldSpec[]): MapLine[] {
   };
   const walk = (node: Node) => {
     if (node.nodeType === Node.TEXT_NODE) {
-      const text = shortText(node.nodeValue, 80);
+      const text = shortText(seen.text(node as Text), 80);
       const parent = node.parentElement;
       if (!parent || !text || text === lastText || places.isOption(text)) return;
       add(text, parent, false);

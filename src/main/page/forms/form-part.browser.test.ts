@@ -72,6 +72,7 @@ test('outlines a form and maps its page', async () => {
     <h1>Заказ</h1><a href="/">Каталог</a>
     <form>
       <p>Кому</p><input data-pax="a1"><p hidden>Скрыто</p>
+      <div style="opacity: 0"><p>Прозрачно</p></div><details><p>Свёрнуто</p></details><p style="color: transparent">Тоже</p>
       <button data-pax="a2" type="button">Курьер</button> <span>Курьер</span>
       <p>${'а'.repeat(161)}</p><textarea>4111 1111 1111 1111</textarea>
     </form>

@@ -6,9 +6,8 @@ const HUGE_CHARS = 20_000;
 const PARKED_PX = -500;
 
 export function isShown(element: Element): boolean {
-  if (!element.isConnected) return false;
-  const { display, visibility, opacity } = styleOf(element);
-  if (display === 'none' || visibility === 'hidden' || Number(opacity) <= 0.05) return false;
+  // Also knows what is folded into a closed part of the page.
+  if (!element.checkVisibility({ visibilityProperty: true }) || Number(styleOf(element).opacity) <= 0.05) return false;
   const { width, height, right } = element.getBoundingClientRect();
   return width >= 2 && height >= 2 && right > PARKED_PX && !element.closest('[hidden], [aria-hidden="true"]');
 }

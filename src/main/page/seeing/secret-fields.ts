@@ -1,4 +1,4 @@
-import { looksLikeCard, scrubCards } from './card-numbers.ts';
+import { looksLikeCard, scrubCards } from '../../../shared/card-numbers.ts';
 import { styleOf } from './seen-element.ts';
 
 export interface SecretRules {
@@ -68,8 +68,10 @@ export function isSecretField(element: Element, { cautious = false }: SecretRule
   const masking = styleOf(element).getPropertyValue('-webkit-text-security');
   if (masking && masking !== 'none') return true;
   if (isInput(element) && (isCodeBox(element) || isCardBox(element))) return true;
-  if ((cautious || isInput(element)) && holdsCardOnly(isField(element) ? element.value : element.textContent))
-    return true;
+  if (cautious || isInput(element)) {
+    const text = isField(element) ? element.value : element.textContent;
+    if (holdsCardOnly(text) || (cautious && isField(element) && scrubCards(text, '') !== text)) return true;
+  }
 
   const words = wordsOf(element, cautious);
   if (SECRET_WORDS.test(words) || (cautious && CAUTIOUS_WORDS.test(words))) return true;
@@ -171,4 +173,13 @@ export function watchPasswords(document: Document): void {
     for (const { target, oldValue } of changes)
       if (oldValue?.toLowerCase() === 'password') passwords.add(target as Element);
   }).observe(document, { subtree: true, attributeFilter: ['type'], attributeOldValue: true });
+  // No observer of the page sees into its components, but what is typed there can be heard.
+  document.addEventListener(
+    'input',
+    (event) => {
+      const [field] = event.composedPath() as HTMLInputElement[];
+      if (field?.type === 'password') passwords.add(field);
+    },
+    true,
+  );
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { looksLikeCard, scrubCards } from './card-numbers.ts';
+import { looksLikeCard, scrubCards } from '../../../shared/card-numbers.ts';
 import { isSecretField, watchPasswords } from './secret-fields.ts';
 import { areSecretsMasked, maskSecrets, unmaskSecrets } from './secret-mask.ts';
 
@@ -44,6 +44,7 @@ test.each([
   [boxes(4, 'maxlength="4"', ['4111', '1111', '1111', '1112']), false, false],
   ['<input value="4111 1111 1111 1111 12/27">', true, true],
   ['<textarea>4111 1111 1111 1111</textarea>', false, true],
+  ['<textarea>с карты 4111 1111 1111 1111</textarea>', false, true],
 ])('knows secret fields: %s', (html, secret, cautious) => {
   for (const field of show(html))
     expect([isSecretField(field), isSecretField(field, { cautious: true })]).toEqual([secret, cautious]);
@@ -54,6 +55,14 @@ test('remembers a password that its eye button shows', async () => {
   const [field] = show('<input type="password" value="тайна">') as [HTMLInputElement];
   field.type = 'text';
   await expect.poll(() => isSecretField(field)).toBe(true);
+
+  show('<div></div>');
+  const component = document.querySelector('div')!.attachShadow({ mode: 'open' });
+  component.innerHTML = '<input type="password">';
+  const inner = component.querySelector('input')!;
+  inner.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
+  inner.type = 'text';
+  expect(isSecretField(inner)).toBe(true);
 });
 
 test('masks for a picture whatever is secret, and puts the page back', () => {

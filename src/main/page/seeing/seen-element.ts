@@ -42,7 +42,7 @@ export function styleOf(element: Element): CSSStyleDeclaration {
 }
 
 /** Also out of a shadow root; frames aren't left. */
-export function parentOf(element: Element): Element | null {
+export function parentOf(element: Element | Text): Element | null {
   return element.parentElement ?? (element.getRootNode() as Partial<ShadowRoot>).host ?? null;
 }
 
@@ -151,7 +151,10 @@ class ElementStyle implements BoxStyle {
 function verdictOf(style: BoxStyle, opacity: number, scale: number, box: DOMRect | null, reach: Reach): Verdict {
   if (opacity < FAINT || scale < FAINT) return 'hidden';
   const { clipPath, clip } = style;
-  if (clipPath !== 'none' && /^(?:inset\((?:50|100)%\)|circle\(0(?:px)?(?: at .*)?\))$/.test(clipPath))
+  if (
+    clipPath !== 'none' &&
+    /^(?:inset\((?:50|100)%\)|circle\(0(?:px)?(?: at .*)?\)|polygon\((\S+ \S+)(?:, \1)+\))$/.test(clipPath)
+  )
     return 'clipped';
   if (clip !== 'auto' && /^rect\(0(?:px)?(?:[\s,]+0(?:px)?){3}\)$/.test(clip)) return 'clipped';
   if (!box) return 'shown';

@@ -18,6 +18,8 @@ export interface Seen {
   step(element: Element, parent: SeenState, style?: CSSStyleDeclaration): Step;
   /** The visible part of a text. */
   part(text: Text, parent: SeenState): string;
+  /** The same for a text on its own, wherever it stands. */
+  text(text: Text): string;
   /** `whisper`: also what is kept for screen readers. */
   read(root: Element, whisper?: boolean): SeenRead;
   /** Null: the element isn't seen. Kept until `reset`. */
@@ -29,6 +31,8 @@ export interface Seen {
 }
 
 const MAX_DEPTH = 60;
+/** Lines get thinner when their page is zoomed out or turned away. */
+const THINNEST_PX = 1;
 
 /** They hold no text of the page, or one that is read as a field's value. */
 const UNREAD = /^(?:script|style|noscript|template|input|select|textarea|i?frame)$/;
@@ -59,10 +63,11 @@ export function createSeen(): Seen {
     for (let index = 0; index < lines.length; index++) {
       const line = lines[index];
       if (line && isOutside(line, reach)) unseen += 1;
-      else if (line && line.width > 0 && line.height > 0) seen += 1;
+      else if (line && line.width >= THINNEST_PX && line.height >= THINNEST_PX) seen += 1;
     }
-    if (unseen === 0) return text;
+    // Without a line it isn't drawn at all, as what a canvas holds.
     if (seen === 0) return '';
+    if (unseen === 0) return text;
     const isSeen = (index: number) => {
       range.setStart(node, index);
       range.setEnd(node, index + 1);
@@ -92,6 +97,13 @@ export function createSeen(): Seen {
   const stateAbove = (element: Element): SeenState | null => {
     const parent = parentOf(element);
     return !parent || element === element.ownerDocument.body ? pageState(element.ownerDocument) : inside(parent);
+  };
+
+  const text = (node: Text): string => {
+    const around = parentOf(node);
+    const above = around && stateAbove(around);
+    const taken = above && step(around, above);
+    return taken?.verdict === 'shown' && !taken.mute && !taken.far ? part(node, taken.next) : '';
   };
 
   const read = (root: Element, whisper?: boolean): SeenRead => {
@@ -147,6 +159,7 @@ export function createSeen(): Seen {
     page: pageState,
     step,
     part,
+    text,
     read,
     inside,
     note: (element, state) => void states.set(element, state),

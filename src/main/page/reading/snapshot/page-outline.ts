@@ -1,5 +1,5 @@
+import { scrubCards } from '../../../../shared/card-numbers.ts';
 import type { OutlineRequest, OutlineTarget } from '../../../page-commands/snapshot-request.ts';
-import { scrubCards } from '../../seeing/card-numbers.ts';
 import { shortText } from '../../seeing/clean-text.ts';
 import type { Reach } from '../../seeing/reach.ts';
 import { isSecretField } from '../../seeing/secret-fields.ts';

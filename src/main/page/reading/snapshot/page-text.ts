@@ -1,5 +1,5 @@
+import { scrubCards } from '../../../../shared/card-numbers.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
-import { scrubCards } from '../../seeing/card-numbers.ts';
 import { renderedText } from '../../seeing/clean-text.ts';
 import { isSecretField } from '../../seeing/secret-fields.ts';
 import { isEditor } from './snapshot-roles.ts';

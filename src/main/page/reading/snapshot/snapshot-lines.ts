@@ -1,5 +1,5 @@
+import { scrubCards } from '../../../../shared/card-numbers.ts';
 import { cutText } from '../../../../shared/cut-text.ts';
-import { scrubCards } from '../../seeing/card-numbers.ts';
 import { shortText } from '../../seeing/clean-text.ts';
 import { plain, TEXT_CHARS } from './snapshot-text.ts';
 import { BREAK, type SnapshotItem, type SnapshotNode } from './snapshot-walk.ts';
