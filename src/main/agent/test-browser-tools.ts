@@ -71,6 +71,7 @@ export async function startBrowserTools() {
       const arrived = site.arrival(path);
       await tabs.open(sessionID, site.origin + path, {});
       await arrived;
+      await vi.waitFor(async () => expect((await tabs.thread(sessionID))?.tabs.at(-1)?.loading).toBe(false), 10_000);
     },
     async close() {
       await tabs.closeAll();
