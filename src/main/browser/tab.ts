@@ -71,7 +71,7 @@ export class Tab {
   #personSite: string | null;
   #failure: string | null = null;
   #typedIn = false;
-  #touchedAt = Number.NEGATIVE_INFINITY;
+  #pressedAt = Number.NEGATIVE_INFINITY;
   #isEmpty = true;
   #blocked: BrowserTab['blocked'] = null;
   /** Of the present document: each is told once. */
@@ -117,9 +117,9 @@ export class Tab {
     return this.#typedIn;
   }
 
-  /** When the person last did something in its page, on the program's clock. */
-  get touchedAt(): number {
-    return this.#touchedAt;
+  /** When the person last pressed something in its page, on the program's clock. */
+  get pressedAt(): number {
+    return this.#pressedAt;
   }
 
   /** No document has ever arrived. */
@@ -288,9 +288,11 @@ export class Tab {
   #follow(event: WebPageEvent): void {
     switch (event.kind) {
       case 'touched':
-        this.#touchedAt = performance.now();
         this.calls.touched();
-        if (event.how !== 'wheel') this.asks.inPage();
+        if (event.how !== 'wheel') {
+          this.#pressedAt = performance.now();
+          this.asks.inPage();
+        }
         this.#typedIn ||= event.how === 'key';
         break;
       case 'permission-refused':

@@ -98,6 +98,17 @@ test('what a page would send after the agent has pressed stays, and the answer s
   expect(sent('/messages')).toBe(0);
   await pressOn('messages', '/messenger', '#send');
   await expect.poll(() => sent('/messages')).toBe(1);
+
+  await visit('messages', '/post');
+  await site.ask('/post', () => {
+    const { document } = globalThis as unknown as {
+      document: { body: { insertAdjacentHTML(...of: string[]): void } };
+    };
+    const button = `<button type="button" onclick="this.form.submit()">Готово</button>`;
+    document.body.insertAdjacentHTML('afterbegin', `<form method="post" action="/messages">${button}</form>`);
+  });
+  expect(await textOf('messages', 'go', { text: 'Готово' })).toContain('страница хотела отправить данные');
+  expect(sent('/messages')).toBe(1);
 }, 30_000);
 
 test('a page that asks its person something ends the flow with its words', async () => {
@@ -147,6 +158,19 @@ test('what can not be done is answered with a reason', async () => {
   expect(await step({ primitive: 'jump' })).toContain('нет жеста "jump"');
   expect(await step({ primitive: 'click', target: '[[' })).toContain('неверный селектор [[');
   expect(await step({ waitFor: '#never', timeout: 0.5 })).toContain('не дождался #never за 0.5 с');
+}, 30_000);
+
+test('a fill that the person has broken off goes on only when that is asked for', async () => {
+  await visit('broken', '/order');
+  const values = { Имя: 'Анна Сергеевна Ветрова из Сосновки', 'Записка курьеру': 'Позвоните' };
+  const typed = textOf('broken', 'fill', { values });
+  await expect.poll(() => fieldValue('/order', '[name="Имя"]'), { interval: 20 }).toContain('Анна');
+  tabs.input('broken', await activeTab('broken'), [{ kind: 'wheel', x: 50, y: 50, deltaX: 0, deltaY: 50, ...KEYS }]);
+  expect(await typed).toContain('The person took over');
+  tabs.turns.started('broken');
+  expect(await textOf('broken', 'fill', { values: { Имя: 'Олег' } })).toMatch(/✓ f1 Имя$/m);
+  expect(await fieldValue('/order', '[name="Имя"]')).toBe('Олег');
+  expect(await fieldValue('/order', '[name="Записка"]')).toBe('');
 }, 30_000);
 
 test('the person comes first, also in the middle of a word', async () => {

@@ -43,6 +43,8 @@ interface Fill {
   blocks: number;
   readonly handoff: string | null;
   readonly seconds: number;
+  /** The person has come between, or the page: what they have put there since stands until the model asks to go on. */
+  isBrokenOff: boolean;
 }
 
 const unfinished = new WeakMap<TabSpirit, Fill>();
@@ -62,7 +64,8 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<void>
     done.push('∅ продолжать нечего: начатого заполнения нет');
     return;
   }
-  const fill = goesOn && known ? known : await beginFill(page, args, { address, known });
+  const fill =
+    goesOn && known ? known : await beginFill(page, args, { address, known: known?.isBrokenOff ? undefined : known });
   if (!fill) return;
   unfinished.set(spirit, fill);
   await fillBlock(page, fill, secondsIn(args) ?? fill.seconds);
@@ -113,16 +116,21 @@ async function beginFill(
     await leaveToPerson(spirit, numbered.field, risk ?? '');
   }
   const handoff = typeof args.handoff === 'string' && args.handoff.trim() !== '' ? args.handoff.trim() : null;
+  const named = new Set(queue.flatMap(elementsOf));
+  const others = known?.queue.filter((waiting) => !elementsOf(waiting).some((element) => named.has(element))) ?? [];
   return {
     address,
-    queue: [...queue, ...(known?.queue ?? [])],
+    queue: [...queue, ...others],
     skipped: [...skipped, ...(known?.skipped ?? [])],
     outlined: outlined + (known?.outlined ?? 0),
     blocks: known?.blocks ?? 0,
     handoff: handoff ?? known?.handoff ?? null,
     seconds: secondsIn(args) ?? DEFAULT_SECONDS,
+    isBrokenOff: false,
   };
 }
+
+const elementsOf = ({ field }: NumberedField) => itemsOf(field).map(({ element }) => element);
 
 interface WantedField {
   readonly key: string;
@@ -165,6 +173,7 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   const filled: string[] = [];
   const refused = fill.blocks === 0 ? [...skipped] : [];
   fill.blocks += 1;
+  fill.isBrokenOff = true;
   const place = done.length;
   // After each field: what ends the call early must not take along what was done.
   const report = () => {
@@ -199,6 +208,7 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
     await leaveToPerson(spirit, next.field, why);
   }
   report();
+  fill.isBrokenOff = false;
   const others = changedOtherwise(known, valuesOf(await readFields(spirit)));
   if (others.length > 0) done.push(`↺ сайт сам изменил: ${others.join('; ')}`);
 }

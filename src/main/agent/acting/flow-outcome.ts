@@ -65,6 +65,8 @@ export async function tellOutcome(page: ActedPage, before: Before, telling: Flow
     if (!(await page.isAllowed())) return;
     const isSameDocument = spirit.navigations === before.navigations;
     done.push(await newPage(page, { quiet: telling.quiet === true, ...(isSameDocument && { heading: key?.head }) }));
+    // A page that may not send its form has begun to leave, and stands where it was.
+    if (hands.stoppedWrite) done.push(`⚠ ${STOPPED_WRITE}`);
     done.push(...(await newTabs(page, before)));
     return;
   }

@@ -55,6 +55,18 @@ test('a touch of the person ends what the agent does in the tab, and keeps it of
   await expect(waiting).rejects.toThrow('The tab was closed');
 });
 
+test('the agent acts in no page in which the person is at work, also while a button waits for them there', async () => {
+  const { agent, tabs, mine, page, done } = await openChat();
+  const act = () => done(agent.actOn('chat', mine, async () => 'acted'));
+  agent.spirit('chat', mine)?.handoff.noted({ state: 'open', name: 'Сохранить', n: 0 });
+  expect(await act()).toBe('acted');
+  page.raise({ kind: 'touched', how: 'key' });
+  await expect(act()).rejects.toThrow('The person took over the tab');
+  expect(await agent.holdTab('chat', mine, async () => 'read')).toBe('read');
+  tabs.turns.started('chat');
+  expect(await act()).toBe('acted');
+});
+
 test('while a page asks its person something, nobody waits for it', async () => {
   const { agent, browser, mine, page, answer } = await openChat();
   const reading = agent.holdTab('chat', mine, never);

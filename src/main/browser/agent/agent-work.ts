@@ -208,6 +208,7 @@ export class AgentWork implements AgentTabs {
     await this.#onStage(chat, tab, signal);
     const spirit = this.spirit(sessionID, tabId);
     if (!spirit) return null;
+    tab.calls.throwIfLentAndUsed();
     return tab.calls.run((stop) => {
       this.#engaged.add(tab);
       tab.steer();
@@ -265,7 +266,7 @@ export class AgentWork implements AgentTabs {
   #actsBehind(address: string): PageActs | undefined {
     const host = URL.parse(address)?.host;
     const pages = this.#deps.tabs.awake().filter((tab) => URL.parse(tab.url)?.host === host);
-    const personAt = Math.max(...pages.map(({ touchedAt }) => touchedAt));
+    const personAt = Math.max(...pages.map(({ pressedAt }) => pressedAt));
     return pages.flatMap((tab) => this.#spiritOf(tab)?.acts ?? []).find(({ actedAt }) => actedAt > personAt);
   }
 

@@ -34,7 +34,8 @@ const PAGES: Readonly<Record<string, string>> = {
   </script>`,
   '/chat': `${HEAD}<title>Чат</title><button id="post" onclick="post()">Отправить</button>
     <a id="away" href="/form" target="_blank" style="top:100px">Форма</a><script>
-    const post = () => fetch('/message', { method: 'POST', body: 'привет' })
+    const post = () => new Promise((later) => setTimeout(later, 1000))
+      .then(() => fetch('/message', { method: 'POST', body: 'привет' }))
       .then(() => { document.title = 'Ушло'; }, () => { document.title = 'Не ушло'; });
   </script>`,
 };
@@ -168,6 +169,7 @@ test.each([
   async (path, title) => {
     const { act, input, says } = await visit(path, title);
     await act([{ primitive: 'click', target: '#post' }]);
+    input({ ...pointer('move', 60, 20), kind: 'wheel', deltaX: 0, deltaY: 10 } as WebInput);
     await says('Не ушло');
     expect(lines).toContainEqual(expect.stringContaining('Stopped a data write'));
     input(pointer('down', 60, 20), pointer('up', 60, 20));

@@ -12,6 +12,8 @@ import { throwIfStopped, unlessStopped } from './stop-errors.ts';
 const INPUT_LATE_MS = 3000;
 /** A page opens its window by then. */
 const WINDOW_MS = 5000;
+/** What the agent's press makes a page send may leave a moment later: whoever only scrolls hasn't asked for that. */
+const SENDING_MS = 5000;
 /** A page that hangs must not keep the next act waiting. */
 const CLOSING_MS = 1000;
 
@@ -63,8 +65,8 @@ export class PageActs {
     needs.page.onEvent((event) => {
       if (event.kind === 'leaving') this.#logged.clear();
       if (event.kind !== 'touched') return;
-      this.#isAgents = false;
       this.#windowsLeft = 0;
+      if (event.how !== 'wheel' || performance.now() - this.#actedAt > SENDING_MS) this.#isAgents = false;
     });
   }
 

@@ -22,11 +22,15 @@ export class TabCalls {
   readonly #running = new Set<Call>();
   #touchedAt = Number.NEGATIVE_INFINITY;
   #isLent = false;
+  #usedWhileLentAt = Number.NEGATIVE_INFINITY;
   readonly #questions = new Set<PageQuestion>();
 
   /** The person has pressed, typed or scrolled there. */
   touched(): void {
-    if (this.#isLent) return;
+    if (this.#isLent) {
+      this.#usedWhileLentAt = performance.now();
+      return;
+    }
     this.#touchedAt = performance.now();
     this.#end(new PersonTookOver());
   }
@@ -34,12 +38,18 @@ export class TabCalls {
   /** They have asked the agent for something since. */
   forgetTouch(): void {
     this.#touchedAt = Number.NEGATIVE_INFINITY;
+    this.#usedWhileLentAt = Number.NEGATIVE_INFINITY;
   }
 
   /** While something there waits for the person, they may do what they like: the agent waits, too. */
   lend(on: boolean): void {
     if (this.#isLent && !on) this.forgetTouch();
     this.#isLent = on;
+  }
+
+  /** Whoever acts there now would take the field from under their hands, and the rest of their word would go astray. */
+  throwIfLentAndUsed(): void {
+    if (this.#isLent && performance.now() - this.#usedWhileLentAt < PERSONS_TURN_MS) throw new PersonTookOver();
   }
 
   /** «Стоп». */

@@ -84,8 +84,11 @@ const FILLED = /^f\d+\b/;
 /** How the browser tools name elements of a page to the model. */
 const ELEMENT = /\s?(?<![\p{L}\p{N}_])[lbfrtc]\d+(?![\p{L}\p{N}_])/gu;
 
+const TAKEN_OVER = /^The person took over tab-/;
+
 /** What a browser tool's answer says to the person; null when it says nothing that way. */
 export function spiritHeadline(output: string): Headline | null {
+  if (TAKEN_OVER.test(output)) return { sign: 'failed', text: 'прервано: вы взяли вкладку себе' };
   const [first, ...others] = signedLines(output);
   const failed = [first, ...others].find((line) => line?.startsWith('✗'));
   if (failed) return headlineOf(failed);

@@ -61,6 +61,11 @@ test('a card names the site where all of its steps were, and their last tab', ()
   expect(viewOf([at('https://a.ru', 'tab-1'), read('a'), answer]).runs).toMatchObject([{ site: null, tabId: null }]);
 });
 
+test('a card says so when the page has not let the agent act', () => {
+  const { runs } = viewOf([call('go', { text: 'Счёт' }, { result: '✗ клик: на странице нет «Счёт»' }), answer]);
+  expect(runs).toMatchObject([{ title: '1 действие не удалось' }]);
+});
+
 /** What is drawn for one answer as it grows. */
 function drawn(memory: FeedMemory, parts: readonly MessagePart[], input = {}) {
   return placeFeed(runningView(parts, { pinned: memory.pinned, ...input }).feed, memory);
