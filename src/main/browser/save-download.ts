@@ -64,12 +64,16 @@ export function createSaveDownload({ desktop, saveFile, window, logger }: SaveDo
       if (path === null) return download.cancel();
       const outcome = await arrived;
       if ('error' in outcome) return void (await tell(name, outcome.error));
+      // Whoever reads it hears of its faults; nobody may ever read it.
+      const contents = createReadStream(outcome.file).on('error', () => {});
       try {
-        await saveFile(path, createReadStream(outcome.file));
+        await saveFile(path, contents);
         return await rm(outcome.file, { force: true });
       } catch (error) {
         if (!(await wantsAnotherPlace(name, error))) return download.cancel();
         folder = dirname(path);
+      } finally {
+        contents.destroy();
       }
     }
   };
