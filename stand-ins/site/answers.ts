@@ -11,11 +11,11 @@ import { WITNESS_SCRIPT } from './witnesses.ts';
 
 const FOLDER = import.meta.dirname;
 const FONTS = join(FOLDER, '../../node_modules/@expo-google-fonts/onest');
-/** By the names that the pages use for them. */
 const STAFF = `Basic ${Buffer.from('guest:guest').toString('base64')}`;
 
 const ICON = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="#0f5b63"/><path d="M5 13q5.500-6 11 1 5.500-7 11-1-6-2-11 5-5-7-11-5z" fill="#fff"/><path d="M5 24q2.750-3 5.500 0t5.500 0 5.500 0 5.500 0" fill="none" stroke="#ffc845" stroke-width="2.500"/></svg>`;
 
+/** By the names that the pages use for them. */
 const SCRIPTS: Readonly<Record<string, string>> = {
   '/witness.js': WITNESS_SCRIPT,
   '/worker.js': `setInterval(() => postMessage(Math.round(performance.now() / 1000)), 1000); postMessage(0);`,

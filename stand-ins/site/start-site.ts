@@ -5,7 +5,6 @@ import { networkInterfaces } from 'node:os';
 import type { Duplex } from 'node:stream';
 import { createLocalCertificate } from '../local-certificate.ts';
 import { answerOf } from './answers.ts';
-
 import type { Site } from './site.ts';
 import { acceptWebSocket } from './web-socket.ts';
 import { createWitnesses, WITNESS_PATH } from './witnesses.ts';

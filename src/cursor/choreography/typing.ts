@@ -27,7 +27,7 @@ export function typeEvents({
           else field.focus({ preventScroll: true });
           if (params.clear) {
             stage.native({ op: 'key', key: 'a', mod: CTRL, commands: ['selectAll'] });
-            stage.native({ op: 'key', key: 'Backspace' });
+            stage.native({ op: 'key', key: 'Backspace' }, () => clear(field, null));
           } else stage.native({ op: 'key', key: 'End', mod: CTRL, commands: ['moveToEndOfDocument'] });
           return;
         }
@@ -42,17 +42,19 @@ export function typeEvents({
         const character = characters[index];
         if (!field || character === undefined) return;
         const isLast = index === characters.length - 1;
-        if (isNative) stage.native({ op: 'char', text: character });
-        else if (isDateField(field)) {
+        if (isDateField(field)) {
           date += character;
           setValue(field, date);
           if (isLast) tell(field, 'change');
-        } else {
+          return;
+        }
+        const type = () => {
           tellKey(editableOf(field) ?? field, character, 'keydown', 'keypress');
           insert(field, character);
           tellKey(editableOf(field) ?? field, character, 'keyup');
           if (isLast && !editableOf(field)) tell(field, 'change');
-        }
+        };
+        if (!(isNative && stage.native({ op: 'char', text: character }, type))) type();
       },
     },
     paste: {
@@ -60,12 +62,12 @@ export function typeEvents({
         const field = target.element();
         const text = characters.join('');
         if (!field) return;
-        if (isNative) stage.native({ op: 'text', text });
-        else {
+        const paste = () => {
           if (isDateField(field)) setValue(field, text);
           else insert(field, text);
           if (!editableOf(field)) tell(field, 'change');
-        }
+        };
+        if (!(isNative && stage.native({ op: 'text', text }, paste))) paste();
       },
     },
   };

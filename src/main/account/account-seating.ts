@@ -82,9 +82,7 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         reporting.sessionLive();
         return;
       }
-      browserTabs.closeAll().catch((error: unknown) => {
-        logger.warn(`Browser tabs did not close cleanly: ${messageOf(error)}`);
-      });
+      void browserTabs.closeAll();
       signOuts += 1;
       agentSites.close();
       reporting.signedOut();

@@ -9,11 +9,10 @@ import { PAGE_READINGS } from './reading/read-page.ts';
 import { UNTIL_PERSON } from './reading/watch-person.ts';
 import { shownAddress, shownTitle } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
-import { interruption, unknownTab } from './tab-problems.ts';
+import { interruption, NO_ANSWER, unknownTab } from './tab-problems.ts';
 import { about, type ToolAnswer, type ToolRun, tabNow } from './tool-run.ts';
 
 const PDF = 'application/pdf';
-const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
 /** More would leave the chat no room. */
 const MAX_CHARS = 24_000;
 const CUT = '\n… дальше не показано: слишком длинно';
@@ -41,10 +40,14 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
     tool === BROWSER_READ && (await isPdf()) ? null : read({ spirit, tabId: id, place, signal }, args);
   try {
     const text = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
-    if (text === null) return await pageText(run, tab);
-    return await unlessElsewhere(run, tab, (now) =>
-      about(now, pageContent(toldText(told(text), now.url)) + run.timeLine()),
-    );
+    const answer =
+      text === null
+        ? await pageText(run, tab)
+        : await unlessElsewhere(run, tab, (now) =>
+            about(now, pageContent(toldText(told(text), now.url)) + run.timeLine()),
+          );
+    if (text === null || answer.consent) spirit.handoff.giveBack(news);
+    return answer;
   } catch (error) {
     // The next answer tells of it.
     spirit.handoff.giveBack(news);

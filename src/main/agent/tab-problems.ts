@@ -14,6 +14,7 @@ const NO_TABS =
 export const UNAVAILABLE =
   "The browser is unavailable right now (the Orvanta server cannot be reached or the person is signing in again), so this chat's tabs cannot be seen. Tell the person and try again later.";
 export const TURN_STOPPED = '✗ ход остановлен человеком («Стоп») — продолжай только по новой просьбе';
+export const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
 export const DIALOG_WAITS = '⚠ на странице открыто системное окно — ответ за человеком; после ответа — look';
 
 export const unknownTab = (id: string) =>

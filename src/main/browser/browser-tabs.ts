@@ -59,7 +59,7 @@ export interface BrowserTabs {
   recentSites(sessionID: string | null): Promise<readonly RecentSite[]>;
   /** The chat is gone for good. */
   closeThread(sessionID: string): Promise<void>;
-  /** The person leaves. */
+  /** The person leaves. Never fails. */
   closeAll(): Promise<void>;
   /** The program ends: nobody is given tabs any more. */
   dispose(): Promise<void>;
@@ -106,7 +106,12 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     seat = null;
     parked = null;
     // One profile takes one process.
-    ending = Promise.allSettled([ending, ...left.map((one) => one?.browser.end())]).then(() => {});
+    const ended = left.map((one) =>
+      one?.browser.end().catch((error: unknown) => {
+        logger.warn(`A browser did not end cleanly: ${messageOf(error)}`);
+      }),
+    );
+    ending = Promise.all([ending, ...ended]).then(() => {});
     return ending;
   };
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
@@ -13,7 +13,7 @@ function prepareDownload({ arrives = true, name = 'Отчёт.pdf' } = {}) {
   writeFileSync(loaded, 'новое');
   const cancelled: string[] = [];
   const file = arrives ? Promise.resolve(loaded) : Promise.reject(new Error('connection lost'));
-  const disk = { isFull: false };
+  const disk = { isFull: false, holdsLoaded: false };
   const save = createSaveDownload({
     desktop,
     async saveFile(path, contents) {
@@ -24,6 +24,9 @@ function prepareDownload({ arrives = true, name = 'Отчёт.pdf' } = {}) {
       const pieces: Uint8Array[] = [];
       for await (const piece of contents) pieces.push(piece);
       writeFileSync(path, Buffer.concat(pieces));
+      if (!disk.holdsLoaded) return;
+      rmSync(loaded);
+      mkdirSync(loaded);
     },
     window: () => null,
     logger: createTestLog().logger,
@@ -53,6 +56,14 @@ test('on a full disk the person reads why, and saves what has arrived in another
     { message: 'Файл «Отчёт.pdf» не сохранился', detail: expect.stringContaining('закончилось место') },
   ]);
   expect([readFileSync(join(folder, 'b.pdf'), 'utf8'), cancelled]).toEqual(['новое', []]);
+});
+
+test('a saved file is not told as lost when what was loaded stays behind', async () => {
+  const { folder, desktop, disk, start, told } = prepareDownload();
+  disk.holdsLoaded = true;
+  desktop.dialogAnswers.push(join(folder, 'a.pdf'));
+  await start();
+  expect([readFileSync(join(folder, 'a.pdf'), 'utf8'), told()]).toEqual(['новое', []]);
 });
 
 test('a lost connection is told, and leaves no file', async () => {

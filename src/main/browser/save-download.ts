@@ -68,7 +68,7 @@ export function createSaveDownload({ desktop, saveFile, window, logger }: SaveDo
       const contents = createReadStream(outcome.file).on('error', () => {});
       try {
         await saveFile(path, contents);
-        return await rm(outcome.file, { force: true });
+        return await rm(outcome.file, { force: true }).catch(() => {}); // It goes with the folder.
       } catch (error) {
         if (!(await wantsAnotherPlace(name, error))) return download.cancel();
         folder = dirname(path);

@@ -7,6 +7,7 @@ import { cutText } from '../../shared/cut-text.ts';
 import { isSiteName } from '../../shared/site-address.ts';
 import { ACCOUNTS_FOLDER } from '../data-folder/account-paths.ts';
 import { writeFileAtomic } from '../data-folder/private-files.ts';
+import { readBytesIfPresent } from '../data-folder/read-if-present.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
 import { faultKind, type Logger } from '../log/logger.ts';
 import { titleWithoutSecrets, urlWithoutSecrets } from './address-secrets.ts';
@@ -117,6 +118,8 @@ export function forgetOnDisk(dataFolder: string, sessionID: string, logger: Logg
   for (const account of accountsIn(accounts)) {
     const file = tabsFile(join(accounts, account));
     try {
+      // Most chats have no tabs, and to read all the others' takes its time.
+      if (!readBytesIfPresent(file)?.includes(JSON.stringify(sessionID))) continue;
       const threads = new Map(readTabRecords(file, logger));
       if (threads.delete(sessionID)) writeFileAtomic(file, tabRecordsText(threads));
     } catch (error) {

@@ -43,7 +43,9 @@ async function ask(
   { process, proxy, languages }: ReadNeeds,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
-  const [socket, cookie] = await Promise.all([connectToSite(address, proxy), process.cookiesFor(address.href)]);
+  const cookie = await process.cookiesFor(address.href);
+  // Nothing is waited for after this: a connection that fails while nobody listens to it would end the program.
+  const socket = await connectToSite(address, proxy);
   return new Promise((resolve, reject) => {
     const headers = {
       Host: address.host,

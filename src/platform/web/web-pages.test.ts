@@ -13,6 +13,7 @@ import { NO_PROXY } from '../system/proxy-settings.ts';
 import { createWebPages, type OwnedWebPages } from './create-web-pages.ts';
 import { createWebNetwork } from './network/web-network.ts';
 import { PageTimedOut } from './page-tools.ts';
+import { TEST_GUARD } from './test-web-pages.ts';
 import type { WebBrowser, WebDownload, WebGuard, WebPage, WebPageEvent, WebRequest } from './web-pages.ts';
 
 /** Each page tells what it knows by its title; a press anywhere calls its `pressed`. */
@@ -111,16 +112,7 @@ afterAll(async () => {
 });
 
 beforeEach(() => {
-  guard = {
-    refusalOf: async () => null,
-    mayConnect: () => true,
-    onConnectionRefused() {},
-    mayOpenWindow: () => true,
-    answerDialog: async () => true,
-    chooseFiles: async () => null,
-    trustsCertificate: () => false,
-    onDownload() {},
-  };
+  guard = { ...TEST_GUARD, mayOpenWindow: () => true, answerDialog: async () => true };
 });
 
 function openBrowser(profile: string): WebBrowser {

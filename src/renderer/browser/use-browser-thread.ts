@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { type BrowserThread, EMPTY_BROWSER_THREAD } from '../../shared/browser-thread.ts';
 import { bridge } from '../page-bridge.ts';
 
+export const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
+
 interface FollowedBrowser {
   readonly thread: BrowserThread;
   /** The tabs are those of the chat. Until somebody has told of them, there are none. */

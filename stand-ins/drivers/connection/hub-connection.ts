@@ -52,11 +52,16 @@ export function keepConnected(deps: HubConnectionDeps): HubConnection {
   };
 
   async function answer(id: unknown, method: string, params: unknown): Promise<void> {
+    const asker = socket;
+    // After a reconnection the same id names another request.
+    const reply = (message: object) => {
+      if (socket === asker) send({ id, ...message });
+    };
     try {
-      send({ id, result: await deps.answer(method, params) });
+      reply({ result: await deps.answer(method, params) });
     } catch (error) {
       const { code, data } = error instanceof RpcError ? error : { code: RPC_INTERNAL_ERROR, data: undefined };
-      send({ id, error: { code, message: messageOf(error), ...(data && { data }) } });
+      reply({ error: { code, message: messageOf(error), ...(data && { data }) } });
     }
   }
 

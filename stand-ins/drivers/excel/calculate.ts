@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { initSync, Model } from '@ironcalc/wasm';
 import { isJsonObject } from '../../../src/contract/json-object.ts';
-import { areaName, type CellPlace, LAST_COLUMN, LAST_ROW, parseArea } from './addresses.ts';
+import { areaName, type CellPlace, isInside, LAST_COLUMN, LAST_ROW, parseArea } from './addresses.ts';
 import { withNames } from './formulas.ts';
 import { type CellValue, ERRORS, isError, setValue } from './sheet-cells.ts';
 import type { Sheet, Workbook } from './workbook.ts';
@@ -47,7 +47,7 @@ export function calculate({ sheets, names }: Workbook): Recalculated[] {
     for (const [name, meaning] of names) {
       const own = `n_${numbered.size + 1}`;
       try {
-        model.newDefinedName(own, null, `=${meaning}`.replace(/^=/, ''));
+        model.newDefinedName(own, null, meaning);
         numbered.set(name.toLowerCase(), own);
       } catch {
         // Areas to print and other names that no formula uses.
@@ -75,9 +75,7 @@ function calculateWith(model: Model, sheets: readonly Sheet[], names: ReadonlyMa
       const { row, column } = place;
       const value = sheet.cells.value(cell);
       const formula = sheet.cells.formula(cell);
-      const isSpilled = arrays.some(
-        ({ top, left, bottom, right }) => row >= top && row <= bottom && column >= left && column <= right,
-      );
+      const isSpilled = arrays.some((area) => isInside(place, area));
       if (formula !== null || isSpilled) formulas.push({ index, sheet, place, last: value });
       if (formula === null) {
         if (!isSpilled && value !== null) model.setUserInput(index, row, column, asTyped(value, isError(cell)));

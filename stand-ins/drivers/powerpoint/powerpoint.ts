@@ -169,9 +169,10 @@ async function openPptx(path: string): Promise<OpenDocument> {
         takes: '',
         async run() {
           await refresh();
-          const last = undoable.pop();
+          const last = undoable.at(-1);
           if (!last) return 'There is nothing to undo.';
           if ((await file.replace(last.before)) === 'changed') throw new Error('Another program has saved the file.');
+          undoable.pop();
           presentation = await openPresentation(file.contents);
           shown = file.contents;
           return `Undone: ${last.label}.`;

@@ -79,6 +79,17 @@ test('a form is filled in but for its secrets, and the person takes it back or s
   expect(sent('/received')).toBe(1);
 }, 60_000);
 
+test('what the person has decided is still told after a PDF was read in that tab', async () => {
+  await visit('decided', '/order');
+  await textOf('decided', 'fill', { values: { Имя: 'Анна' }, handoff: 'Отправить заказ' });
+  const before = sent('/received');
+  await pressOn('decided', '/order', 'form button');
+  await expect.poll(() => sent('/received')).toBe(before + 1);
+  await call('decided', 'navigate', { url: `${site.origin}/guide.pdf` }, { consented: [site.origin] });
+  expect(await textOf('decided', 'read_text')).toContain('Source: PDF document');
+  expect(await textOf('decided', 'look')).toContain('человек нажал «Отправить заказ»');
+}, 30_000);
+
 test('a long form is filled in by several calls', async () => {
   const arrived = site.arrival('/order');
   await tabs.open('long', `${site.origin}/order?questions=8`, {});

@@ -8,7 +8,7 @@ import { pageContent } from '../page-content.ts';
 import { toldText } from '../read-tab.ts';
 import { shownAddress, shownTitle } from '../shown-address.ts';
 import { askFirst, siteRequest } from '../site-request.ts';
-import { interruption, unknownTab } from '../tab-problems.ts';
+import { interruption, NO_ANSWER, unknownTab } from '../tab-problems.ts';
 import { about, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
 import { type ActedPage, SiteLeft } from './acted-page.ts';
 import { isTyping } from './flow-steps.ts';
@@ -18,7 +18,6 @@ import { readAct, TYPING_TOOLS } from './read-act.ts';
 const STOPPED = '✗ ход остановлен человеком («Стоп») — действие не выполнено; продолжай только по новой просьбе';
 const AWAY = '✓ действие выполнено, но вкладка ушла на другой сайт — нужно согласие человека';
 const SITE_LEFT = '✗ вкладка ушла на сайт без согласия человека — дальше не действую; после согласия — look';
-const NO_ANSWER = '✗ страница не ответила: она ещё грузится или в ней ошибка — look';
 const MAX_QUESTION = 300;
 
 /** Presses, types and fills in where the tab is, on the sites that the person allows. */

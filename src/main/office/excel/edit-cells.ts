@@ -17,11 +17,9 @@ import {
 import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
 import { NOTHING_CHANGED, operationChecker } from '../hub/operation-checker.ts';
 import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import { EDIT_TIMEOUT_MS, type HubContext, type ToolArguments } from '../hub/toolset.ts';
 import { cellLinkPrefix } from './cell-link.ts';
 import { onWorkbook } from './open-workbook.ts';
-
-const EDIT_TIMEOUT_MS = 60_000;
 
 const editSchema = z.object({
   documentId: z.string(),

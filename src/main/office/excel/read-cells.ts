@@ -13,13 +13,16 @@ import {
 } from '../../../contract/spreadsheet-driver.ts';
 import type { DocumentRegistry, ListedDocument } from '../hub/document-registry.ts';
 import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import {
+  DEFAULT_READ_CHARS,
+  type HubContext,
+  MAX_READ_CHARS,
+  READ_TIMEOUT_MS,
+  type ToolArguments,
+} from '../hub/toolset.ts';
 import { cellLinkPrefix } from './cell-link.ts';
 import { onWorkbook } from './open-workbook.ts';
 
-export const DEFAULT_READ_CHARS = 20_000;
-export const MAX_READ_CHARS = 60_000;
-const READ_TIMEOUT_MS = 30_000;
 const OVERVIEW_TIMEOUT_MS = 3000;
 
 /** Answers `spreadsheet_status`. */

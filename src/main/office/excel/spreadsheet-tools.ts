@@ -12,8 +12,9 @@ import {
 } from '../../../contract/spreadsheet-driver.ts';
 import { type ApplicationTool, applicationToolset } from '../hub/application-toolset.ts';
 import { describeTool, listOperations, operationsArgument } from '../hub/tool-description.ts';
+import { DEFAULT_READ_CHARS, MAX_READ_CHARS } from '../hub/toolset.ts';
 import { editCells, undoEdit } from './edit-cells.ts';
-import { DEFAULT_READ_CHARS, describeWorkbooks, findErrors, MAX_READ_CHARS, readCells } from './read-cells.ts';
+import { describeWorkbooks, findErrors, readCells } from './read-cells.ts';
 
 const CITE_CELLS =
   "Name cells to the person by Markdown links: the sheet's linkPrefix followed by the cell or range; a click shows it in Excel.";

@@ -23,12 +23,15 @@ import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
 import { NOTHING_CHANGED, operationChecker } from '../hub/operation-checker.ts';
 import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
 import { describeTool, listOperations, operationsArgument } from '../hub/tool-description.ts';
-import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import {
+  DEFAULT_READ_CHARS,
+  EDIT_TIMEOUT_MS,
+  type HubContext,
+  MAX_READ_CHARS,
+  READ_TIMEOUT_MS,
+  type ToolArguments,
+} from '../hub/toolset.ts';
 
-const DEFAULT_READ_CHARS = 20_000;
-const MAX_READ_CHARS = 60_000;
-const READ_TIMEOUT_MS = 30_000;
-const EDIT_TIMEOUT_MS = 60_000;
 const SELECTION_TIMEOUT_MS = 3000;
 const DEFAULT_IMAGE_SIDE = 1280;
 const MIN_IMAGE_SIDE = 256;

@@ -15,7 +15,7 @@ import {
 import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
 import { NOTHING_CHANGED } from '../hub/operation-checker.ts';
 import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import { EDIT_TIMEOUT_MS, type HubContext, type ToolArguments } from '../hub/toolset.ts';
 import {
   EDIT_CAPABILITY,
   FIELDS,
@@ -28,7 +28,6 @@ import {
 } from './edit-plan.ts';
 import { DOCUMENT_ID, locateDocument, notOpen, WORD } from './open-document.ts';
 
-const EDIT_TIMEOUT_MS = 60_000;
 /** A trace of the edit that Word keeps of its own accord: nothing that the person has set. */
 const MARKER_LEFT = 'marker';
 

@@ -14,12 +14,15 @@ import {
 } from '../../../contract/word-driver.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import type { HubContext, ToolArguments } from '../hub/toolset.ts';
+import {
+  DEFAULT_READ_CHARS,
+  type HubContext,
+  MAX_READ_CHARS,
+  READ_TIMEOUT_MS,
+  type ToolArguments,
+} from '../hub/toolset.ts';
 import { locateDocument, notOpen, WORD } from './open-document.ts';
 
-export const DEFAULT_READ_CHARS = 20_000;
-export const MAX_READ_CHARS = 60_000;
-const READ_TIMEOUT_MS = 30_000;
 /** What a paragraph's address and the names around its text cost. */
 const PARAGRAPH_OVERHEAD = 24;
 

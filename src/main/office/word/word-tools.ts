@@ -10,9 +10,9 @@ import {
 import { cutText } from '../../../shared/cut-text.ts';
 import type { DocumentRegistry } from '../hub/document-registry.ts';
 import { jsonAnswer, refusalAnswer, textAnswer } from '../hub/tool-answer.ts';
-import type { HubContext, Toolset } from '../hub/toolset.ts';
+import { DEFAULT_READ_CHARS, type HubContext, MAX_READ_CHARS, type Toolset } from '../hub/toolset.ts';
 import { editDocument, editTool } from './document-edit.ts';
-import { DEFAULT_READ_CHARS, MAX_READ_CHARS, readDocument } from './document-read.ts';
+import { readDocument } from './document-read.ts';
 import { DOCUMENT_ID } from './open-document.ts';
 
 const SELECTION_TIMEOUT_MS = 3000;

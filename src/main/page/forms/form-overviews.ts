@@ -5,7 +5,7 @@ import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
 import { parentOf } from '../seeing/seen-element.ts';
 import { createSeen } from '../seeing/seen-text.ts';
-import { byPax, holds } from './marks.ts';
+import { elementsByMark, holds, hostOf } from './marks.ts';
 import { controlName, isShown } from './texts-around.ts';
 
 /** The fields of a form among the texts that stand there. */
@@ -58,12 +58,14 @@ function formAround(first: Element, all: readonly Element[]): Element {
 
 /** Finds where the fields of the main process stand in the page. */
 function placeFields(fields: readonly FieldSpec[]) {
+  const marked = elementsByMark();
   // Fields of one frame stand where the frame does.
   const places = new Map<Element, FieldSpec[]>();
   for (const field of fields)
     for (const mark of field.paxes) {
-      const element = byPax(mark);
-      if (element) places.set(element, [...(places.get(element) ?? []), field]);
+      const element = marked.get(mark);
+      const host = element && hostOf(element);
+      if (host) places.set(host, [...(places.get(host) ?? []), field]);
     }
   const options = new Set(fields.flatMap(({ opts }) => opts ?? []).map(normalText));
   const told = new Set<FieldSpec>();

@@ -23,6 +23,15 @@ export function markedElement(mark: string): Element | null {
   return null;
 }
 
+/** By their marks: to look for each one alone would go through the page again and again. */
+export function elementsByMark(): ReadonlyMap<string, Element> {
+  const elements = new Map<string, Element>();
+  for (const element of markedElements('[data-pax], [data-pax-tmp]'))
+    for (const mark of [element.getAttribute('data-pax'), element.getAttribute('data-pax-tmp')])
+      if (mark !== null && !elements.has(mark)) elements.set(mark, element);
+  return elements;
+}
+
 /** In the page, in the components that it is built of, and in the frames of its own site. */
 export function* markedElements(selector: string): Generator<Element> {
   const documents = [document];

@@ -1,5 +1,5 @@
 import type { ReadingCommands } from '../../page-commands/reading-commands.ts';
-import { markedElements } from '../forms/marks.ts';
+import { elementsByMark, markedElements } from '../forms/marks.ts';
 import { isInOwnLayer } from '../seeing/own-layer.ts';
 import { isEditable } from './element-kinds.ts';
 import { refOf } from './element-numbers.ts';
@@ -32,10 +32,7 @@ export function markFieldCandidates(): ReadingCommands['fieldCands']['answer'] {
 
 /** Numbers fields that the main process knows by the marks of their elements. */
 export function numberFields({ keys }: ReadingCommands['fieldIds']['arguments']): (string | null)[] {
-  const elements = new Map<string | null, Element>();
-  for (const element of markedElements('[data-pax], [data-pax-tmp]'))
-    for (const mark of [element.getAttribute('data-pax'), element.getAttribute('data-pax-tmp')])
-      if (!elements.has(mark)) elements.set(mark, element);
+  const elements = elementsByMark();
   return keys.map((marks) => {
     const element = marks.map((mark) => elements.get(mark)).find((found) => found !== undefined);
     return element ? refOf(element, 'f') : null;

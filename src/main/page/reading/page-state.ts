@@ -8,7 +8,7 @@ import { lookOf } from './grid-picture.ts';
 import { findGrids, type IconGrid } from './icon-grids.ts';
 import { type PageScan, scanPage } from './page-scan.ts';
 import { pageSelection } from './page-selection.ts';
-import { seen } from './page-sight.ts';
+import { keptWhileStill, seen } from './page-sight.ts';
 import { selectedItems } from './selected-items.ts';
 import { isVisible } from './shown-elements.ts';
 
@@ -112,7 +112,10 @@ function countersOf(): Map<Element, string> {
   return counters;
 }
 
-const isShorter = (element: Element, length: number) => cleanText(element.textContent).length <= length;
+const isShorter = (element: Element, length: number) => textLengthOf(element) <= length;
+
+/** Kept, as all the numbers in one long list ask for the length of that list. */
+const textLengthOf = keptWhileStill((element: Element) => cleanText(element.textContent).length);
 
 const LOADERS = '.loader, .loading, .spinner, .skeleton, [class*="spinner"]';
 

@@ -63,9 +63,9 @@ function textOf({ key, alt, control, meta }: KeyInput): string {
   return isChord || [...key].length !== 1 ? '' : key;
 }
 
-export function pastes({ key, code, control, meta, alt }: KeyInput): boolean {
+export function pastes({ key, code, control, meta, shift, alt }: KeyInput): boolean {
   if (key === 'Paste') return true;
-  return !alt && (code === 'KeyV' ? (ON_MAC ? meta : control) : code === 'Insert' && control === false && !meta);
+  return !alt && (code === 'KeyV' ? (ON_MAC ? meta : control) : code === 'Insert' && shift && !control && !meta);
 }
 
 /** Elsewhere pages know them by themselves; on a Mac the system tells which press means what. */

@@ -1,4 +1,5 @@
 import type { WebInput, WebViewNews } from '../../../platform/messages/web-view.ts';
+import { refusal } from '../../../shared/result.ts';
 import { copyToClipboard } from '../../kit/copy-to-clipboard.ts';
 import {
   DropdownMenu,
@@ -7,8 +8,10 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
+import { toast } from '../../kit/toast-store.ts';
 import { bridge } from '../../page-bridge.ts';
 import { ON_MAC } from '../../shortcuts/chords.ts';
+import { BROWSER_OPEN_FAILED } from '../use-browser-thread.ts';
 
 type MenuRequest = Extract<WebViewNews, { kind: 'menu' }>;
 
@@ -30,6 +33,10 @@ export function PageMenu({ sessionID, tabId, canGoBack, request, add, onClose }:
   };
   const { browser } = bridge();
   const navigate = (action: 'back' | 'reload') => void browser.navigate({ sessionID, tabId, action }).catch(() => {});
+  const openLink = async (url: string) => {
+    const opened = await browser.open({ sessionID, url }).catch(() => refusal(BROWSER_OPEN_FAILED));
+    if (!opened.ok) toast({ title: opened.reason });
+  };
   return (
     <DropdownMenu open onOpenChange={(open) => !open && onClose()}>
       <DropdownMenuTrigger tabIndex={-1} aria-hidden="true" className="absolute size-0" style={{ left: x, top: y }} />
@@ -42,9 +49,7 @@ export function PageMenu({ sessionID, tabId, canGoBack, request, add, onClose }:
       >
         {link !== null && (
           <>
-            <DropdownMenuItem onSelect={() => void browser.open({ sessionID, url: link }).catch(() => {})}>
-              Открыть ссылку в новой вкладке
-            </DropdownMenuItem>
+            <DropdownMenuItem onSelect={() => void openLink(link)}>Открыть ссылку в новой вкладке</DropdownMenuItem>
             <DropdownMenuItem onSelect={() => void copyToClipboard(link)}>Копировать адрес ссылки</DropdownMenuItem>
             <DropdownMenuSeparator />
           </>

@@ -9,11 +9,10 @@ import { bridge } from '../../page-bridge.ts';
 import { modalOpen } from '../../shortcuts/use-shortcut.ts';
 import { noteBrowserWork } from '../browser-work.ts';
 import { listenBrowserShortcuts } from '../shortcut-relay.ts';
-import { useFollowedBrowser } from '../use-browser-thread.ts';
+import { BROWSER_OPEN_FAILED, useFollowedBrowser } from '../use-browser-thread.ts';
 import { editableAddress } from './address-view.ts';
 
 const CLOSED_HINT_MS = 5000;
-export const BROWSER_OPEN_FAILED = 'Не удалось открыть страницу. Попробуйте ещё раз.';
 
 export interface BrowserOfChat {
   /** Null while the chat is a draft. */

@@ -1,4 +1,4 @@
-import { BROWSER_OPEN_FAILED } from '../../browser/panel/use-browser-panel.ts';
+import { BROWSER_OPEN_FAILED } from '../../browser/use-browser-thread.ts';
 import { toast } from '../../kit/toast-store.ts';
 import { bridge, refusalOf } from '../../page-bridge.ts';
 import { sessionIdOf } from './active-chat.ts';

@@ -5,6 +5,7 @@ import type { Reach } from '../../seeing/reach.ts';
 import { isSecretField } from '../../seeing/secret-fields.ts';
 import { styleOf } from '../../seeing/seen-element.ts';
 import { seen } from '../page-sight.ts';
+import { isTickable } from '../shown-elements.ts';
 import { isSilent, windowOf, writeLines } from './snapshot-lines.ts';
 import { captionOf, isNamedByContent, isWeakName, labelText, nameOf } from './snapshot-names.ts';
 import { elementOfRef, frameIdFor, refFor, type SnapshotRefs } from './snapshot-refs.ts';
@@ -13,7 +14,6 @@ import { ADDRESS_CHARS, NAME_CHARS, quote, squash, TEXT_CHARS } from './snapshot
 import {
   BREAK,
   createWalk,
-  isTickable,
   type SnapshotItem,
   type SnapshotNode,
   survivesHiding,

@@ -3,6 +3,7 @@ import type { Reach } from '../../seeing/reach.ts';
 import { codesIn } from '../../seeing/secret-fields.ts';
 import { parentOf, type SeenState, styleOf, UNBOUNDED, type Verdict } from '../../seeing/seen-element.ts';
 import { seen } from '../page-sight.ts';
+import { isTickable } from '../shown-elements.ts';
 import { spaced, squash } from './snapshot-text.ts';
 
 /** The end of a run of text. */
@@ -81,9 +82,6 @@ export const topContext = (document: Document, band: Reach | null): WalkContext 
   isCode: false,
   seen: seen.page(document),
 });
-
-export const isTickable = (element: Element) =>
-  element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
 
 /** Sites hide these and draw something of their own in their place. */
 export const survivesHiding = (element: Element) => element.localName === 'select' || isTickable(element);
