@@ -17,13 +17,14 @@ interface NavigationNeeds {
   /** The last one. */
   readonly request: () => DocumentRequest | null;
   readonly change: (part: Partial<WebPageState>) => void;
+  readonly tellLoading: (loads: boolean) => void;
   readonly raise: (event: WebPageEvent) => void;
 }
 
 const ABORTED = 'ERR_ABORTED';
 
 /** Tells where the main frame of a page is, where it goes, and why it didn't arrive. */
-export function followNavigation({ target, proxy, request, change, raise }: NavigationNeeds): void {
+export function followNavigation({ target, proxy, request, change, tellLoading, raise }: NavigationNeeds): void {
   const { session, targetId } = target;
   const isMain = ({ frameId }: { readonly frameId: string }) => frameId === targetId;
 
@@ -39,8 +40,8 @@ export function followNavigation({ target, proxy, request, change, raise }: Navi
     else if (error !== ABORTED) raise({ kind: 'failed', address, error });
   };
 
-  session.on('Page.frameStartedLoading', (event) => isMain(event) && change({ loading: true }));
-  session.on('Page.frameStoppedLoading', (event) => isMain(event) && change({ loading: false }));
+  session.on('Page.frameStartedLoading', (event) => isMain(event) && tellLoading(true));
+  session.on('Page.frameStoppedLoading', (event) => isMain(event) && tellLoading(false));
   session.on('Page.frameStartedNavigating', (event) => {
     const withinDocument = /sameDocument/i.test(event.navigationType);
     if (isMain(event) && !withinDocument) raise({ kind: 'leaving', address: event.url });

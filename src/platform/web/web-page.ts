@@ -59,6 +59,9 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
   let request: DocumentRequest | null = null;
   let hands: Hands | null = null;
   let beforePerson: (() => Promise<unknown>) | null = null;
+  let frameLoads = false;
+  /** Addresses on their way to Chromium: that the page before has stopped loading says nothing of them. */
+  let handedOver = 0;
 
   const leave = () => {
     gone = true;
@@ -77,6 +80,10 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     if (names.every((name) => state[name] === next[name])) return;
     state = next;
     raise({ kind: 'changed' });
+  };
+  const tellLoading = (loads = frameLoads) => {
+    frameLoads = loads;
+    change({ loading: frameLoads || handedOver > 0 });
   };
 
   const begin = async (): Promise<PageTarget> => {
@@ -98,7 +105,7 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       raise({ kind: 'gone', closed: false });
       connection.browser.send('Target.closeTarget', { targetId: opened.targetId }).catch(() => {});
     });
-    followNavigation({ target: opened, proxy, request: () => request, change, raise });
+    followNavigation({ target: opened, proxy, request: () => request, change, tellLoading, raise });
     judgeCertificates({
       session,
       proxy,
@@ -164,19 +171,20 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
     raise,
     onGone: goings.add,
     load(address) {
-      change({ loading: true });
+      handedOver += 1;
+      tellLoading();
       lookWhetherItHangs(address);
       command(async ({ session }) => {
         const refused = { errorText: 'It takes no such address', loaderId: undefined };
         const { errorText, loaderId } = await session.send('Page.navigate', { url: address }).catch(() => refused);
-        if (loaderId) return;
+        handedOver -= 1;
+        tellLoading();
         // Nothing was begun: the place lies within the document, or the address is longer than Chromium takes, or none.
-        change({ loading: false });
-        if (errorText) raise({ kind: 'failed', address, error: 'ERR_INVALID_URL' });
+        if (errorText && !loaderId) raise({ kind: 'failed', address, error: 'ERR_INVALID_URL' });
       });
     },
     reload({ fresh } = { fresh: false }) {
-      change({ loading: true });
+      tellLoading(true);
       lookWhetherItHangs(state.address);
       command(({ session }) => betweenDocuments(() => session.send('Page.reload', { ignoreCache: fresh })));
     },

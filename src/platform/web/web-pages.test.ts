@@ -165,6 +165,23 @@ function openedBy({ events }: Visit): WebPage {
   return opened.page;
 }
 
+test('a page that was asked for an address loads until it is there', async () => {
+  const lulls = await Promise.all(
+    Array.from({ length: 12 }, async () => {
+      const opened = browser.openPage();
+      const seen: string[] = [];
+      opened.onEvent(() => {
+        if (!opened.state.loading) seen.push(opened.state.address);
+      });
+      opened.load(`${site}/`);
+      await says(opened, 'Готово');
+      opened.close();
+      return seen.filter((address) => address === '');
+    }),
+  );
+  expect(lulls.flat()).toEqual([]);
+});
+
 test('a site is as dark as the program, also when that changes', async () => {
   const { page: shown } = await visit('/theme', 'Тёмная');
   theme.dark = false;
