@@ -25,7 +25,8 @@ const page = (script: string) => `<!doctype html><title>…</title><body style="
 const PAGES: Readonly<Record<string, string>> = {
   '/': page(`say('Готово'); var pressed = () => say('Нажато');`),
   '/opener': page(
-    `addEventListener('message', ({ data }) => say(data)); var pressed = () => open('/guest', '', 'width=300');`,
+    `addEventListener('message', ({ data }) => say(data)); let presses = 0;
+    var pressed = () => { open('/guest', '', 'width=300'); say(++presses); };`,
   ),
   '/guest': page(`opener.postMessage('Гость был'); close();`),
   '/link': `<!doctype html><title>Ссылка</title><a href="/there?a=1#b" style="position:fixed;inset:0">там</a>`,
@@ -224,9 +225,11 @@ test('a window talks to its opener and closes itself, and a refused one opens no
   await vi.waitFor(() => expect(openedBy(shown).gone).toBe(true));
   guard = { ...guard, mayOpenWindow: () => false };
   const before = shown.events.filter(({ kind }) => kind === 'opened').length;
-  press(shown);
-  press(shown);
-  await vi.waitFor(() => expect(shown.events.filter(({ kind }) => kind === 'touched')).toHaveLength(3));
+  for (const presses of ['2', '3']) {
+    press(shown);
+    // While Chromium makes a window, it may lose what else is pressed.
+    await says(shown.page, presses);
+  }
   guard = { ...guard, mayOpenWindow: () => true };
   press(shown);
   await vi.waitFor(() => expect(shown.events.filter(({ kind }) => kind === 'opened')).toHaveLength(before + 1));
