@@ -44,7 +44,7 @@ const PAGES: Readonly<Record<string, string>> = {
 const RELAY = PAGES['/chat']?.replace(
   '</script>',
   `
-  navigator.serviceWorker.register('/relay.js');
+  navigator.serviceWorker.register('/relay.js').catch(({ message }) => { document.title = message; });
   navigator.serviceWorker.oncontrollerchange = () => { document.title = 'Служба'; };
 </script>`,
 );
