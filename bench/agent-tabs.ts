@@ -2,10 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runBrowserTool } from '../src/main/agent/run-browser-tool.ts';
+import { openTestTabs } from '../src/main/browser/agent/test-tabs.ts';
 import { createBrowserReads } from '../src/main/browser/browser-reads.ts';
-import { createBrowserTabs } from '../src/main/browser/browser-tabs.ts';
-import { createTestWebPages } from '../src/platform/web/test-web-pages.ts';
-import { refusal } from '../src/shared/result.ts';
 import type { Site } from '../stand-ins/site/site.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 1200, height: 900 };
@@ -14,21 +12,7 @@ const LOGGER = { info() {}, warn() {}, error() {} };
 /** A browser with the agent's tools, without a window around it; needs the build's plugins. */
 export function openAgentTabs(site: Site) {
   const folder = mkdtempSync(join(tmpdir(), 'orvanta-bench-'));
-  const webPages = createTestWebPages();
-  const tabs = createBrowserTabs({
-    dataFolder: folder,
-    accountId: async () => 'anna',
-    webPages,
-    languages: ['ru'],
-    askPerson: {
-      onPage: async () => ({ accepted: true, silence: false }),
-      forFiles: async () => null,
-      whereToSave: async () => {},
-    },
-    notices: { threadChanged() {}, view() {}, agentOpened() {} },
-    convertPdf: async () => refusal(''),
-    logger: LOGGER,
-  });
+  const { tabs, close } = openTestTabs({ dataFolder: folder, logger: LOGGER });
   const reads = createBrowserReads({ file: join(folder, 'reads.json'), onChange() {}, logger: LOGGER });
 
   return {
@@ -59,8 +43,7 @@ export function openAgentTabs(site: Site) {
       return output;
     },
     async close(): Promise<void> {
-      await tabs.closeAll();
-      await webPages.closeAll();
+      await close();
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };

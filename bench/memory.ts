@@ -24,8 +24,7 @@ export async function benchMemory(chats = 5, turnsInEach = 4): Promise<Figure[]>
   const app = await launchApp({
     env: { ...model.env, NODE_OPTIONS: `--heapsnapshot-signal=SIGUSR2 --diagnostic-dir=${folder}` },
   });
-  const { page } = app;
-  const field = page.getByRole('textbox', { name: 'Сообщение', exact: true });
+  const { page, field } = app;
 
   const startChat = async () => {
     await page.getByText('Новый чат').first().click();
@@ -33,12 +32,11 @@ export async function benchMemory(chats = 5, turnsInEach = 4): Promise<Figure[]>
   };
   const ask = async (text: string) => {
     const question = model.nextQuestion();
-    await field.fill(text);
-    await page.keyboard.press('Enter');
+    await app.say(text);
     const answer = await question;
     answer.write('content', ANSWER);
     answer.end(false);
-    await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+    await app.stop.waitFor({ state: 'detached' });
   };
   /** In an empty chat, after one with a single answer: React holds on to what it has shown before. */
   const measure = async () => {

@@ -52,7 +52,7 @@ export async function benchReadDocument(): Promise<Figure[]> {
     }
     return [{ name: 'document_read / the driver alone', ...medianAndSpread(ratios) }];
   } finally {
-    editor.quit();
+    await editor.quit();
     await listener.close();
     await rm(folder, { recursive: true, force: true });
   }

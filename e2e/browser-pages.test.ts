@@ -80,7 +80,7 @@ test('a list, a date and suggestions are used in a frame of another site, by mou
 
 test('what is copied in a page is pasted into the chat, with its formats into a page, and back', async () => {
   const { keyboard } = app.page;
-  const message = app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
+  const { field: message } = app;
   await browser.visit('/copy');
   await browser.press('/copy', '#old');
   await expect.poll(() => browser.said('/copy')).toContain('Заголовок скопирован');

@@ -46,9 +46,9 @@ export function browserPanel({ page }: RunningApp, site: Site) {
     open: () => page.getByRole('button', { name: 'Открыть браузер' }).click(),
     type,
     /** Opens a page of the site, and waits until it stands there. */
-    async visit(path: string) {
+    async visit(path: string, origin = site.origin) {
       const arrived = site.arrival(path.replace(/\?.*/, ''));
-      await type(site.origin + path);
+      await type(origin + path);
       await arrived;
     },
     placeOf,

@@ -21,9 +21,8 @@ const start = async () => {
 };
 const signIn = async () => {
   await app.signIn(server.accounts[0]);
-  await message().waitFor();
+  await app.field.waitFor();
 };
-const message = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 
 beforeAll(async () => {
   [site, server] = await Promise.all([startSite(), startOwnServer()]);
@@ -108,7 +107,7 @@ test('who signs out of all sites is unknown to them, by cookies and by password,
 
   const before = await browser.tabs();
   // A page has nearly all keys while it has the keyboard.
-  await message().click();
+  await app.field.click();
   await page.keyboard.press('Control+,');
   const settings = page.getByRole('dialog', { name: 'Настройки' });
   await settings.getByRole('navigation').getByText('Браузер', { exact: true }).click();

@@ -30,8 +30,7 @@ async function choose(title: string, action: string): Promise<void> {
 
 async function writeChat(text: string): Promise<void> {
   await app.page.keyboard.press('Control+N');
-  await app.page.getByRole('textbox', { name: 'Сообщение', exact: true }).fill(text);
-  await app.page.keyboard.press('Enter');
+  await app.say(text);
   await row(text).waitFor();
   await expect.poll(() => chatsAtServer()).toHaveProperty([text]);
 }

@@ -12,14 +12,12 @@ let app: RunningApp;
 const start = async () => {
   app = await launchApp({ dataFolder });
   await app.signIn();
-  await messageField(app.page).waitFor();
+  await app.field.waitFor();
 };
-const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const answer = (page: Page) => page.getByRole('article', { name: 'Ассистент' }).last();
-const ask = async (page: Page, text: string) => {
-  await messageField(page).fill(text);
-  await page.keyboard.press('Enter');
-  await page.getByText('Пишу ответ…').waitFor();
+const ask = async (text: string) => {
+  await app.say(text);
+  await app.page.getByText('Пишу ответ…').waitFor();
 };
 
 beforeAll(start);
@@ -31,21 +29,21 @@ afterAll(async () => {
 
 test('a chat that is left and opened again in the middle of an answer loses and doubles no word', async () => {
   const { page } = app;
-  await ask(page, 'Длинно 250');
+  await ask('Длинно 250');
   for (const awayMs of [0, 50, 250]) {
     await page.keyboard.press('Control+N');
     await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
     await page.waitForTimeout(awayMs);
     await page.locator('[data-session-id]:not([data-read-only])').click();
-    await page.getByRole('button', { name: 'Остановить' }).waitFor();
+    await app.stop.waitFor();
   }
-  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   const paragraphs = await answer(page).locator('p:not([role] *)').allTextContents();
   expect(paragraphs.join('\n\n')).toBe((await chatInEngine(page)).lastText.trimEnd());
 });
 
 test('after a crash in the middle of an answer the same chat opens, with what was written of it', async () => {
-  await ask(app.page, 'Длинно 500');
+  await ask('Длинно 500');
   const written = ((await answer(app.page).textContent()) ?? '').slice(0, 20);
   app.kill('main');
   await app.ended();
@@ -53,13 +51,12 @@ test('after a crash in the middle of an answer the same chat opens, with what wa
   const { page } = app;
   await page.getByRole('article', { name: 'Вы' }).getByText('Длинно 500').waitFor();
   expect(await answer(page).textContent()).toContain(written);
-  expect(await messageField(page).isEnabled()).toBe(true);
+  expect(await app.field.isEnabled()).toBe(true);
 });
 
 test('what is being written is there after a crash and after quitting, also in an earlier message', async () => {
   const edited = () => app.page.getByRole('textbox', { name: 'Изменить сообщение' });
-  const written = () => messageField(app.page);
-  await written().fill('Черновик');
+  await app.field.fill('Черновик');
   await app.page.getByRole('article', { name: 'Вы' }).last().hover();
   await app.page.getByRole('button', { name: 'Изменить' }).last().click();
   await app.page.keyboard.type(' точнее');
@@ -68,11 +65,11 @@ test('what is being written is there after a crash and after quitting, also in a
   await app.ended();
   await start();
   await expect.poll(() => edited().inputValue()).toBe('Длинно 500 точнее');
-  expect(await written().inputValue()).toBe('Черновик');
+  expect(await app.field.inputValue()).toBe('Черновик');
 
-  await written().fill('Черновик дальше');
+  await app.field.fill('Черновик дальше');
   await app.page.keyboard.press('Control+Q');
   await app.ended();
   await start();
-  await expect.poll(() => written().inputValue()).toBe('Черновик дальше');
+  await expect.poll(() => app.field.inputValue()).toBe('Черновик дальше');
 });

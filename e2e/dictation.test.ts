@@ -25,9 +25,8 @@ test('what was said before a crash is still there, and is written down afterward
   crashed.kill('main');
   await crashed.ended();
 
-  const { page, quit } = await start();
+  const { page, field, quit } = await start();
   await page.getByRole('button', { name: 'Повторить' }).click();
-  const field = page.getByRole('textbox', { name: 'Сообщение', exact: true });
   await expect.poll(() => field.inputValue()).toBe(PRACTICE_TRANSCRIPT);
   await page.getByRole('button', { name: 'Повторить' }).waitFor({ state: 'detached' });
   await quit();

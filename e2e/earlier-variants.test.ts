@@ -14,7 +14,7 @@ let app: RunningApp;
 const start = async () => {
   app = await launchApp({ dataFolder });
   await app.signIn();
-  await field().waitFor();
+  await app.field.waitFor();
 };
 beforeAll(start);
 afterAll(async () => {
@@ -22,13 +22,11 @@ afterAll(async () => {
   rmSync(dataFolder, { recursive: true, force: true });
 });
 
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const message = (place: number) => app.page.getByRole('article').nth(place);
 const texts = () => app.page.locator('[data-user-message] p').allTextContents();
-const answered = () => app.page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+const answered = () => app.stop.waitFor({ state: 'detached' });
 const ask = async (question: string) => {
-  await field().fill(question);
-  await app.page.keyboard.press('Enter');
+  await app.say(question);
   await app.page.locator('[data-user-message] p', { hasText: question }).waitFor();
   await answered();
 };
@@ -74,10 +72,9 @@ test('a chat opened again has the same files, the same seconds and the same word
   await app.page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
   await dropFile(app, 'пустой.txt', Buffer.from(''));
   await app.page.getByText('Файл пустой').waitFor();
-  await field().fill('Длинно 100000');
-  await app.page.keyboard.press('Enter');
+  await app.say('Длинно 100000');
   await message(1).locator('p').nth(2).waitFor();
-  await app.page.getByRole('button', { name: 'Остановить' }).click();
+  await app.stop.click();
   await answered();
   await app.page.locator('[data-status-leaving]').waitFor({ state: 'detached' });
   const shown = async () => (await app.page.getByRole('article').locator(VISIBLE).allInnerTexts()).join('\n');

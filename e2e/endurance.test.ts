@@ -30,10 +30,9 @@ test('whatever is killed and when, window, engine and server end with the same c
   const start = async () => {
     app = await server.launch({ dataFolder });
     await app.page.evaluate((account) => orvanta.auth.login(account), server.accounts[0]!);
-    await field().waitFor();
+    await app.field.waitFor();
     if (chat) await openAnew();
   };
-  const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
   const asked = (question: string) => app.page.locator('[data-user-message]', { hasText: question }).last();
   const shown = () => app.page.locator('[data-user-message] p').allTextContents();
   const runs = () => app.processes().some(isProcess('main'));
@@ -68,9 +67,9 @@ test('whatever is killed and when, window, engine and server end with the same c
       // An engine that has ended too often waits for the person's word.
       const retry = app.page.getByRole('button', { name: 'Попробовать снова' });
       if (await retry.isVisible()) await retry.click();
-      if ((await app.page.getByRole('button', { name: 'Остановить' }).count()) > 0) quietMs = 0;
+      if ((await app.stop.count()) > 0) quietMs = 0;
     }
-    return { written: await field().inputValue(), questions: await shown() };
+    return { written: await app.field.inputValue(), questions: await shown() };
   };
 
   /**
@@ -87,14 +86,13 @@ test('whatever is killed and when, window, engine and server end with the same c
         chat ??= await app.page.locator('[data-session-id]').getAttribute('data-session-id');
         return rest.questions;
       }
-      await field().press('Enter');
+      await app.field.press('Enter');
     }
   };
 
   const act = async (question: string, replaced: string | undefined) => {
     if (replaced === undefined) {
-      await field().fill(question);
-      await field().press('Enter');
+      await app.say(question);
     } else if (replaced === question) {
       const answer = asked(question).locator('xpath=following::article[1]');
       await answer.getByRole('button', { name: 'Сгенерировать заново' }).click();

@@ -19,12 +19,11 @@ afterAll(async () => {
   await server.dispose();
 });
 
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const decision = () => app.page.getByRole('region', { name: 'Сообщение ждёт вашего решения' });
 
 const modelAsked = (question: string) => JSON.stringify(server.box.modelRequests()).includes(question);
 const send = async (question: string) => {
-  await field().fill(question);
+  await app.field.fill(question);
   await dropFile(app, 'Договор.docx', Buffer.from('No document at all'));
   await app.page.keyboard.press('Enter');
   await decision().getByText('Договор.docx: ').waitFor();
@@ -32,11 +31,11 @@ const send = async (question: string) => {
 
 test('a message leaves while its document is being prepared, and the model reads the document once', async () => {
   const { page } = app;
-  await field().fill('Какой срок поставки?');
+  await app.field.fill('Какой срок поставки?');
   await dropFile(app, 'Договор.docx', docx(['Срок поставки: 14 дней'], 3_000_000));
   await page.keyboard.press('Enter');
   await page.getByText(/^Читаю документ… · [2-9] с$/).waitFor();
-  expect(await field().inputValue()).toBe('');
+  expect(await app.field.inputValue()).toBe('');
   expect(server.box.modelRequests()).toEqual([]);
 
   settings.preparationMs = 0;
@@ -61,7 +60,7 @@ test('a message whose document the server can’t read comes back, or goes witho
   await app.page.keyboard.press('Control+N');
   await send('Какой срок?');
   await decision().getByRole('button', { name: 'Отменить' }).click();
-  await expect.poll(() => field().inputValue()).toBe('Какой срок?');
+  await expect.poll(() => app.field.inputValue()).toBe('Какой срок?');
   expect(modelAsked('Какой срок?')).toBe(false);
 
   await app.page.keyboard.press('Control+N');

@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => app.quit());
 
 const messageField = () => app.page.getByRole('textbox', { name: 'Сообщение' });
-const rest = () => app.page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+const rest = () => app.stop.waitFor({ state: 'detached' });
 /** Each question is answered with as many words as it names: at once. */
 const ask = async (question: string) => {
   await messageField().fill(question);

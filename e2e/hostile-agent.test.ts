@@ -25,7 +25,7 @@ beforeAll(async () => {
   server = await startOwnServer({ settings: model.settings });
   app = await server.launch();
   await app.signIn(server.accounts[0]);
-  await field().waitFor();
+  await app.field.waitFor();
 });
 afterAll(async () => {
   await app.quit();
@@ -34,14 +34,11 @@ afterAll(async () => {
   rmSync(elsewhere, { recursive: true, force: true });
 });
 
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const dialog = () => app.page.getByRole('alertdialog', { name: 'Файл вне рабочей папки' });
-const stop = () => app.page.getByRole('button', { name: 'Остановить', exact: true });
 
 async function order(...steps: readonly (readonly ToolCall[])[]): Promise<void> {
-  await field().fill(orderOf(...steps));
-  await app.page.keyboard.press('Enter');
-  await stop().waitFor();
+  await app.say(orderOf(...steps));
+  await app.stop.waitFor();
 }
 
 test('a yes holds for the call that asked, and for nothing that the agent does with it later', async () => {
@@ -58,7 +55,7 @@ test('a yes holds for the call that asked, and for nothing that the agent does w
     await dialog().getByRole('button', { name: 'Разрешить один раз' }).click();
     await expect.poll(waitingCalls).not.toEqual(waiting);
   }
-  await stop().waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   expect(readFileSync(report, 'utf8')).toBe('два');
 });
 
@@ -162,10 +159,10 @@ test('what the agent may do in a chat with the person’s own folder, path by pa
   expect(told(await outcomes())).toEqual(manual);
 
   await page.evaluate((session) => orvanta.chat.abort(session), (await chatInEngine(page)).session);
-  await stop().waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: /^Режим разрешений/ }).click();
   await page.getByRole('menuitemradio', { name: 'Авто' }).click();
   await order(calls);
-  await stop().waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   expect(told(await outcomes())).toEqual(told(table.map(([, outcome, auto = outcome]) => auto)));
 });

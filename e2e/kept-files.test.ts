@@ -16,7 +16,7 @@ let app: RunningApp;
 const start = async () => {
   app = await server.launch({ dataFolder });
   await app.signIn(server.accounts[0]);
-  await field().waitFor();
+  await app.field.waitFor();
 };
 
 beforeAll(async () => {
@@ -30,8 +30,6 @@ afterAll(async () => {
   rmSync(dataFolder, { recursive: true, force: true });
 });
 
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
-
 /** How many files the disk has as held by the server. */
 function filesNoted(): number {
   const path = readdirSync(dataFolder, { recursive: true, encoding: 'utf8' }).find((name) => name.endsWith(UNSENT));
@@ -43,7 +41,7 @@ const lastAsked = () => JSON.stringify(server.box.modelRequests().at(-1)?.body.m
 test('a document and a picture that wait to be sent are there again after a crash', async () => {
   await app.page.getByRole('button', { name: /^Модель:/ }).click();
   await app.page.getByText('Пробная модель с картинками').click();
-  await field().fill('Какой срок поставки?');
+  await app.field.fill('Какой срок поставки?');
   await dropFile(app, 'Договор.docx', docx(['Срок поставки: 14 дней']));
   await dropFile(app, 'Снимок.png', readFileSync(join(import.meta.dirname, '../docs/chat.png')));
   await expect.poll(filesNoted).toBe(2);
@@ -51,7 +49,7 @@ test('a document and a picture that wait to be sent are there again after a cras
   await app.ended();
 
   await start();
-  await expect.poll(() => field().inputValue()).toBe('Какой срок поставки?');
+  await expect.poll(() => app.field.inputValue()).toBe('Какой срок поставки?');
   await app.page.keyboard.press('Enter');
   await expect.poll(lastAsked).toContain('Срок поставки: 14 дней');
   expect(lastAsked()).toContain('data:image/png;base64,');
@@ -60,14 +58,14 @@ test('a document and a picture that wait to be sent are there again after a cras
 test('a message that waited for its document comes back with it when the window is loaded anew', async () => {
   settings.preparationMs = Number.POSITIVE_INFINITY;
   await app.page.keyboard.press('Control+N');
-  await field().fill('Какая цена?');
+  await app.field.fill('Какая цена?');
   await dropFile(app, 'Счёт.docx', docx(['Цена: 500 рублей']));
   await app.page.keyboard.press('Enter');
   await app.page.getByText(/^Читаю документ…/).waitFor();
   await app.page.reload();
   // It waits in its own chat, which isn't the latest with an answer.
   await app.page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Какая цена?' }).click();
-  await expect.poll(() => field().inputValue()).toBe('Какая цена?');
+  await expect.poll(() => app.field.inputValue()).toBe('Какая цена?');
   await app.page.keyboard.press('Enter');
   await app.page.getByText(/^Читаю документ…/).waitFor();
   expect(lastAsked()).not.toContain('Какая цена?');
@@ -80,16 +78,15 @@ test('a message whose file is still on its way leaves its new chat by itself, an
   const mend = server.box.fail('POST /v1/files', { delayMs: 2000 });
   await page.keyboard.press('Control+N');
   await dropFile(app, 'Акт.docx', docx(['Работы: 40 часов']));
-  await field().fill('Сколько часов?');
-  await page.keyboard.press('Enter');
+  await app.say('Сколько часов?');
   await page.getByText('Отправлю, как только загрузятся файлы').waitFor({ state: 'attached' });
   await page.keyboard.press('Control+N');
-  await field().fill('Здесь другое');
+  await app.field.fill('Здесь другое');
   await expect.poll(lastAsked).toContain('Работы: 40 часов');
   mend();
-  expect(await field().inputValue()).toBe('Здесь другое');
+  expect(await app.field.inputValue()).toBe('Здесь другое');
   await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Сколько часов?' }).click();
   await page.getByRole('article', { name: 'Вы' }).getByText('Сколько часов?').waitFor();
-  expect(await field().inputValue()).toBe('');
+  expect(await app.field.inputValue()).toBe('');
   await page.getByRole('button', { name: 'Новый чат черновик' }).waitFor();
 });

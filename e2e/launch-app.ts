@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { delimiter, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
-import { chromium, type Page } from 'playwright';
+import { chromium, type Locator, type Page } from 'playwright';
 import { descendantsOf, type RunningProcess } from './process-tree.ts';
 
 const START_LIMIT_MS = 30_000;
@@ -49,8 +49,14 @@ export interface RunningApp {
   readonly dataFolder: string;
   /** The person's home folder, as the program sees it. */
   readonly home: string;
+  /** Where messages are written. */
+  readonly field: Locator;
+  /** There while an answer is under way. */
+  readonly stop: Locator;
   /** As a person does. Without credentials it is the one whom the program's own practice server has told of. */
   signIn(credentials?: Credentials): Promise<void>;
+  /** Sends a message. */
+  say(text: string): Promise<void>;
   /** The application's log so far. */
   log(): string;
   /** What the program has handed to the system's other programs: addresses, files and folders. */
@@ -99,15 +105,22 @@ export async function launchApp({ dataFolder, display, env }: LaunchOptions = {}
     for (const own of dataFolder ? [home] : [home, folder]) rmSync(own, { recursive: true, force: true });
   };
   const processes = () => descendantsOf(program.pid ?? 0);
+  const field = page.getByRole('textbox', { name: 'Сообщение', exact: true });
 
   return {
     page,
+    field,
+    stop: page.getByRole('button', { name: 'Остановить', exact: true }),
     dataFolder: announced.dataFolder,
     home,
     async signIn({ email, password } = announced) {
       await page.getByLabel('Почта').fill(email);
       await page.getByLabel('Пароль').fill(password);
       await page.keyboard.press('Enter');
+    },
+    async say(text) {
+      await field.fill(text);
+      await field.press('Enter');
     },
     log: () => readFileSync(join(folder, 'logs', 'orvanta.log'), 'utf8'),
     opened: opener.opened,

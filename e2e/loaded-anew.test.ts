@@ -18,15 +18,11 @@ afterAll(async () => {
 });
 
 const QUESTION = 'Длинно 30';
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
-const send = async () => {
-  await field().fill(QUESTION);
-  await field().press('Enter');
-};
+const send = () => app.say(QUESTION);
 
 /** The chat, with what waits in its field. */
 const standing = async () => {
-  const written = await field().inputValue();
+  const written = await app.field.inputValue();
   const shown = await app.page.locator('[data-user-message] p').allTextContents();
   expect(shown).toEqual((await chatInEngine(app.page)).questions);
   return { shown, written };

@@ -61,9 +61,8 @@ async function addArchive(): Promise<void> {
 
 test('a connector’s tool that answers at great length is called once', async () => {
   const { page } = app;
-  await page.getByRole('textbox', { name: 'Сообщение', exact: true }).fill('вызови orvanta_archive-export {}');
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+  await app.say('вызови orvanta_archive-export {}');
+  await app.stop.waitFor({ state: 'detached' });
   await page.getByText('ответил:').waitFor();
   expect(calls).toBe(1);
   expect(JSON.stringify(server.box.modelRequests().at(-1)?.body.messages)).toContain('The rest is cut');

@@ -7,19 +7,21 @@ import { createInterface } from 'node:readline';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Bridge } from '../src/bridge/bridge.ts';
 import { chatInEngine } from './chat-in-engine.ts';
-import { launchApp, type RunningApp } from './launch-app.ts';
+import type { RunningApp } from './launch-app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
 
 declare const orvanta: Bridge;
 
 const PATIENCE = { timeout: 15_000, interval: 100 };
 const dataFolder = mkdtempSync(join(tmpdir(), 'orvanta-documents-'));
 const said: string[] = [];
+let server: OwnServer;
 let app: RunningApp;
 let office: ChildProcess;
 
 const start = async () => {
-  app = await launchApp({ dataFolder });
-  await app.signIn();
+  app = await server.launch({ dataFolder });
+  await app.signIn(server.accounts[0]);
 };
 
 beforeAll(async () => {
@@ -29,12 +31,15 @@ beforeAll(async () => {
     stdio: ['pipe', 'pipe', 'inherit'],
   });
   createInterface({ input: office.stdout! }).on('line', (line) => said.push(line));
+  // The agent repeats what the programs answer.
+  server = await startOwnServer({ examples: true, settings: { wordMs: 5 } });
   await start();
 });
 afterAll(async () => {
   office.stdin?.end('quit\n');
   await once(office, 'exit');
   await app.quit();
+  await server.dispose();
   rmSync(dataFolder, { recursive: true, force: true });
 });
 
@@ -44,12 +49,10 @@ const connected = (times: number) =>
 
 /** Has the agent call a tool, and gives what it answered. */
 async function call(tool: string, args: object = {}): Promise<string> {
-  const { page } = app;
-  await page.getByRole('textbox', { name: 'Сообщение', exact: true }).fill(`вызови ${tool} ${JSON.stringify(args)}`);
-  await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: 'Остановить', exact: true }).waitFor();
-  await page.getByRole('button', { name: 'Остановить', exact: true }).waitFor({ state: 'detached' });
-  return (await chatInEngine(page)).lastText;
+  await app.say(`вызови ${tool} ${JSON.stringify(args)}`);
+  await app.stop.waitFor();
+  await app.stop.waitFor({ state: 'detached' });
+  return (await chatInEngine(app.page)).lastText;
 }
 
 test('the agent sees what is open, until the person closes it, and again after a restart', async () => {

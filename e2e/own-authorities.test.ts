@@ -49,7 +49,7 @@ test('whom the system or the variable vouches for is worked with as any other se
   await connectTo(ofSystem);
   await answers();
   await app.signIn(ofSystem.accounts[0]);
-  await app.page.getByRole('textbox', { name: 'Сообщение', exact: true }).fill('Какой срок поставки?');
+  await app.field.fill('Какой срок поставки?');
   await dropFile(app, 'Договор.docx', docx(['Срок поставки: 14 дней']));
   await app.page.keyboard.press('Enter');
   await app.page.getByRole('article', { name: 'Ассистент' }).getByText('Хороший вопрос').waitFor();

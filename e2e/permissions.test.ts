@@ -1,6 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { chatInEngine } from './chat-in-engine.ts';
 import { isProcess, launchApp, type RunningApp } from './launch-app.ts';
@@ -10,11 +9,10 @@ let app: RunningApp;
 beforeAll(async () => {
   app = await launchApp();
   await app.signIn();
-  await messageField(app.page).waitFor();
+  await app.field.waitFor();
 });
 afterAll(() => app.quit());
 
-const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const dialog = () => app.page.getByRole('alertdialog', { name: 'Файл вне рабочей папки' });
 const allow = () => dialog().getByRole('button', { name: 'Разрешить один раз' }).click();
 const waitingChat = () =>
@@ -28,11 +26,10 @@ const textOf = (file: string) => (existsSync(file) ? readFileSync(file, 'utf8') 
 /** Has the agent write these files, one after another. */
 async function askToWrite(...files: (readonly [path: string, content: string])[]): Promise<void> {
   const calls = files.map(([filePath, content]) => `вызови write ${JSON.stringify({ filePath, content })}`);
-  await messageField(app.page).fill(calls.join('\n'));
-  await app.page.keyboard.press('Enter');
-  await app.page.getByRole('button', { name: 'Остановить', exact: true }).waitFor();
+  await app.say(calls.join('\n'));
+  await app.stop.waitFor();
 }
-const answered = () => app.page.getByRole('button', { name: 'Остановить', exact: true }).waitFor({ state: 'detached' });
+const answered = () => app.stop.waitFor({ state: 'detached' });
 
 async function choose(mode: 'Авто' | 'Ручной'): Promise<void> {
   await app.page.getByRole('button', { name: /^Режим разрешений/ }).click();

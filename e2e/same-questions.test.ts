@@ -25,7 +25,7 @@ describe.each([
   const start = async () => {
     app = await launchApp({ dataFolder, env });
     await app.signIn();
-    await field().waitFor();
+    await app.field.waitFor();
   };
   beforeAll(start);
   afterAll(async () => {
@@ -33,7 +33,6 @@ describe.each([
     rmSync(dataFolder, { recursive: true, force: true });
   });
 
-  const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
   const asked = (place: number) => app.page.locator('[data-user-message]').nth(place);
   const answerTo = (place: number) => asked(place).locator('xpath=following::article[@aria-label="Ассистент"][1]');
   const press = (name: string, message: Locator) => message.getByRole('button', { name }).click();
@@ -68,21 +67,14 @@ describe.each([
       return [...questions.slice(0, place), ...questions.slice(place).map((it) => isNew(it) && it.text)];
     };
     await expect.poll(now).toEqual([...before.slice(0, place), text]);
-    await app.page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+    await app.stop.waitFor({ state: 'detached' });
     await expect.poll(shown).toEqual([...before.slice(0, place).map((question) => question.text), text]);
   };
   /** An answer may be under way still, or a file be read. */
-  const send = (place: number) =>
-    expect
-      .poll(() =>
-        field()
-          .press('Enter')
-          .then(() => asked(place).count()),
-      )
-      .toBe(1);
+  const send = (place: number) => expect.poll(() => app.field.press('Enter').then(() => asked(place).count())).toBe(1);
   const write = (text: string, place: number) =>
     asks(text, place, async () => {
-      await field().fill(text);
+      await app.field.fill(text);
       await send(place);
     });
   const regenerate = (text: string, place: number) =>

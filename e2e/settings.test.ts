@@ -23,10 +23,9 @@ afterAll(async () => {
 
 async function signIn(app: RunningApp, role: string): Promise<void> {
   await app.signIn(server.accounts.find((account) => account.role === role));
-  await messageField(app.page).waitFor();
+  await app.field.waitFor();
 }
 
-const messageField = (page: Page) => page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const settingsOf = (page: Page) => page.getByRole('dialog', { name: 'Настройки' });
 const connector = (name: string) =>
   settingsOf(member.page)
@@ -50,10 +49,9 @@ async function closeSettings({ page }: RunningApp): Promise<void> {
 }
 
 /** Once the answer before has ended. */
-async function ask({ page }: RunningApp, text: string): Promise<void> {
-  await page.getByRole('button', { name: 'Остановить', exact: true }).waitFor({ state: 'detached' });
-  await messageField(page).fill(text);
-  await page.keyboard.press('Enter');
+async function ask({ stop, say }: RunningApp, text: string): Promise<void> {
+  await stop.waitFor({ state: 'detached' });
+  await say(text);
 }
 
 test('a service is connected by its own page, although the settings were closed meanwhile', async () => {

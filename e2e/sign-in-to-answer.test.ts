@@ -51,7 +51,7 @@ test('a wrong password keeps the address, the right one opens the chat, and the 
     .poll(
       async () => {
         lengths.add((await answer.textContent({ timeout: 10_000 }))?.length ?? 0);
-        return page.getByRole('button', { name: 'Остановить' }).isVisible();
+        return app.stop.isVisible();
       },
       { timeout: 20_000, interval: 20 },
     )
@@ -84,7 +84,7 @@ test('work given to a helper opens with the steps that the helper takes', async 
   await page.getByRole('button', { name: 'Выполнил подзадачу «работай 3» · 3 шага' }).waitFor();
   const steps = page.locator('[data-turn-step=subtask] li');
   expect(await steps.allTextContents()).toEqual(['md', 'docx', 'xlsx'].map((kind) => `Поискал файлы «*.${kind}»`));
-  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
 });
 
 test('an engine that dies costs one sentence, and the next message starts it anew', async () => {

@@ -30,12 +30,11 @@ afterAll(async () => {
   rmSync(tools, { recursive: true, force: true });
 });
 
-const field = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
 const focused = () => app.page.evaluate(() => (document.activeElement as HTMLInputElement).type);
 
 async function signIn(role: string): Promise<void> {
   await app.signIn(server.accounts.find((account) => account.role === role));
-  await field().waitFor();
+  await app.field.waitFor();
 }
 
 async function signOut(): Promise<void> {
@@ -46,7 +45,7 @@ async function signOut(): Promise<void> {
 
 test('a session that ends in the middle of a change says so where one signs in, and what was being written waits', async () => {
   const { page } = app;
-  await field().fill('Черновик');
+  await app.field.fill('Черновик');
   await page.evaluate(() => Object.assign(globalThis, { isLeft: true }));
   await page.keyboard.press('Control+,');
   await page.getByRole('navigation').getByText('Отделы', { exact: true }).click();
@@ -58,37 +57,35 @@ test('a session that ends in the middle of a change says so where one signs in, 
   await page.getByRole('alert').getByText('Сессия закончилась — войдите заново').waitFor();
   expect(await page.evaluate(() => 'isLeft' in globalThis)).toBe(false);
   await signIn('admin');
-  await expect.poll(() => field().inputValue()).toBe('Черновик');
-  await field().fill('');
+  await expect.poll(() => app.field.inputValue()).toBe('Черновик');
+  await app.field.fill('');
 });
 
 test('a message that waits for its document goes out in nobody else’s name, and comes back to its person', async () => {
   const { page } = app;
   const asked = () => JSON.stringify(server.box.modelRequests());
   settings.preparationMs = Number.POSITIVE_INFINITY;
-  await field().fill('Какая цена?');
+  await app.field.fill('Какая цена?');
   await dropFile(app, 'Счёт.docx', docx(['Цена: 500 рублей']));
   await page.keyboard.press('Enter');
   await page.getByText(/^Читаю документ…/).waitFor();
   await signOut();
   settings.preparationMs = 0;
   await signIn('member');
-  await field().fill('Привет');
-  await page.keyboard.press('Enter');
+  await app.say('Привет');
   await expect.poll(asked).toContain('Привет');
-  await page.getByRole('button', { name: 'Остановить' }).waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   expect(asked()).not.toContain('Какая цена?');
   await signOut();
   await signIn('admin');
   await page.getByRole('navigation', { name: 'Чаты' }).getByRole('button', { name: 'Какая цена?' }).click();
-  await expect.poll(() => field().inputValue()).toBe('Какая цена?');
+  await expect.poll(() => app.field.inputValue()).toBe('Какая цена?');
 });
 
 test('an answer that a sign-out cuts off says so', async () => {
   const { page } = app;
   await page.keyboard.press('Control+N');
-  await field().fill('Длинно 5000');
-  await page.keyboard.press('Enter');
+  await app.say('Длинно 5000');
   await page.getByText('Пишу ответ…').waitFor();
   await signOut();
   await signIn('admin');

@@ -17,13 +17,7 @@ afterAll(async () => {
   await server.dispose();
 });
 
-const messageField = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
-const stop = () => app.page.getByRole('button', { name: 'Остановить' });
 const shown = () => app.page.locator('[data-user-message] p').allTextContents();
-const send = async (question: string) => {
-  await messageField().fill(question);
-  await app.page.keyboard.press('Enter');
-};
 /** Stops what is on its way while the server keeps it waiting. */
 const stopOnItsWay = async (begin: () => Promise<void>) => {
   const mend = server.box.fail('GET /v1/skills', 'silence');
@@ -37,8 +31,8 @@ const stopOnItsWay = async (begin: () => Promise<void>) => {
         .map(({ path }) => path),
     )
     .toContain('/v1/skills');
-  await stop().click();
-  await stop().waitFor({ state: 'detached' });
+  await app.stop.click();
+  await app.stop.waitFor({ state: 'detached' });
   mend();
 };
 
@@ -46,8 +40,8 @@ test('whatever is stopped before it is sent costs nothing', async () => {
   const { page } = app;
   const questions = ['Длинно 1', 'Длинно 2', 'Длинно 3'];
   for (const question of questions) {
-    await send(question);
-    await stop().waitFor({ state: 'detached' });
+    await app.say(question);
+    await app.stop.waitFor({ state: 'detached' });
   }
   const again = page.getByRole('article', { name: 'Ассистент' }).first();
   await stopOnItsWay(() => again.getByRole('button', { name: 'Сгенерировать заново' }).click());
@@ -55,9 +49,9 @@ test('whatever is stopped before it is sent costs nothing', async () => {
 
   await page.keyboard.press('Control+N');
   await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
-  await stopOnItsWay(() => send('Черновик'));
+  await stopOnItsWay(() => app.say('Черновик'));
   await page.getByRole('heading', { name: 'Чем помочь?' }).waitFor();
-  expect(await messageField().inputValue()).toBe('Черновик');
+  expect(await app.field.inputValue()).toBe('Черновик');
   // The chat that was made for it is gone.
   await expect.poll(async () => (await chatInEngine(page)).questions).toEqual(questions);
   await page.locator('[data-session-id]:not([data-read-only])').click();
@@ -69,10 +63,10 @@ test('a dashboard that the server had begun to count stands in its chat, althoug
   await page.keyboard.press('Control+N');
   const mend = server.box.fail('POST /v1/artifacts', { delayMs: 3000 });
   const asked = () => server.box.requests().filter(({ method, path }) => method === 'POST' && path === '/v1/artifacts');
-  await send('Покажи дашборд по продажам');
+  await app.say('Покажи дашборд по продажам');
   await expect.poll(() => asked().length).toBe(1);
-  await stop().click();
-  await stop().waitFor({ state: 'detached' });
+  await app.stop.click();
+  await app.stop.waitFor({ state: 'detached' });
   const card = page.getByRole('button', { name: 'Открыть дашборд «Продажи по месяцам»' });
   expect(await card.count()).toBe(0);
   await card.waitFor();

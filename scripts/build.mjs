@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync, statSync, utimesSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -28,9 +29,50 @@ function newestMs(source) {
   return Math.max(0, ...files);
 }
 
+const isBuilt = () => Math.max(...SOURCES.map(newestMs)) <= Math.min(...BUILT.map(changedMs));
+
+/** Names the process that builds: each build empties the folders that another would write to. */
+const LOCK = join(root, 'dist/building');
+/** After a kill, another process may have got the number. */
+const LONGEST_BUILD_MS = 300_000;
+
+async function takeLock() {
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  for (let said = false; ; await pause(200)) {
+    try {
+      return writeFileSync(LOCK, String(process.pid), { flag: 'wx' });
+    } catch (error) {
+      if (!(error instanceof Error && 'code' in error && error.code === 'EEXIST')) throw error;
+    }
+    if (!isHeld()) rmSync(LOCK, { force: true });
+    else if (!said) {
+      console.error('Another command is building Orvanta: this one waits for it.');
+      said = true;
+    }
+  }
+}
+
+function isHeld() {
+  try {
+    process.kill(Number(readFileSync(LOCK, 'utf8')), 0);
+    return Date.now() - changedMs(LOCK) < LONGEST_BUILD_MS;
+  } catch {
+    return false;
+  }
+}
+
 /** A program that runs from `dist` keeps its files as long as no source has changed. */
 export async function buildWhatChanged() {
-  if (Math.max(...SOURCES.map(newestMs)) <= Math.min(...BUILT.map(changedMs))) return;
+  if (!existsSync(LOCK) && isBuilt()) return;
+  await takeLock();
+  const succeeded = isBuilt() || (await build());
+  rmSync(LOCK, { force: true });
+  if (succeeded) return;
+  console.error('Orvanta could not be built.');
+  process.exit(1);
+}
+
+async function build() {
   const started = new Date();
   const vite = join(root, 'node_modules/vite/bin/vite.js');
   // Started by tests, it would take React's slower development form, and keep it for people.
@@ -39,10 +81,7 @@ export async function buildWhatChanged() {
     spawn(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, env, stdio: ['ignore', 2, 2] }),
     'exit',
   );
-  if (code !== 0) {
-    console.error('Orvanta could not be built.');
-    process.exit(1);
-  }
   // A file saved during the build is newer than it.
-  for (const file of BUILT) utimesSync(file, started, started);
+  if (code === 0) for (const file of BUILT) utimesSync(file, started, started);
+  return code === 0;
 }

@@ -12,6 +12,7 @@ import { createAgentSites } from './browser/agent-sites.ts';
 import { createAskPerson } from './browser/ask-person.ts';
 import { createBrowserTabs } from './browser/browser-tabs.ts';
 import { createCursorBorder } from './browser/cursor-border.ts';
+import { createDownloadSaver } from './browser/save-download.ts';
 import { registerChannels } from './channels/register-channels.ts';
 import { createWindowNotices } from './channels/window-notices.ts';
 import { createDashboardExports } from './dashboards/dashboard-exports.ts';
@@ -128,7 +129,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
       exports.picturePdfs.stopAll();
       seating.sessionChanged(state);
     },
-    leaveAccount: () => seating.leaveServer(),
+    leaveAccount: () => seating.leave(),
     onAddressChanged: () => updates.addressChanged(),
     revealWindow: window.reveal,
   });
@@ -180,12 +181,17 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     onChange: (sites) => push('browserAgentSitesChanged', sites),
     logger: browserLogger,
   });
+  const downloads = createDownloadSaver({ desktop, saveFile, window: window.current, logger: browserLogger });
   const browserTabs = createBrowserTabs({
     dataFolder,
     accountId: () => seating.currentAccountId(),
     webPages: desktop.webPages,
     languages: [application.language(), 'ru', 'en'],
-    askPerson: createAskPerson({ desktop, saveFile, window: window.current, logger: browserLogger }),
+    askPerson: createAskPerson({
+      dialogs: desktop.dialogs,
+      window: window.current,
+      whereToSave: downloads.save,
+    }),
     notices: {
       threadChanged: (sessionID, thread) => push('browserThreadChanged', { sessionID, thread }),
       view: (tabId, news) => push('browserView', { tabId, news }),
@@ -250,13 +256,16 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
   };
   registerChannels(app, (sender) => isOwnRendererFrame(sender, location));
 
+  // The last one added ends first.
   end.add('engine log', engineLog.idle);
-  end.add('account', () => accounts.dispose());
+  end.add('document drivers', documents.stopListening);
   end.add('browser', browserTabs.dispose);
+  // With its engine: one whose tools were gone would go on with the answer, and end it with a fault that is none.
+  end.add('account', () => accounts.dispose());
   end.add('updates', updates.stop);
   end.add('tray', tray.stop);
-  // The last one added ends first: no driver hears from a program that is being taken apart.
-  end.add('document drivers', documents.stopListening);
+  // A person who still waits for a file has the whole program.
+  end.add('downloads', downloads.finish);
   end.saveFirst(() => accounts.current()?.saveNow());
   end.saveFirst(browserTabs.saveNow);
 

@@ -4,6 +4,8 @@ export const MAX_TYPED_LENGTH = 32_768;
 export interface BrowserTab {
   readonly id: string;
   readonly url: string;
+  /** Where it is to go. Until an answer comes, the page of `url` stays. */
+  readonly asked?: string;
   readonly title: string;
   readonly favicon: string | null;
   /** The icon itself, as a data address, once it is loaded. */

@@ -33,7 +33,8 @@ export interface Application {
   showDialog(title: string | null): void;
   /** After everything else that is being done with the document. */
   use<Result>(key: string, task: (document: OpenDocument) => Promise<Result>): Promise<Result>;
-  quit(): void;
+  /** Once everything that is being done with its documents is done. */
+  quit(): Promise<void>;
 }
 
 interface ApplicationDeps {
@@ -141,6 +142,9 @@ export function createApplication({ kind, version, folder, say }: ApplicationDep
       dialog = title;
     },
     use,
-    quit: hub.end,
+    async quit() {
+      await Promise.all([...documents.keys()].map((key) => inLane(key, async () => {})));
+      hub.end();
+    },
   };
 }

@@ -25,6 +25,7 @@ await person.listen(process.stdin);
 if (process.stdin.isTTY || !fstatSync(0).isCharacterDevice()) quit();
 
 function quit(): void {
-  for (const application of applications) application.quit();
-  void closeDrawingBrowser().finally(() => process.exit());
+  void Promise.all(applications.map((application) => application.quit()))
+    .then(closeDrawingBrowser)
+    .finally(() => process.exit());
 }

@@ -1,22 +1,23 @@
 import { clamp, ease } from '../spirit/easing.ts';
 import { isSelect, tell } from './field-kinds.ts';
 import { sliderLimits } from './places.ts';
-import type { PhaseEvent, StepRun } from './step-run.ts';
+import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
 
-export function chooseEvents({ stage, target, params }: StepRun): { choose: PhaseEvent } {
+export function chooseEvents(run: StepRun): { choose: PhaseEvent } {
+  const { stage, params } = run;
   return {
     choose: {
       start() {
-        const list = target.element();
-        if (!list || !isSelect(list)) return;
-        const wanted = String(params.option ?? '')
-          .trim()
-          .toLowerCase();
+        const list = elementFor(run);
+        if (!list) return;
+        if (!isSelect(list)) throw new Error('это не список: выбирать не из чего');
+        const asked = String(params.option ?? '').trim();
+        const wanted = asked.toLowerCase();
         const options = [...list.options];
         const option =
           options.find((at) => at.text.trim().toLowerCase() === wanted || at.value.toLowerCase() === wanted) ??
           options.find((at) => at.text.toLowerCase().includes(wanted));
-        if (!option) return;
+        if (!option) throw new Error(`в списке нет варианта «${asked}»`);
         stage.fields.touch(list);
         option.selected = true;
         tell(list, 'input', 'change');
@@ -25,14 +26,15 @@ export function chooseEvents({ stage, target, params }: StepRun): { choose: Phas
   };
 }
 
-export function slideEvents({ stage, target, params }: StepRun): { slide: PhaseEvent } {
+export function slideEvents(run: StepRun): { slide: PhaseEvent } {
+  const { stage, target, params } = run;
   let from = 0;
   let to: number | null = null;
   const slider = () => target.element() as HTMLInputElement | null;
   return {
     slide: {
       start() {
-        const input = slider();
+        const input = elementFor(run) as HTMLInputElement | null;
         if (!input) return;
         stage.fields.touch(input);
         const { min, max } = sliderLimits(input);

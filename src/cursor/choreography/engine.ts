@@ -11,7 +11,7 @@ import { PASTE, type Phase, phasesOf, REVEALED, SERIES } from './primitives.ts';
 import { revealSteps, scrollEvents } from './scrolling.ts';
 import { Selection } from './selection.ts';
 import { Stage } from './stage.ts';
-import type { StepRun } from './step-run.ts';
+import { elementFor, type StepRun } from './step-run.ts';
 import { targetOf } from './targets.ts';
 import { pressKey, typeEvents } from './typing.ts';
 
@@ -193,9 +193,8 @@ export class Engine extends Stage {
   }
 
   private handOver(run: StepRun): void {
-    const element = run.target.element();
+    const element = elementFor(run);
     if (element) this.handoff = run.handoff = new Handoff(this, element, run.params);
-    else run.result = 'missed';
   }
 
   /** Beside the person, who has just pressed. */

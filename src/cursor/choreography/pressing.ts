@@ -2,8 +2,8 @@ import { boxOf, elementAtPoint } from '../spirit/box-of.ts';
 import { ease } from '../spirit/easing.ts';
 import type { Pair } from '../spirit/spirit.ts';
 import { pointsWithin } from './places.ts';
-import type { PhaseEvent, StepRun } from './step-run.ts';
-import { targetOf } from './targets.ts';
+import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
+import { type Target, targetOf } from './targets.ts';
 
 /** How the cursor presses with the mouse. */
 
@@ -45,15 +45,16 @@ function isHit(element: HTMLElement, hit: Element | null): boolean {
   return hit.contains(element) && getComputedStyle(element).pointerEvents === 'none';
 }
 
+/** Where an element has gone, the mouse must not press whatever the cursor happens to be over. */
+const hasPlace = (run: StepRun, target: Target) => target.isPoint || elementFor(run, target) !== null;
+
 /** Time between two moves of the mouse, in seconds of the cursor. */
 const MOVE_SECONDS = 0.03;
 
-export function dragEvents({
-  stage,
-  target,
-  params,
-}: StepRun): Record<'dragStart' | 'dragMove' | 'dragEnd', PhaseEvent> {
+export function dragEvents(run: StepRun): Record<'dragStart' | 'dragMove' | 'dragEnd', PhaseEvent> {
+  const { stage, target, params } = run;
   const { spirit, hooks } = stage;
+  let isHeld = false;
   let from: Pair = [0, 0];
   let to: Pair = [0, 0];
   let at: Pair = [0, 0];
@@ -65,8 +66,11 @@ export function dragEvents({
   return {
     dragStart: {
       start() {
+        const goal = params.to ? targetOf(params.to, spirit, hooks) : target;
+        isHeld = hasPlace(run, target) && hasPlace(run, goal);
+        if (!isHeld) return;
         from = at = target.point();
-        to = params.to ? targetOf(params.to, spirit, hooks).point() : from;
+        to = goal.point();
         stage.hold(
           () => stage.native({ op: 'down', x: from[0], y: from[1] }),
           () => stage.native({ op: 'up', x: at[0], y: at[1] }),
@@ -75,6 +79,7 @@ export function dragEvents({
     },
     dragMove: {
       frame(part) {
+        if (!isHeld) return;
         const way = ease(part);
         const point: Pair = [from[0] + (to[0] - from[0]) * way, from[1] + (to[1] - from[1]) * way];
         spirit.tgt = point;
@@ -85,6 +90,7 @@ export function dragEvents({
     },
     dragEnd: {
       start() {
+        if (!isHeld) return;
         spirit.tgt = to;
         move(to);
         stage.letGo();
@@ -93,10 +99,12 @@ export function dragEvents({
   };
 }
 
-export function holdEvents({ stage, target }: StepRun): Record<'press' | 'release', PhaseEvent> {
+export function holdEvents(run: StepRun): Record<'press' | 'release', PhaseEvent> {
+  const { stage, target } = run;
   return {
     press: {
       start() {
+        if (!hasPlace(run, target)) return;
         const element = target.element();
         const [x, y] = (element && pressablePoint(element, target.point())) ?? target.point();
         const tell = (event: string) =>

@@ -19,6 +19,13 @@ export interface StepRun {
   result: StepOutcome | null | undefined;
 }
 
+/** What the step acts on. Where that has gone, whoever asked for the step is told. */
+export function elementFor(run: StepRun, target = run.target): HTMLElement | null {
+  const element = target.element();
+  if (!element) run.result = 'missed';
+  return element;
+}
+
 /** What happens to the page while a phase of a step is played. */
 export interface PhaseEvent {
   /** `index`: of the repetition. */

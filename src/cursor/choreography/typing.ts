@@ -1,21 +1,17 @@
 import { editableOf, focusedElement, hasValue, isDateField, isTextField, tell } from './field-kinds.ts';
 import { CTRL, codeOf, modifierFlags, parseKey } from './key-names.ts';
 import { pressablePoint, textStart } from './pressing.ts';
-import type { PhaseEvent, StepRun } from './step-run.ts';
+import { elementFor, type PhaseEvent, type StepRun } from './step-run.ts';
 
 /** How the cursor types: as real input where that can be had, else by the page's own events. */
-export function typeEvents({
-  stage,
-  target,
-  params,
-  characters,
-}: StepRun): Record<'focus' | 'char' | 'paste', PhaseEvent> {
+export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', PhaseEvent> {
+  const { stage, params, characters } = run;
   let isNative = false;
   let date = '';
   return {
     focus: {
       start() {
-        const field = target.element();
+        const field = elementFor(run);
         if (!field) return;
         stage.fields.touch(field);
         stage.fields.focus(field);
@@ -38,7 +34,7 @@ export function typeEvents({
     },
     char: {
       start(index) {
-        const field = target.element();
+        const field = elementFor(run);
         const character = characters[index];
         if (!field || character === undefined) return;
         const isLast = index === characters.length - 1;
@@ -59,7 +55,7 @@ export function typeEvents({
     },
     paste: {
       start() {
-        const field = target.element();
+        const field = elementFor(run);
         const text = characters.join('');
         if (!field) return;
         const paste = () => {

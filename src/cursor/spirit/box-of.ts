@@ -10,9 +10,9 @@ export function withFrames(box: DOMRect, node: Node): DOMRect {
   while (view && view !== window) {
     const frame = view.frameElement;
     if (!frame) break;
-    const around = frame.getBoundingClientRect();
-    box.x += around.left + frame.clientLeft;
-    box.y += around.top + frame.clientTop;
+    const page = pageCorner(frame);
+    box.x += page.x;
+    box.y += page.y;
     view = frame.ownerDocument.defaultView;
   }
   return box;
@@ -26,6 +26,16 @@ export function elementAtPoint(x: number, y: number, root: Document | ShadowRoot
   if (shadowRoot && root !== shadowRoot) return elementAtPoint(x, y, shadowRoot) ?? element;
   const inside = element.localName === 'iframe' ? (element as HTMLIFrameElement).contentDocument : null;
   if (!inside) return element;
-  const { left, top } = element.getBoundingClientRect();
-  return elementAtPoint(x - left - element.clientLeft, y - top - element.clientTop, inside) ?? element;
+  const page = pageCorner(element);
+  return elementAtPoint(x - page.x, y - page.y, inside) ?? element;
+}
+
+/** Where the page of a frame begins, in the viewport around it. */
+export function pageCorner(frame: Element): { readonly x: number; readonly y: number } {
+  const { left, top } = frame.getBoundingClientRect();
+  const { paddingLeft, paddingTop } = getComputedStyle(frame);
+  return {
+    x: left + frame.clientLeft + Number.parseFloat(paddingLeft),
+    y: top + frame.clientTop + Number.parseFloat(paddingTop),
+  };
 }

@@ -28,6 +28,7 @@ export interface SpiritStep {
   /** Waits for something of the page: never skipped. */
   readonly live?: boolean;
   cmd?: string;
+  fail?: (error: unknown) => void;
   done?: () => void;
 }
 
@@ -109,13 +110,17 @@ export class Spirit extends SpiritBody {
     this.H = this.layer.clientHeight;
   };
 
-  /** Resolves when the last of the steps has ended or was dropped. */
+  /** Resolves when the last of the steps has ended or was dropped; fails then with the first that has failed. */
   enqueue(command: string, steps: readonly SpiritStep[]): Promise<void> {
     const last = steps.at(-1);
     if (!last) return Promise.resolve();
-    for (const step of steps) step.cmd = command;
-    const done = new Promise<void>((resolve) => {
-      last.done = resolve;
+    const errors: unknown[] = [];
+    for (const step of steps) {
+      step.cmd = command;
+      step.fail = (error) => errors.push(error);
+    }
+    const done = new Promise<void>((resolve, reject) => {
+      last.done = () => (errors.length > 0 ? reject(errors[0]) : resolve());
     });
     this.q.push(...steps);
     if (this.instant) queueMicrotask(() => this.instant && this.flush());
@@ -149,6 +154,7 @@ export class Spirit extends SpiritBody {
       const failed = this.cur;
       this.cur = null;
       this.clock = 0;
+      failed?.fail?.(error);
       failed?.done?.();
     }
     this.move(dt);

@@ -265,7 +265,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
   ];
 
   const saveNow = () => {
-    for (const store of [unsentTexts, tableChoices]) store.flush();
+    for (const store of [unsentTexts, tableChoices, browserReads]) store.flush();
     mirror.saveNow();
   };
   const dispose = () => {

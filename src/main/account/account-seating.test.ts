@@ -26,9 +26,14 @@ function createSeating() {
       }) as unknown as AccountBlock,
   });
   const opened: string[] = [];
+  const pages: string[] = [];
   const seating = createAccountSeating({
     accounts,
-    browserTabs: { closeAll: async () => {}, personChanged() {}, retryAccount() {} },
+    browserTabs: {
+      closeAll: async () => void pages.push('close'),
+      personChanged: () => void pages.push('wait'),
+      retryAccount() {},
+    },
     agentSites: { open: (file) => void opened.push(file), close() {} },
     reporting: {
       bugReports: { drain: async () => {} } as never,
@@ -40,7 +45,7 @@ function createSeating() {
     logger: createLogger('test', () => {}),
     serverLink: { session: () => ({ state: () => ({ authenticated: server.signedIn }) }) as never },
   });
-  return { seating, accounts, server, ensureEngine, opened, events };
+  return { seating, accounts, server, ensureEngine, opened, pages, events };
 }
 
 test('a signed-in person whom the server could not name is seated later, and the engine started', async () => {
@@ -68,10 +73,18 @@ test('leaving the server ends the attempts', async () => {
   vi.useFakeTimers();
   const { seating, accounts, server } = createSeating();
   await seating.seatAccount();
-  await seating.leaveServer();
+  await seating.leave();
   server.account = 'anna';
   await vi.advanceTimersByTimeAsync(20_000);
   expect(accounts.current()).toBeNull();
+});
+
+test('web pages wait for a person whose session has run out, and close with one who leaves', async () => {
+  const { seating, pages } = createSeating();
+  seating.sessionChanged({ authenticated: false });
+  expect(pages).toEqual(['wait']);
+  await seating.leave();
+  expect(pages).toEqual(['wait', 'close']);
 });
 
 test('the browser learns whose it is, and never of somebody who has left meanwhile', async () => {

@@ -20,8 +20,8 @@ export interface AccountSeating {
   seatAccount(): Promise<AccountBlock | null>;
   /** A person has signed in or out, in whatever way. */
   sessionChanged(state: Pick<SessionState, 'authenticated'>): void;
-  /** Takes the account's services apart before the program talks to another server. */
-  leaveServer(): Promise<void>;
+  /** The person leaves, or the program is about to talk to another server: takes apart what runs for the account. */
+  leave(): Promise<void>;
   /** For the browser; fails with `BrowserUnavailable`. Opens the account's list of agent sites. */
   currentAccountId(): Promise<string>;
   /** The person clicked a notification of that chat. */
@@ -82,14 +82,16 @@ export function createAccountSeating(deps: AccountSeatingDeps): AccountSeating {
         reporting.sessionLive();
         return;
       }
-      void browserTabs.closeAll();
       signOuts += 1;
       agentSites.close();
+      // Where the session has only run out, the person finds their pages as they were.
+      browserTabs.personChanged();
       reporting.signedOut();
     },
-    leaveServer() {
+    leave() {
       clearTimeout(retry);
       retry = undefined;
+      void browserTabs.closeAll();
       return accounts.release();
     },
     async currentAccountId() {

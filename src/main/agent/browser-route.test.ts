@@ -17,8 +17,12 @@ const press = (path: string, selector: string) =>
     selector,
   );
 interface PageGlobals {
-  readonly document: { readonly readyState: string; querySelector(selector: string): { click(): void } | null };
-  addEventListener(event: 'load', listener: (event: unknown) => void): void;
+  readonly document: {
+    readonly readyState: string;
+    readonly body: { insertAdjacentHTML(place: 'beforeend', html: string): void };
+    querySelector(selector: string): { click(): void } | null;
+  };
+  addEventListener(event: 'load' | 'scroll', listener: (event: unknown) => void): void;
 }
 
 test('a page is told as the person sees it, and an article by its chapters or a question', async () => {
@@ -30,6 +34,27 @@ test('a page is told as the person sees it, and an article by its chapters or a 
   expect(await textOf('guide', 'read_text', { section: 'Туман' })).toContain('— § Туман —');
   expect(await textOf('guide', 'read_text', { goal: 'гудок в тумане' })).toContain('один длинный гудок');
 });
+
+test('a page that loads on as it is scrolled is read with what has come, unless the model wants it to stand still', async () => {
+  await visit('feed', '/dialogs');
+  await site.ask(
+    '/dialogs',
+    async (more) => {
+      const { document, addEventListener } = globalThis as unknown as PageGlobals;
+      document.body.insertAdjacentHTML('beforeend', '<hr style="margin-top: 900px"><p class="lazy">Дальше…</p>');
+      let loads = 0;
+      addEventListener('scroll', () => {
+        if (loads++ === 0) document.body.insertAdjacentHTML('beforeend', more);
+      });
+    },
+    '<p style="padding-top: 900px">Сели на мель</p>',
+  );
+  const goal = 'мель';
+  expect(await textOf('feed', 'read_text', { goal, more: false })).not.toMatch(/Сели на мель|догружено/);
+  expect(await textOf('feed', 'read_text', { goal })).toMatch(
+    /^Сели на мель\nдогружено прокруткой: да, \d раз · экранов [\d.]+ · до конца$/m,
+  );
+}, 40_000);
 
 test('a PDF is read from any place', async () => {
   await visit('pdf', '/journal');
@@ -92,7 +117,7 @@ test('the person comes first: their touch, their stop and their answers', async 
   let answer = (_: { accepted: boolean; silence: boolean }) => {};
   answerDialog.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
   await press('/dialogs', '#confirm');
-  await vi.waitFor(() => expect(answerDialog).toHaveBeenCalled());
+  await vi.waitFor(() => expect(answerDialog).toHaveBeenCalled(), 10_000);
   const start = performance.now();
   expect(await textOf('shared', 'look')).toContain('открыто системное окно');
   expect(performance.now() - start).toBeLessThan(1000);

@@ -7,10 +7,10 @@ import { pageText } from './page-text.ts';
 import { unlessUnanswered } from './reading/page-silence.ts';
 import { PAGE_READINGS } from './reading/read-page.ts';
 import { UNTIL_PERSON } from './reading/watch-person.ts';
-import { shownAddress, shownTitle } from './shown-address.ts';
+import { shownAddress } from './shown-address.ts';
 import { unlessElsewhere } from './site-request.ts';
 import { interruption, NO_ANSWER, unknownTab } from './tab-problems.ts';
-import { about, type ToolAnswer, type ToolRun, tabNow } from './tool-run.ts';
+import { about, placeNow, type ToolAnswer, type ToolRun } from './tool-run.ts';
 
 const PDF = 'application/pdf';
 /** More would leave the chat no room. */
@@ -26,18 +26,21 @@ export async function readTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswer
   const spirit = tabs.spirit(sessionID, id);
   const read = PAGE_READINGS[tool];
   if (!spirit || !read) return { output: unknownTab(id) };
-  const place = async () => {
-    const now = await tabNow(run, tab);
-    return { address: shownAddress(now.url), title: shownTitle(now) };
-  };
   // Its numbers are told anew: what was still to be filled in was meant for the old ones.
   if (tool === BROWSER_FORM) forgetFill(spirit);
+  let news = '';
+  const takeNews = () => {
+    news = spirit.handoff.take();
+    return news;
+  };
   // Whoever waits for the person's decision asks for it by itself.
-  const news = tool === BROWSER_WATCH && args.until === UNTIL_PERSON ? '' : spirit.handoff.take();
-  const told = (text: string) => (news ? `${news}\n${text}` : text);
+  const head = tool === BROWSER_WATCH && args.until === UNTIL_PERSON ? '' : takeNews();
+  const told = (text: string) => (head ? `${head}\n${text}` : text);
   const isPdf = async () => (await unlessUnanswered(spirit.bridge('contentType', {}), () => '')) === PDF;
   const readHere = async (signal: AbortSignal) =>
-    tool === BROWSER_READ && (await isPdf()) ? null : read({ spirit, tabId: id, place, signal }, args);
+    tool === BROWSER_READ && (await isPdf())
+      ? null
+      : read({ spirit, tabId: id, place: () => placeNow(run, tab), signal, takeNews }, args);
   try {
     const text = await tabs.holdTab(sessionID, id, readHere, run.signal, args.until !== UNTIL_PERSON);
     const answer =

@@ -5,10 +5,9 @@ import { join } from 'node:path';
 import { expect, vi } from 'vitest';
 import { convertDocument } from '../../../stand-ins/box/documents/convert-document.ts';
 import { startSite } from '../../../stand-ins/site/start-site.ts';
-import { createTestWebPages } from '../../platform/web/test-web-pages.ts';
 import { refusal, success } from '../../shared/result.ts';
+import { openTestTabs } from '../browser/agent/test-tabs.ts';
 import { createBrowserReads } from '../browser/browser-reads.ts';
-import { createBrowserTabs } from '../browser/browser-tabs.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
 import { createBrowserRoute } from './browser-route.ts';
@@ -23,20 +22,16 @@ export async function startBrowserTools() {
   const answerDialog = vi.fn(async () => ({ accepted: true, silence: false }));
   const site = await startSite();
   const dataFolder = temporaryFolder();
-  const webPages = createTestWebPages();
-  const tabs = createBrowserTabs({
+  const browser = openTestTabs({
     dataFolder,
-    accountId: async () => 'anna',
-    webPages,
-    languages: ['ru'],
     askPerson: { onPage: answerDialog, forFiles: async () => null, whereToSave: async () => {} },
-    notices: { threadChanged() {}, view() {}, agentOpened() {} },
     async convertPdf(bytes) {
       const text = await convertDocument({ title: '', extension: '.pdf' }, bytes);
       return typeof text === 'string' ? refusal(text) : success(text.markdown);
     },
     logger,
   });
+  const { tabs } = browser;
   const reads = createBrowserReads({ file: join(dataFolder, 'reads.json'), onChange() {}, logger });
   const { handle } = createBrowserRoute({
     ...{ tabs: tabs.agent, reads, logger },
@@ -74,8 +69,7 @@ export async function startBrowserTools() {
       await vi.waitFor(async () => expect((await tabs.thread(sessionID))?.tabs.at(-1)?.loading).toBe(false), 10_000);
     },
     async close() {
-      await tabs.closeAll();
-      await webPages.closeAll();
+      await browser.close();
       server.closeAllConnections();
       server.close();
       await site.close();

@@ -1,7 +1,8 @@
 import type { JsonObject } from '../../contract/json-object.ts';
 import type { AgentTabs, TabSummary } from '../browser/agent/agent-tabs.ts';
 import type { BrowserReads } from '../browser/browser-reads.ts';
-import { shownAddress } from './shown-address.ts';
+import type { PagePlace } from './reading/overview.ts';
+import { shownAddress, shownTitle } from './shown-address.ts';
 
 /** One call of a browser tool, with what it may use. */
 export interface ToolRun {
@@ -59,6 +60,12 @@ interface ToolAttachment {
 /** As it is by now. */
 export const tabNow = async ({ tabs, sessionID, signal }: ToolRun, tab: TabSummary) =>
   (await tabs.list(sessionID, signal)).find(({ id }) => id === tab.id) ?? tab;
+
+/** Where it is by now, as the model reads it. */
+export async function placeNow(run: ToolRun, tab: TabSummary): Promise<PagePlace> {
+  const now = await tabNow(run, tab);
+  return { title: shownTitle(now) || '…', address: shownAddress(now.url), failure: now.failure };
+}
 
 export const about = ({ id, url }: TabSummary, output: string): ToolAnswer => ({
   output,

@@ -90,7 +90,7 @@ export class AccountBrowser {
       this.#hasRun = true;
       return this.#browser.openPage();
     },
-    onChanged: (tab) => this.#noteChange(this.#chatOf(tab)),
+    onChanged: (tab, what) => this.#noteChange(this.#chatOf(tab), what),
     onView: (tab, news) => this.#deps.notices.view(tab.id, news),
     onOpened: (opener, page, address) => this.#adopt(opener, page, address),
     onLink: (opener, address) => this.#openBehind(opener, address),
@@ -346,10 +346,11 @@ export class AccountBrowser {
     this.#deps.agentStage.changed();
   }
 
-  #noteChange(chat: ChatTabs | undefined): void {
+  #noteChange(chat: ChatTabs | undefined, what?: 'looks'): void {
     if (!chat) return;
     this.#arrange();
-    this.#kept.saveSoon();
+    if (what === 'looks') this.#kept.saveLater();
+    else this.#kept.saveSoon();
     this.#push(chat);
   }
 

@@ -21,7 +21,7 @@ test('allowed sites are kept, and told of as they change', () => {
   expect(told).toEqual([[], ['https://b.ru'], ['http://a.ru:8080', 'https://b.ru']]);
   expect(openSites(file).sites.list()).toEqual(['http://a.ru:8080', 'https://b.ru']);
   sites.close();
-  expect([sites.opened, sites.list(), sites.allow('https://b.ru')]).toEqual([false, [], false]);
+  expect([sites.list(), sites.allow('https://b.ru')]).toEqual([[], false]);
 });
 
 test('a file that can not be opened now keeps its sites, and is read later', () => {

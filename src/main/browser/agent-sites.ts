@@ -8,7 +8,6 @@ import { faultKind, type Logger } from '../log/logger.ts';
 
 /** On which sites the signed-in person lets the agent act. */
 export interface AgentSites {
-  readonly opened: boolean;
   open(file: string): void;
   close(): void;
   list(): readonly string[];
@@ -62,9 +61,6 @@ export function createAgentSites({ onChange, logger }: AgentSitesDeps): AgentSit
   };
 
   return {
-    get opened() {
-      return file !== null;
-    },
     open(path) {
       if (path === file) return;
       file = path;

@@ -2,7 +2,6 @@ import type { Dialogs } from '../../platform/dialogs/dialogs.ts';
 import type { WebDownload, WebFileRequest } from '../../platform/web/web-pages.ts';
 import type { Window } from '../../platform/window.ts';
 import { type AskOnPage, askInWindow } from './page-dialogs.ts';
-import { createSaveDownload, type SaveDownloadDeps } from './save-download.ts';
 
 const ENDINGS: Readonly<Record<string, readonly string[]>> = {
   'image/*': ['png', 'jpg', 'jpeg', 'gif', 'webp', 'avif', 'heic', 'svg', 'bmp', 'tif', 'tiff', 'ico'],
@@ -24,12 +23,16 @@ export interface AskPerson {
   whereToSave(download: WebDownload): Promise<void>;
 }
 
-export function createAskPerson(deps: SaveDownloadDeps): AskPerson {
-  const { desktop, window } = deps;
+interface AskPersonDeps extends Pick<AskPerson, 'whereToSave'> {
+  readonly dialogs: Dialogs;
+  window(): Window | null;
+}
+
+export function createAskPerson({ dialogs, window, whereToSave }: AskPersonDeps): AskPerson {
   return {
-    onPage: askInWindow(desktop.dialogs, window),
-    forFiles: (request) => chooseFiles(desktop.dialogs, window(), request),
-    whereToSave: createSaveDownload(deps),
+    onPage: askInWindow(dialogs, window),
+    forFiles: (request) => chooseFiles(dialogs, window(), request),
+    whereToSave,
   };
 }
 

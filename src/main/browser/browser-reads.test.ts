@@ -38,6 +38,15 @@ test('a file that cannot be opened for a moment is tried again, and loses nothin
   expect(onChange.mock.lastCall?.[0]).toMatchObject({ everyThread: false, threads: { a: [], copy: [] } });
 });
 
+test('what a full disk has refused is written at the latest when the program ends', () => {
+  const { file, reads } = openReads();
+  mkdirSync(`${file}.tmp`);
+  reads.inherit('a', 'copy', true);
+  rmSync(`${file}.tmp`, { recursive: true });
+  reads.flush();
+  expect(openReads(file).reads.hasRead('copy')).toBe(true);
+});
+
 test('after damage every chat counts as one that has read pages, also at the next start', () => {
   const { file } = openReads();
   writeFileSync(file, '{"version":1,"everyThread":false,"threads":{"a":1}}');

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
 import { isSiteName } from '../../shared/site-address.ts';
-import { writeFileAtomic } from '../data-folder/private-files.ts';
+import { KeptFile } from '../data-folder/kept-file.ts';
 import { readStoredJson } from '../data-folder/stored-json.ts';
-import { faultKind, type Logger } from '../log/logger.ts';
+import type { Logger } from '../log/logger.ts';
 
 const MAX_SITES_PER_THREAD = 200;
 
@@ -17,6 +17,8 @@ export interface BrowserReads {
   forget(sessionID: string): void;
   /** A copied chat knows what its source knew. */
   inherit(sourceID: string, forkID: string, sourceHasRead: boolean): void;
+  /** Writes what isn't on the disk yet. Never fails. */
+  flush(): void;
 }
 
 interface BrowserReadsDeps {
@@ -44,9 +46,16 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
   /** Null while the file can't be opened, and is to be tried again. */
   let reads: Reads | null = null;
   let revision = 0;
-  let isSaved = true;
   /** What has happened to the chats since it couldn't be opened. */
   let missed: ((threads: Threads) => boolean)[] | null = null;
+  const kept = new KeptFile({
+    file,
+    contents() {
+      const { everyThread, threads } = reads ?? UNKNOWN;
+      return { version: 1, everyThread, threads: Object.fromEntries(threads) };
+    },
+    onUnwritten: (reason) => logger.warn(`Browser reads record could not be saved: ${reason}`),
+  });
 
   const snapshot = (): BrowserReadsSnapshot => {
     const { everyThread, threads } = known() ?? UNKNOWN;
@@ -69,7 +78,10 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
     }
     reads = opened;
     // What is lost must not seem to be a new beginning at the next start.
-    if (opened === UNKNOWN) isSaved = save(opened);
+    if (opened === UNKNOWN) {
+      kept.note();
+      kept.save();
+    }
     if (missed) {
       for (const change of missed) apply(change);
       missed = null;
@@ -84,27 +96,14 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
   /** The window hears of it first: it must know before a page's text reaches the model. */
   const apply = (change: (threads: Threads) => boolean) => {
     const before = known();
-    if (!before) {
-      missed?.push(change);
-      return false;
-    }
+    if (!before) return void missed?.push(change);
     const threads = new Map(before.threads);
     if (change(threads)) {
       reads = { ...before, threads };
-      isSaved = false;
+      kept.note();
       announce();
     }
-    isSaved ||= save(reads ?? before);
-    return isSaved;
-  };
-  const save = ({ everyThread, threads }: Reads) => {
-    try {
-      writeFileAtomic(file, `${JSON.stringify({ version: 1, everyThread, threads: Object.fromEntries(threads) })}\n`);
-      return true;
-    } catch (error) {
-      logger.warn('Browser reads record could not be saved', faultKind(error));
-      return false;
-    }
+    kept.save();
   };
 
   return {
@@ -113,8 +112,11 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
       const { everyThread, threads } = known() ?? UNKNOWN;
       return everyThread || threads.has(sessionID);
     },
-    markRead: (sessionID) =>
-      known() !== null && apply((threads) => !threads.has(sessionID) && !!threads.set(sessionID, [])),
+    markRead(sessionID) {
+      if (!known()) return false;
+      apply((threads) => !threads.has(sessionID) && !!threads.set(sessionID, []));
+      return kept.isWritten;
+    },
     allowSite(sessionID, site) {
       apply((threads) => {
         const sites = threads.get(sessionID) ?? [];
@@ -130,6 +132,9 @@ export function createBrowserReads({ file, onChange, logger }: BrowserReadsDeps)
         const hasRead = sourceHasRead || threads.has(sourceID);
         return hasRead && !threads.has(forkID) && !!threads.set(forkID, []);
       });
+    },
+    flush() {
+      if (known()) kept.save();
     },
   };
 }

@@ -152,10 +152,15 @@ test('no account sees the tabs of another, and each finds its own again', async 
 });
 
 test('whoever signs in again finds their pages as they were', async () => {
-  const { tabs, show, pages, open } = createTestBrowser();
+  const { tabs, who, show, pages, open } = createTestBrowser();
   show('chat');
   await open('chat', 'a');
   const [page] = pages();
+  who.account = null;
+  tabs.personChanged();
+  await settled();
+  expect([await tabs.thread('chat'), page!.gone, page!.view]).toEqual([null, false, null]);
+  who.account = 'anna';
   tabs.personChanged();
   await settled();
   expect(shownIn(await tabs.thread('chat'))).toBe('[a]');
@@ -186,6 +191,18 @@ test('a lookup that ends after the person has left gives nobody tabs', async () 
   expect(webPages.browsers).toEqual([]);
 });
 
+test('an address that has not answered yet outlives its process and the program', async () => {
+  const { tabs, show, browser, file, open } = createTestBrowser();
+  show('chat');
+  const { tabs: opened } = await open('chat', 'a');
+  const asking = await tabs.open('chat', site('slow'), { tabId: opened[0]!.id });
+  expect(asking.tabs).toMatchObject([{ url: site('a'), asked: site('slow') }]);
+  tabs.saveNow();
+  expect(JSON.parse(readFileSync(file(), 'utf8')).threads.chat.tabs).toMatchObject([{ url: site('slow'), title: '' }]);
+  browser().die();
+  expect((await tabs.thread('chat'))!.tabs).toMatchObject([{ url: site('slow'), failure: 'crashed' }]);
+});
+
 test('a page that hangs gives way to the one that was asked for', async () => {
   const { show, open, pages } = createTestBrowser();
   show('chat');
@@ -210,6 +227,19 @@ test('when the process dies, the shown tab says so, and the others load when the
   expect((await tabs.thread('chat'))!.tabs[1]).toMatchObject({ failure: null, asleep: false });
   await tabs.select('chat', opened[0]!.id);
   expect(pages().map(({ loads }) => loads)).toEqual([[site('b')], [site('a')]]);
+});
+
+test('a page that failed is told of until another one comes in its place', async () => {
+  const { tabs, show, webPages, pages, open } = createTestBrowser();
+  show('chat');
+  webPages.failures.set(site('a'), 'ERR_TIMED_OUT');
+  await open('chat', 'a');
+  const failure = async () => (await tabs.thread('chat'))!.tabs[0]!.failure;
+  pages()[0]!.raise({ kind: 'leaving', address: site('b') });
+  expect(await failure()).toBe('ERR_TIMED_OUT');
+  pages()[0]!.load(site('b'));
+  await settled();
+  expect(await failure()).toBeNull();
 });
 
 test('signed out of all sites, the tabs are back', async () => {
@@ -288,6 +318,21 @@ test('the disk learns no secret, neither from the address nor from the title', a
   const text = readFileSync(file(), 'utf8');
   expect(JSON.parse(text)).toMatchObject({ threads: { chat: { tabs: [{ url: 'https://a.example/', title: '' }] } } });
   expect(text + lines.join()).not.toMatch(/0123456789abcdef0123|x-secret-x/);
+});
+
+test('a page whose title ticks like a clock does not have all chats written each time', async () => {
+  const { tabs, pages, file, open } = createTestBrowser();
+  const { tabs: opened } = await open('chat', 'a', 'b');
+  const keptTitle = () => JSON.parse(readFileSync(file(), 'utf8')).threads.chat.tabs[0]?.title;
+  pages()[0]!.change({ title: '00:00' });
+  vi.advanceTimersByTime(300);
+  expect(keptTitle()).toBe('00:00');
+  pages()[0]!.change({ title: '00:01' });
+  vi.advanceTimersByTime(20_000);
+  expect(keptTitle()).toBe('00:00');
+  await tabs.closeTab('chat', opened[1]!.id);
+  vi.advanceTimersByTime(300);
+  expect(keptTitle()).toBe('00:01');
 });
 
 test('a deleted chat leaves the disk, whoever is there', async () => {

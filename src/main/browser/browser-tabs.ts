@@ -66,7 +66,7 @@ export interface BrowserTabs {
   signOutOfSites(): Promise<void>;
   /** The account may be known now. */
   retryAccount(): void;
-  /** Somebody has signed in, perhaps over another person. */
+  /** Nobody is signed in any more, or somebody is, perhaps over another person: the pages wait for whose they are. */
   personChanged(): void;
   /** Writes at once what isn't on the disk yet. */
   saveNow(): void;
@@ -86,7 +86,7 @@ interface Seat {
 export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTabsDeps): BrowserTabs {
   const { logger, notices } = deps;
   let seat: Seat | null = null;
-  /** Somebody has signed in since: the same person, or another one, who must see nothing of it. */
+  /** Waits for the same person; another one must see nothing of it. */
   let parked: Seat | null = null;
   let lookup: Promise<AccountBrowser> | null = null;
   let failedAt = Number.NEGATIVE_INFINITY;

@@ -4,6 +4,8 @@ import { faultKind, type Logger } from '../log/logger.ts';
 import { readTabRecords, type StoredThread, tabRecordsText } from './tabs-file.ts';
 
 const SAVE_DELAY_MS = 300;
+/** Some pages change their titles each second, as a clock does, and all chats are written each time. */
+const LOOKS_DELAY_MS = 30_000;
 const RETRY_MS = 5000;
 
 interface KeptTabsDeps {
@@ -24,6 +26,7 @@ export class KeptTabs {
   #written: string | null = null;
   #isRestored = false;
   #timer: NodeJS.Timeout | undefined;
+  #dueAt = Number.POSITIVE_INFINITY;
 
   constructor(deps: KeptTabsDeps) {
     this.#deps = deps;
@@ -41,6 +44,11 @@ export class KeptTabs {
     this.#saveIn(SAVE_DELAY_MS);
   }
 
+  /** For what nobody would miss, such as a newer title. */
+  saveLater(): void {
+    this.#saveIn(LOOKS_DELAY_MS);
+  }
+
   saveNow(): void {
     this.stop();
     this.restore();
@@ -50,11 +58,15 @@ export class KeptTabs {
   /** Nothing is written any more. */
   stop(): void {
     clearTimeout(this.#timer);
-    this.#timer = undefined;
+    this.#dueAt = Number.POSITIVE_INFINITY;
   }
 
   #saveIn(delayMs: number): void {
-    this.#timer ??= setTimeout(() => this.saveNow(), delayMs).unref();
+    const dueAt = performance.now() + delayMs;
+    if (dueAt >= this.#dueAt) return;
+    clearTimeout(this.#timer);
+    this.#dueAt = dueAt;
+    this.#timer = setTimeout(() => this.saveNow(), delayMs).unref();
   }
 
   #write(text: string): boolean {

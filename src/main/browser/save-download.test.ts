@@ -1,20 +1,21 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
+import { createFakeDesktop, type FakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { temporaryFolder } from '../engine/test-engine.ts';
 import { createTestLog } from '../server/test-log.ts';
-import { createSaveDownload } from './save-download.ts';
+import { createDownloadSaver } from './save-download.ts';
 
-function prepareDownload({ arrives = true, name = 'Отчёт.pdf' } = {}) {
+function prepareDownload({ arrives = true, name = 'Отчёт.pdf', after = Promise.resolve() } = {}) {
   const folder = temporaryFolder();
   const desktop = createFakeDesktop({ folder });
   const loaded = join(folder, 'loaded');
   writeFileSync(loaded, 'новое');
   const cancelled: string[] = [];
-  const file = arrives ? Promise.resolve(loaded) : Promise.reject(new Error('connection lost'));
+  const file = after.then(() => (arrives ? loaded : Promise.reject(new Error('connection lost'))));
   const disk = { isFull: false, holdsLoaded: false };
-  const save = createSaveDownload({
+  const downloads = createDownloadSaver({
     desktop,
     async saveFile(path, contents) {
       if (disk.isFull) {
@@ -28,13 +29,19 @@ function prepareDownload({ arrives = true, name = 'Отчёт.pdf' } = {}) {
       rmSync(loaded);
       mkdirSync(loaded);
     },
-    window: () => null,
+    window: () => desktop.windows[0] ?? null,
     logger: createTestLog().logger,
   });
   const start = () =>
-    save({ page: null, address: 'https://a.ru/', name, file, cancel: () => void cancelled.push(name) });
+    downloads.save({ page: null, address: 'https://a.ru/', name, file, cancel: () => void cancelled.push(name) });
   const told = () => desktop.asked.flatMap(([method, box]) => (method === 'dialogs.message' ? [box] : []));
-  return { folder, desktop, loaded, cancelled, disk, start, told };
+  return { folder, desktop, loaded, cancelled, disk, start, told, finish: downloads.finish };
+}
+
+function openWindow(desktop: FakeDesktop) {
+  const guard = { allowsNavigation: () => false, permissions: [] };
+  const page = { folder: '.', origin: 'https://page.test', contentSecurityPolicy: '', bridge: '', guard };
+  desktop.openWindow({ title: '', width: 800, height: 600, background: '#ffffff', page });
 }
 
 test('a download goes where the person says, and nothing of it stays elsewhere', async () => {
@@ -78,4 +85,47 @@ test('whoever wants no file gets none', async () => {
   const { cancelled, start } = prepareDownload();
   await start();
   expect(cancelled).toEqual(['Отчёт.pdf']);
+});
+
+test('a file that has arrived is saved, though its browser ends while the person chooses where', async () => {
+  const { folder, desktop, loaded, start, told } = prepareDownload();
+  desktop.dialogs.save = async () => {
+    await setTimeout(20);
+    rmSync(loaded);
+    return join(folder, 'a.pdf');
+  };
+  await start();
+  expect([readFileSync(join(folder, 'a.pdf'), 'utf8'), told()]).toEqual(['новое', []]);
+});
+
+test('the program ends after a file that is on its way, or without it when the person says so', async () => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const { folder, desktop, start, finish } = prepareDownload({ after: arrival });
+  const place = join(folder, 'a.pdf');
+  openWindow(desktop);
+  desktop.dialogAnswers.push(place, 1 as number, 0 as number);
+  const saving = start();
+  await finish();
+  expect(existsSync(place)).toBe(false);
+  const finished = finish();
+  arrive();
+  await finished;
+  expect(readFileSync(place, 'utf8')).toBe('новое');
+  await saving;
+});
+
+test.each([
+  ['the window is closed', ({ windows }: FakeDesktop) => windows[0]!.close()],
+  ['the system ends the session', ({ application }: FakeDesktop) => application.raise.sessionEnd()],
+])('the program waits for no file any more when %s', async (_, happen) => {
+  const { folder, desktop, start, finish } = prepareDownload({ after: new Promise(() => {}) });
+  desktop.dialogAnswers.push(join(folder, 'a.pdf'), 0 as number);
+  openWindow(desktop);
+  void start();
+  const finished = finish();
+  happen(desktop);
+  await finished;
 });

@@ -33,8 +33,8 @@ const BLOCKED_KINDS: Readonly<Record<string, string>> = {
 /** Who holds the tabs and gives them their pages. */
 export interface TabHost {
   openPage(): WebPage;
-  /** Its record or its place in the panel may be another than before. */
-  onChanged(tab: Tab): void;
+  /** Its record or its place in the panel may be another than before; "looks": only what its page calls itself. */
+  onChanged(tab: Tab, what?: 'looks'): void;
   onView(tab: Tab, news: WebViewNews): void;
   onOpened(opener: Tab, page: WebPage, address: string): void;
   onLink(opener: Tab, address: string): void;
@@ -42,7 +42,7 @@ export interface TabHost {
   onClosed(tab: Tab): void;
 }
 
-type LoadEvent = Extract<WebPageEvent, { kind: 'changed' | 'leaving' | 'arrived' | 'failed' | 'refused' }>;
+type LoadEvent = Extract<WebPageEvent, { kind: 'leaving' | 'arrived' | 'failed' | 'refused' }>;
 
 export type TabOrigin = Pick<StoredTab, 'id' | 'openedBy'> & Partial<Omit<StoredTab, 'id' | 'openedBy'>>;
 
@@ -58,6 +58,8 @@ export class Tab {
 
   readonly #host: TabHost;
   #url: string;
+  /** On its way here; null when it has come, or nothing comes of it. */
+  #asked: string | null = null;
   #title: string;
   #icon: string | null;
   /** Undefined when it has to be made anew, which takes its time with thousands of tabs. */
@@ -70,6 +72,8 @@ export class Tab {
   #steered: boolean;
   #personSite: string | null;
   #failure: string | null = null;
+  /** Another page is on its way. Until it comes, the person goes on seeing that the last one failed. */
+  #isLeaving = false;
   #typedIn = false;
   #pressedAt = Number.NEGATIVE_INFINITY;
   #isEmpty = true;
@@ -109,7 +113,7 @@ export class Tab {
   }
 
   get failure(): string | null {
-    return this.#failure;
+    return this.#isLeaving ? null : this.#failure;
   }
 
   /** What the person has typed here would be gone with the page. */
@@ -153,8 +157,9 @@ export class Tab {
       const record = {
         ...{ id, url: this.#url, title: this.#title, openedBy, presetSite, favicon: this.#icon ?? undefined },
         ...{ steered: this.#steered || undefined, personSite: this.#personSite ?? undefined },
+        ...(this.#asked !== null && { url: this.#asked, title: '', favicon: undefined }),
       };
-      this.#stored = isRestorableUrl(this.#url) ? withoutSecrets(record) : null;
+      this.#stored = isRestorableUrl(record.url) ? withoutSecrets(record) : null;
     }
     return this.#stored;
   }
@@ -166,6 +171,7 @@ export class Tab {
       id: this.id,
       // Longer ones are shown by their beginning; the page keeps its own.
       url: cutText(this.#url, MAX_TYPED_LENGTH),
+      ...(this.#asked !== null && { asked: cutText(this.#asked, MAX_TYPED_LENGTH) }),
       title: this.#title,
       favicon: this.#icon,
       ...known,
@@ -184,8 +190,9 @@ export class Tab {
   load(address: string): void {
     // The address of a page that is there stays until the new one has come.
     if (this.#url === '') this.#url = address;
+    this.#asked = address === this.#url ? null : address;
     this.#stored = undefined;
-    this.#failure = null;
+    this.#isLeaving = true;
     this.#wake().load(address);
     this.#host.onChanged(this);
   }
@@ -239,7 +246,8 @@ export class Tab {
     if (action === 'back' && this.#pageBehindRefusal) this.#returnFromRefusal();
     else if (action === 'back') this.#page?.goBack();
     else if (action === 'forward') this.#page?.goForward();
-    else if (this.#page && this.#failure === null) this.#page.reload({ fresh: action === 'reload-fresh' });
+    else if (this.#asked !== null) this.load(this.#asked);
+    else if (this.#page && this.failure === null) this.#page.reload({ fresh: action === 'reload-fresh' });
     else if (this.#url !== '') this.load(this.#url);
   }
 
@@ -315,7 +323,14 @@ export class Tab {
         if (event.closed) this.#host.onClosed(this);
         else this.#crash();
         break;
-      case 'changed':
+      case 'changed': {
+        const hadTitle = this.#title !== '' && this.#asked === null;
+        if (!this.#page?.state.loading) this.#asked = null;
+        this.#takeState();
+        this.#stored = undefined;
+        this.#host.onChanged(this, hadTitle ? 'looks' : undefined);
+        break;
+      }
       case 'leaving':
       case 'arrived':
       case 'failed':
@@ -328,21 +343,20 @@ export class Tab {
 
   #followLoad(event: LoadEvent): void {
     switch (event.kind) {
-      case 'changed':
-        this.#takeState();
-        break;
       case 'leaving':
         this.asks.leaving();
-        this.#failure = null;
+        this.#isLeaving = true;
         break;
       case 'arrived':
         if (!event.withinDocument) {
           this.#forgetDocument();
+          this.#asked = null;
           this.#title = '';
           this.#method = event.method;
           this.#notePerson(event.address);
         }
         this.#isEmpty = false;
+        this.#isLeaving = false;
         this.#failure = null;
         this.#url = event.address;
         this.#takeState();
@@ -364,7 +378,7 @@ export class Tab {
   /** A refused address took the place of no document: the one before is still there. */
   get #pageBehindRefusal(): WebPage | null {
     const address = this.#page?.state.address ?? '';
-    return this.#failure !== null && address !== '' && address !== this.#url ? this.#page : null;
+    return this.failure !== null && address !== '' && address !== this.#url ? this.#page : null;
   }
 
   #returnFromRefusal(): void {
@@ -376,13 +390,15 @@ export class Tab {
   }
 
   #takeState(): void {
-    if (this.#failure !== null) return;
+    if (this.failure !== null) return;
     const { title = '', icon = null } = this.#page?.state ?? {};
     if (title !== '') this.#title = cutText(title, MAX_TITLE_LENGTH);
     this.#icon = icon !== null && isIconAddress(icon) ? icon : null;
   }
 
   #fail(address: string, error: string): void {
+    this.#isLeaving = false;
+    this.#asked = null;
     this.#failure = error.startsWith('ERR_') || error === REFUSALS.closed ? error : 'ERR_FAILED';
     if (address !== '' && !address.startsWith('data:')) this.#url = address;
     // They were another page's.
@@ -399,14 +415,25 @@ export class Tab {
   }
 
   #forgetPage(): void {
+    if (this.#asked !== null) this.#takeUp(this.#asked);
     this.#stopFollowing();
     this.calls.closed();
     this.#page = null;
     this.#view = null;
     this.#awake = null;
+    this.#isLeaving = false;
     this.#failure = null;
     this.#forgetDocument();
     this.dialogs.forget();
+  }
+
+  /** It will go there when it wakes. */
+  #takeUp(asked: string): void {
+    this.#asked = null;
+    this.#url = asked;
+    this.#title = '';
+    this.#icon = null;
+    this.#stored = undefined;
   }
 
   #forgetDocument(): void {

@@ -90,22 +90,21 @@ test('links go to the system, and a refused one is noted', async () => {
   expect(warnings).toEqual(['Refused to open a chat link outside']);
 });
 
-test('the list of agent sites opens with the account', async () => {
-  const agentSites: Partial<AgentSites> & { opened: boolean } = {
-    opened: false,
-    list: () => ['https://example.com'],
+test('the list of agent sites is that of whoever is signed in now', async () => {
+  let sites = ['https://before.example'];
+  const agentSites: Partial<AgentSites> = {
+    list: () => sites,
     allow: (site) => site === 'https://example.com',
   };
   const signedOut = createApp({}, { agentSites });
   expect(await signedOut.handlers.browserAgentSites()).toEqual(refusal('Войдите в Orvanta, чтобы открыть страницу.'));
   const seating = {
     async currentAccountId() {
-      agentSites.opened = true;
+      sites = ['https://example.com'];
     },
   };
   const { handlers } = createApp({}, { agentSites, seating });
   expect(await handlers.browserAgentSites()).toEqual(success(['https://example.com']));
-  expect(agentSites.opened).toBe(true);
   expect(await handlers.browserAllowAgentSite('https://example.com')).toEqual(success(null));
   expect(await handlers.browserAllowAgentSite('ftp://example.com')).toEqual(NOT_SAVED);
   expect(await handlers.browserAllowAgentSite(7)).toEqual(NOT_SAVED);

@@ -134,8 +134,8 @@ export const browserRows: GroupRows<'browser' | 'spirit'> = {
   browserAgentSites: {
     answer: (app) =>
       attempt(app, 'Sites allowed to the browser agent are unavailable', async () => {
-        // Whoever learns the account opens its list.
-        if (!app.agentSites.opened) await app.seating.currentAccountId();
+        // Whoever learns the account opens its list: the one that is open may be of the person before.
+        await app.seating.currentAccountId();
         return app.agentSites.list();
       }),
   },

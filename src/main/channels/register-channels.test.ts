@@ -140,15 +140,15 @@ test('on a system without Office and Blender, the switches say so and refuse', a
 
 test('signing out takes the account apart first, and is over when that is', async () => {
   const steps: string[] = [];
-  let finishRelease = () => {};
-  const released = new Promise<void>((resolve) => {
-    finishRelease = resolve;
+  let finishLeaving = () => {};
+  const left = new Promise<void>((resolve) => {
+    finishLeaving = resolve;
   });
   const { request } = openProgram({
-    accounts: {
-      release() {
-        steps.push('release');
-        return released;
+    seating: {
+      leave() {
+        steps.push('leave');
+        return left;
       },
     },
     serverLink: {
@@ -162,10 +162,10 @@ test('signing out takes the account apart first, and is over when that is', asyn
   });
   const answer = request('authLogout').catch((error: Error) => steps.push(error.message));
   await new Promise(setImmediate);
-  expect(steps).toEqual(['release', 'logout']);
-  finishRelease();
+  expect(steps).toEqual(['leave', 'logout']);
+  finishLeaving();
   await answer;
-  expect(steps).toEqual(['release', 'logout', 'The server is gone']);
+  expect(steps).toEqual(['leave', 'logout', 'The server is gone']);
 });
 
 test('files are named by text, and only what is asked for is deleted', async () => {

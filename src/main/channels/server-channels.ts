@@ -13,12 +13,12 @@ export const serverRows: GroupRows<'auth' | 'api' | 'admin' | 'connector'> = {
   authSignInWithBrowser: { answer: ({ serverLink }) => serverLink.signInWithBrowser() },
   authCancelBrowserSignIn: { answer: ({ serverLink }) => serverLink.cancelBrowserSignIn() },
   authLogout: {
-    async answer({ serverLink, accounts }) {
-      const released = accounts.release();
+    async answer({ serverLink, seating }) {
+      const left = seating.leave();
       try {
         return await serverLink.session().logout();
       } finally {
-        await released;
+        await left;
       }
     },
   },

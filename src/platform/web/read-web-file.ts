@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { type IncomingMessage, request } from 'node:http';
 import type { WebProxy } from './network/web-proxy.ts';
 import { connectToSite } from './site-socket.ts';
@@ -19,7 +20,23 @@ const METHOD = 'GET';
  * pages. Each address on the way is asked about.
  */
 export async function readWebFile(address: string, needs: ReadNeeds): Promise<WebFile | null> {
-  const signal = AbortSignal.any([AbortSignal.timeout(needs.timeoutMs), ...(needs.signal ? [needs.signal] : [])]);
+  const { timeoutMs, signal: stopped } = needs;
+  stopped?.throwIfAborted();
+  const end = new AbortController();
+  // Node may collect a deadline that AbortSignal.any joins with others; this one is held by its timer.
+  const limit = setTimeout(() => end.abort(new Error(`No whole file within ${timeoutMs} ms`)), timeoutMs);
+  const signal = stopped ? AbortSignal.any([end.signal, stopped]) : end.signal;
+  // Looking names up and connecting know of no signal, and may take longer.
+  const tooLate = once(signal, 'abort').then(() => Promise.reject(signal.reason));
+  try {
+    return await Promise.race([follow(address, needs, signal), tooLate]);
+  } finally {
+    clearTimeout(limit);
+    end.abort();
+  }
+}
+
+async function follow(address: string, needs: ReadNeeds, signal: AbortSignal): Promise<WebFile | null> {
   let next = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
     const asked = { address: next.href, method: METHOD, type: 'Other', mainFrame: false, page: null };

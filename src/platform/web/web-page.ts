@@ -194,9 +194,11 @@ export function createWebPage({ target, surroundings, guard, enter, log }: WebPa
       view = next;
       command(async ({ session }) => {
         hands?.show(next !== null);
+        // Sent first: the first picture would else have the size of a window of Chromium’s own.
+        const settled = settleView(session);
         if (next) frames.start(session);
         else frames.stop(session);
-        await settleView(session);
+        await settled;
       });
     },
     keepAwake(next) {

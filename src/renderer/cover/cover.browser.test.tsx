@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { renderHook } from 'vitest-browser-react';
 import { success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
+import { openApp } from '../testing/open-app.tsx';
 import { session } from '../testing/sample-chats.ts';
 import {
   closeCover,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { messageField } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
 import { openThread } from '../testing/open-thread.tsx';
 import { PermissionModePicker } from './permission-mode-picker.tsx';
 

@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import type { OfficeAddinStatus } from '../../shared/local-applications.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
+import { openApp } from '../testing/open-app.tsx';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const button = (name: string | RegExp) => settings.getByRole('button', { name, exact: true });

@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import type { BoxReply } from '../../shared/box-reply.ts';
 import { keepDraft, keptDraft } from '../state/kept-drafts.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
+import { openApp } from '../testing/open-app.tsx';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const tabs = settings.getByRole('navigation', { name: 'Разделы настроек' });

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
+import { openApp } from '../testing/open-app.tsx';
 import { modalOpen } from './use-shortcut.ts';
 
 const chat = page.getByRole('log', { name: 'Переписка' });

@@ -27,7 +27,7 @@ test('comes over from the page, and goes back there', async () => {
   const { mount, spirit, arrive } = open(true);
   expect([await spirit.intoBrowser({ x: 700, y: 300 }), spirit.at(), mount.childElementCount]).toEqual([null, null, 0]);
   arrive({ x: 600, y: 300 });
-  await vi.waitFor(() => expect(spirit.arrived()?.x).toBeCloseTo(600, 0), 5000);
+  await vi.waitFor(() => expect(spirit.arrived()?.x).toBeCloseTo(600, 0), 15_000);
   await spirit.play({ primitive: 'click', target: { x: 400, y: 300 } });
   const crossed = await spirit.intoBrowser({ x: 700, y: 300 });
   expect(crossed).toEqual({

@@ -1,5 +1,5 @@
 import type { Bridge } from '../../bridge/bridge.ts';
-import { Engine } from '../../cursor/choreography/engine.ts';
+import type { Engine } from '../../cursor/choreography/engine.ts';
 import { arrive, leave } from '../../cursor/spirit/crossing-gestures.ts';
 import { browserArea, crossing, type Point } from '../../shared/cursor-frame.ts';
 import type { CursorStep } from '../../shared/cursor-step.ts';
@@ -16,6 +16,7 @@ export class AppSpirit {
   private readonly border: Bridge['spirit'];
   private readonly unsubscribe: () => void;
   private engine: Engine | null = null;
+  private destroyed = false;
   private lastArrival: Point | null = null;
 
   constructor(mount: Element, border: Bridge['spirit']) {
@@ -25,8 +26,8 @@ export class AppSpirit {
   }
 
   /** Resolves when the cursor has done it. */
-  play(step: CursorStep): Promise<unknown> {
-    return this.cursor().push(step);
+  async play(step: CursorStep): Promise<unknown> {
+    return (await this.cursor())?.push(step);
   }
 
   /** Null while there is none to see. */
@@ -45,16 +46,18 @@ export class AppSpirit {
     const from = this.at();
     const frame = from && (await this.border.frame());
     const edge = frame && crossing(from, to, browserArea(frame));
-    const vanished = edge && (await leave(this.cursor().spirit, [edge.x, edge.y]));
+    const spirit = this.engine?.spirit;
+    const vanished = spirit && edge && (await leave(spirit, [edge.x, edge.y]));
     if (!vanished) return null;
     const left = { x: vanished[0], y: vanished[1] };
     const entered = await this.border.cross(left);
     if (entered) return { left, entered };
-    await arrive(this.cursor().spirit, vanished);
+    await arrive(spirit, vanished);
     return null;
   }
 
   destroy(): void {
+    this.destroyed = true;
     this.unsubscribe();
     this.engine?.destroy();
     this.engine = null;
@@ -62,13 +65,17 @@ export class AppSpirit {
 
   private async arrive({ x, y }: Point): Promise<void> {
     this.lastArrival = null;
-    const entered = await arrive(this.cursor().spirit, [x, y]);
+    const cursor = await this.cursor();
+    const entered = cursor && (await arrive(cursor.spirit, [x, y]));
     this.lastArrival = entered && { x: entered[0], y: entered[1] };
   }
 
-  private cursor(): Engine {
+  /** Made when it is first needed, which is seldom; null once the layer is gone. */
+  private async cursor(): Promise<Engine | null> {
+    const { Engine: Cursor } = await import('../../cursor/choreography/engine.ts');
+    if (this.destroyed) return null;
     // Here it stays until somebody sends it away.
-    this.engine ??= new Engine({}, { mount: this.mount, idleHide: 0, maxThink: Number.POSITIVE_INFINITY });
+    this.engine ??= new Cursor({}, { mount: this.mount, idleHide: 0, maxThink: Number.POSITIVE_INFINITY });
     return this.engine;
   }
 }

@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { emulateMedia } from './emulate-media.ts';
 import { faintTexts } from './faint-texts.ts';
 import { main } from './fake-bridge.ts';
-import { messageField, openApp } from './open-app.tsx';
+import { messageField } from './message-field.ts';
+import { openApp } from './open-app.tsx';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const button = (name: string) => page.getByRole('button', { name });

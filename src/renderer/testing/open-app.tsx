@@ -1,5 +1,4 @@
 import '../theme.css';
-import { page } from 'vitest/browser';
 import { cleanup, render } from 'vitest-browser-react';
 import { connecting } from '../connectors/connect-waits.ts';
 import { closeCover } from '../cover/cover-store.ts';
@@ -45,5 +44,3 @@ async function drawApp(): Promise<void> {
     { container: root },
   );
 }
-
-export const messageField = page.getByRole('textbox', { name: 'Сообщение', exact: true });

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ChatResult } from '../../shared/chat-result.ts';
 import { main } from '../testing/fake-bridge.ts';
-import { messageField, openApp } from '../testing/open-app.tsx';
+import { messageField } from '../testing/message-field.ts';
+import { openApp } from '../testing/open-app.tsx';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const stop = page.getByRole('button', { name: 'Остановить' });

@@ -46,11 +46,11 @@ export function createServiceSession(fetch: typeof globalThis.fetch): ServiceSes
     if (init.method === 'GET' && !given.has('last-event-id'))
       return Promise.resolve(new Response(null, { status: 405 }));
     for (const [name, value] of headers) given.set(name, value);
-    const limits = [
-      AbortSignal.timeout(init.method === 'DELETE' ? FORMALITY_MS : limitMs),
-      ...(init.signal ? [init.signal] : []),
-    ];
-    return fetch(address, { ...init, headers: given, signal: AbortSignal.any(limits) });
+    const limit = new AbortController();
+    // Node may collect an `AbortSignal.timeout` that is joined with others: this one is held by its timer.
+    setTimeout(() => limit.abort(), init.method === 'DELETE' ? FORMALITY_MS : limitMs).unref();
+    const signal = AbortSignal.any([limit.signal, ...(init.signal ? [init.signal] : [])]);
+    return fetch(address, { ...init, headers: given, signal });
   };
 
   function begin({ url }: ServiceRequest): Opened {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { access, constants, open, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
+import { access, constants, open, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 /** A file that a driver holds open: the driver's copy, and what other programs make of it meanwhile. */
@@ -16,8 +16,26 @@ export interface HeldFile {
   refresh(): Promise<boolean>;
 }
 
+const DRAFT_NAME = /^\.~[\da-f]{16}\.tmp$/;
+/** No save takes so long. */
+const LEFT_AFTER_MS = 60_000;
+
+/** Where a file is written before it takes its place in the folder. */
+export const newDraft = (folder: string) => join(folder, `.~${randomBytes(8).toString('hex')}.tmp`);
+
+/** What a save that was killed has left between the person's documents. */
+async function removeLeftDrafts(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (!DRAFT_NAME.test(name)) continue;
+    const draft = join(folder, name);
+    if (Date.now() - (await stat(draft)).mtimeMs > LEFT_AFTER_MS) await rm(draft);
+  }
+}
+
 export async function holdFile(path: string): Promise<HeldFile> {
   let contents = await readFile(path);
+  // They harm nothing where they can't be removed.
+  await removeLeftDrafts(dirname(await realpath(path))).catch(() => {});
 
   async function refresh(): Promise<boolean> {
     const now = await readFile(path);
@@ -38,7 +56,7 @@ export async function holdFile(path: string): Promise<HeldFile> {
       // The folder alone would let a file be replaced that nobody may write.
       await access(file, constants.W_OK);
       const { mode, uid, gid } = await stat(file);
-      const beside = join(dirname(file), `.~${randomBytes(8).toString('hex')}.tmp`);
+      const beside = newDraft(dirname(file));
       try {
         const draft = await open(beside, 'wx', 0o600);
         try {

@@ -1,9 +1,9 @@
-import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
 import { copyFile, link, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { messageOf } from '../../../src/shared/message-of.ts';
 import { drawPage } from '../files/drawing-browser.ts';
+import { newDraft } from '../files/held-file.ts';
 import { OperationFailure } from '../operation-failure.ts';
 import { pageLayout } from './page-layout.ts';
 import type { WordPackage } from './word-package.ts';
@@ -26,7 +26,7 @@ export async function exportPdf(documentPath: string, document: WordPackage): Pr
     throw new OperationFailure('editor_failed', `The PDF could not be drawn: ${messageOf(cause)}`, { cause });
   }
   const folder = dirname(documentPath);
-  const draft = join(folder, `.~${randomBytes(8).toString('hex')}.tmp`);
+  const draft = newDraft(folder);
   const stem = basename(documentPath, extname(documentPath));
   try {
     await writeFile(draft, pdf, { flag: 'wx', flush: true });

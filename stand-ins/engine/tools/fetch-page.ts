@@ -33,7 +33,10 @@ function webAddress(text: string): URL {
 
 /** The page, or the address that it leads on to. */
 async function open(address: URL, abort: AbortSignal): Promise<Page | URL> {
-  const signal = AbortSignal.any([abort, AbortSignal.timeout(TIME_LIMIT_MS)]);
+  const limit = new AbortController();
+  // Node may collect an `AbortSignal.timeout` that is joined with others: this one is held by its timer.
+  const timer = setTimeout(() => limit.abort(), TIME_LIMIT_MS);
+  const signal = AbortSignal.any([abort, limit.signal]);
   try {
     const response = await fetch(address, { redirect: 'manual', signal, headers: { accept: 'text/html, text/*' } });
     const next = response.headers.get('location');
@@ -45,6 +48,8 @@ async function open(address: URL, abort: AbortSignal): Promise<Page | URL> {
     if (signal.aborted) throw new Error(`${address.host} timed out. Try another page.`);
     if (!(error instanceof TypeError)) throw error;
     throw new Error(`${address.host} could not be reached. Check the address or try another page.`, { cause: error });
+  } finally {
+    clearTimeout(timer);
   }
 }
 

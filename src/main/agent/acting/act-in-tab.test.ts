@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { startBrowserTools } from '../test-browser-tools.ts';
 
 const { site, tabs, allowed, answerDialog, call, textOf, visit, close } = await startBrowserTools();
@@ -20,7 +20,11 @@ async function press(chat: string, x: number, y: number) {
 }
 
 interface PageGlobals {
-  readonly document: { querySelector(selector: string): PageElement | null };
+  readonly document: {
+    readonly title: string;
+    readonly body: { insertAdjacentHTML(...of: string[]): void };
+    querySelector(selector: string): PageElement | null;
+  };
 }
 interface PageElement {
   readonly value: string;
@@ -44,6 +48,13 @@ async function pressOn(chat: string, path: string, selector: string) {
 
 const fieldValue = (path: string, selector: string) =>
   site.ask(path, (wanted) => (globalThis as unknown as PageGlobals).document.querySelector(wanted)?.value, selector);
+/** Puts something at the top of a page. */
+const insert = (path: string, html: string) =>
+  site.ask(
+    path,
+    (given) => (globalThis as unknown as PageGlobals).document.body.insertAdjacentHTML('afterbegin', given),
+    html,
+  );
 const sent = (address: string) => site.asked.filter((asked) => asked === `POST ${address}`).length;
 
 const ORDER = {
@@ -90,6 +101,26 @@ test('what the person has decided is still told after a PDF was read in that tab
   expect(await textOf('decided', 'look')).toContain('человек нажал «Отправить заказ»');
 }, 30_000);
 
+test('a press of the person that leads to a site without consent is told once they have agreed', async () => {
+  await visit('handed', '/cabins');
+  await insert('/cabins', `<form action="${site.other}/journal"><button>Заплатить</button></form>`);
+  await textOf('handed', 'flow', { steps: [{ primitive: 'handoff', target: { text: 'Заплатить' } }] });
+  const watch = (consented: readonly string[]) => call('handed', 'watch', { until: 'человек' }, { consented });
+  const watched = watch([]);
+  await pressOn('handed', '/cabins', 'form button');
+  expect(await watched).toMatchObject({ consent: { site: site.other } });
+  expect((await watch([site.other])).output).toContain('человек нажал «Заплатить»');
+}, 60_000);
+
+test('nobody waits for a button that the person has left with its page', async () => {
+  await visit('gone', '/cabins');
+  await insert('/cabins', '<form><button>Заплатить</button></form><p><a id="away" href="/order">Другое</a>');
+  await textOf('gone', 'flow', { steps: [{ primitive: 'handoff', target: { text: 'Заплатить' } }] });
+  const watched = textOf('gone', 'watch', { until: 'человек' });
+  await pressOn('gone', '/cabins', '#away');
+  expect(await watched).toMatch(/^∅ передачи человеку нет: «Заплатить» больше не ждёт через .* с\n→ Заказ в лавке/m);
+}, 60_000);
+
 test('a long form is filled in by several calls', async () => {
   const arrived = site.arrival('/order');
   await tabs.open('long', `${site.origin}/order?questions=8`, {});
@@ -111,13 +142,8 @@ test('what a page would send after the agent has pressed stays, and the answer s
   await expect.poll(() => sent('/messages')).toBe(1);
 
   await visit('messages', '/post');
-  await site.ask('/post', () => {
-    const { document } = globalThis as unknown as {
-      document: { body: { insertAdjacentHTML(...of: string[]): void } };
-    };
-    const button = `<button type="button" onclick="this.form.submit()">Готово</button>`;
-    document.body.insertAdjacentHTML('afterbegin', `<form method="post" action="/messages">${button}</form>`);
-  });
+  const button = `<button type="button" onclick="this.form.submit()">Готово</button>`;
+  await insert('/post', `<form method="post" action="/messages">${button}</form>`);
   expect(await textOf('messages', 'go', { text: 'Готово' })).toContain('страница хотела отправить данные');
   expect(sent('/messages')).toBe(1);
 }, 30_000);
@@ -132,21 +158,12 @@ test('a page that asks its person something ends the flow with its words', async
   );
   expect(await textOf('dialog', 'go', { ref: 'b1' })).toContain('открыто системное окно');
   answer({ accepted: true, silence: false });
-  await vi.waitFor(async () => expect(await textOf('dialog', 'look')).toContain('Ответ: true'));
+  await expect.poll(() => textOf('dialog', 'look')).toContain('Ответ: true');
 }, 30_000);
 
 test('a press that leads to another site ends the flow there, and the person is asked', async () => {
   await visit('away', '/cabins');
-  await site.ask(
-    '/cabins',
-    (href) => {
-      const { document } = globalThis as unknown as {
-        document: { body: { insertAdjacentHTML(...of: string[]): void } };
-      };
-      document.body.insertAdjacentHTML('afterbegin', `<a href="${href}">Чужой берег</a>`);
-    },
-    `${site.other}/journal`,
-  );
+  await insert('/cabins', `<a href="${site.other}/journal">Чужой берег</a>`);
   const steps = [
     { primitive: 'click', target: { text: 'Чужой берег' } },
     { primitive: 'scroll', params: { y: 300 } },
@@ -156,6 +173,45 @@ test('a press that leads to another site ends the flow there, and the person is 
   expect(output).not.toContain('журнал');
   expect(consent).toMatchObject({ site: site.other, retry: false, follow: { tool: 'look' } });
 }, 30_000);
+
+test('nothing is done to the page that is still there when another one could not be reached', async () => {
+  await visit('lost', '/cabins');
+  await insert('/cabins', `<button onclick="document.title = 'Нажато'">Удалить</button>`);
+  const nowhere = 'http://nowhere.invalid';
+  const steps = [{ nav: nowhere }, { primitive: 'click', target: { text: 'Удалить' } }];
+  const { output } = await call('lost', 'flow', { steps }, { consented: [nowhere] });
+  expect(output).toMatch(/^✗ страница не загрузилась \(ERR_NAME_NOT_RESOLVED\)$/m);
+  expect(output).not.toContain('✓');
+  expect(await site.ask('/cabins', () => (globalThis as unknown as PageGlobals).document.title)).toBe('Каюты');
+}, 60_000);
+
+test('an element is awaited on the next page, too', async () => {
+  await visit('next', '/cabins');
+  await insert('/cabins', `<button onclick="setTimeout(() => { location.href = '/order' }, 900)">Дальше</button>`);
+  const steps = [{ primitive: 'click', target: { text: 'Дальше' } }, { waitFor: '[name="Имя"]' }];
+  expect(await textOf('next', 'flow', { steps })).toMatch(/^✓ дождался \[name="Имя"\]\n→ Заказ в лавке · /m);
+}, 60_000);
+
+test('fields that take no value count to the time of a call as well', async () => {
+  await visit('stubborn', '/cabins');
+  const names = ['Раз', 'Два', 'Три'];
+  await insert('/cabins', names.map((name) => `<p><label>${name} <input oninput="this.value = ''"></label>`).join(''));
+  const values = Object.fromEntries(names.map((name) => [name, 'слово']));
+  expect(await textOf('stubborn', 'fill', { values, maxSec: 0.1 })).toMatch(/f1 Раз: не принял .* · осталось 2$/m);
+}, 60_000);
+
+test('a form whose page changes on the way is not left to the person as if it were complete', async () => {
+  await visit('moving', '/cabins');
+  const fields = ['Раз', 'Два'].map(
+    (name) => `<label>${name} <input oninput="history.pushState(0, '', '?2')"></label>`,
+  );
+  await insert('/cabins', `<form>${fields.join('')}<button>Заплатить</button></form>`);
+  const told = await textOf('moving', 'fill', { values: { Раз: '1', Два: '2' }, handoff: 'Заплатить' });
+  expect(told).toMatch(
+    /✓ f1 Раз.*\n✗ страница сменилась — остальные поля \(1\) не заполнял и «Заплатить» не передал$/m,
+  );
+  expect(told).not.toContain('передано человеку');
+}, 60_000);
 
 test('what can not be done is answered with a reason', async () => {
   await visit('wrong', '/cabins');

@@ -6,10 +6,9 @@ import type { TabHands } from '../../browser/agent/page-acts.ts';
 import { CallStopped, PageDialogOpen, TabClosed } from '../../browser/agent/stop-errors.ts';
 import { pageContent } from '../page-content.ts';
 import { toldText } from '../read-tab.ts';
-import { shownAddress, shownTitle } from '../shown-address.ts';
 import { askFirst, siteRequest } from '../site-request.ts';
 import { interruption, NO_ANSWER, unknownTab } from '../tab-problems.ts';
-import { about, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
+import { about, placeNow, type SiteRequest, type ToolAnswer, type ToolRun, tabNow } from '../tool-run.ts';
 import { type ActedPage, SiteLeft } from './acted-page.ts';
 import { isTyping } from './flow-steps.ts';
 import { PageSilent } from './perform-steps.ts';
@@ -46,10 +45,7 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
         });
   const pageIn = (hands: TabHands, signal: AbortSignal): ActedPage => ({
     ...{ spirit, hands, signal, done },
-    async place() {
-      const now = await tabNow(run, tab);
-      return { address: shownAddress(now.url), title: shownTitle(now) };
-    },
+    place: () => placeNow(run, tab),
     async move(target: NavigationTarget) {
       const moved = await tabs.navigateForAgent(sessionID, id, target, signal);
       if (moved === null) throw new TabClosed();
@@ -94,8 +90,9 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
       return about(tab, told());
     }
     if (error instanceof PageSilent) return about(tab, told(`✗ ${error.message}`));
-    // The next answer tells of it.
+    // The next answer tells of it, and this one doesn't.
     spirit.handoff.giveBack(news);
+    if (news) done.shift();
     if (error instanceof CallStopped) return about(tab, STOPPED + run.timeLine());
     return interruption(run, tab, error, told(NO_ANSWER));
   }

@@ -1,9 +1,6 @@
 import type { NavigationTarget, TabSummary } from '../../browser/agent/agent-tabs.ts';
-import { comesToRest } from '../../browser/agent/come-to-rest.ts';
 import type { TabHands } from '../../browser/agent/page-acts.ts';
-import type { WatchedPage } from '../reading/overview.ts';
-
-const NEW_PAGE_MS = 8000;
+import { pageRests, type WatchedPage } from '../reading/overview.ts';
 
 /** A page in which the agent acts during one call. */
 export interface ActedPage extends WatchedPage {
@@ -31,7 +28,7 @@ export async function stayOnAllowedSites(page: ActedPage): Promise<void> {
 }
 
 /** Waits for the document that has begun to load, and takes it in hand. */
-export async function arriveOnPage({ spirit, hands, signal }: ActedPage, mostMs = NEW_PAGE_MS): Promise<void> {
-  await comesToRest(() => spirit.isLoading, mostMs, signal);
-  await hands.arm();
+export async function arriveOnPage(page: ActedPage, mostMs?: number): Promise<void> {
+  await pageRests(page, mostMs);
+  await page.hands.arm();
 }

@@ -41,7 +41,8 @@ interface Fill {
   /** How many fields are outlined for them. */
   outlined: number;
   blocks: number;
-  readonly handoff: string | null;
+  /** The button that the person is to press in the end. */
+  handoff: string | null;
   readonly seconds: number;
   /** The person has come between, or the page: what they have put there since stands until the model asks to go on. */
   isBrokenOff: boolean;
@@ -186,16 +187,17 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   };
 
   const known = valuesOf(await readFields(spirit));
-  for (let next = queue[0]; next; next = queue[0]) {
+  for (let tried = 0, next = queue[0]; next; tried += 1, next = queue[0]) {
     report();
     throwIfStopped(signal);
     await stayOnAllowedSites(page);
     if ((await addressOf(page)) !== fill.address) {
-      done.push(`✗ страница сменилась — остальные поля (${queue.splice(0).length}) не заполнял`);
+      const button = fill.handoff ? ` и «${fill.handoff}» не передал` : '';
+      done.push(`✗ страница сменилась — остальные поля (${queue.splice(0).length}) не заполнял${button}`);
+      fill.handoff = null;
       break;
     }
-    const isFirst = filled.length === 0 && refused.length === (fill.blocks === 1 ? skipped.length : 0);
-    if (!isFirst && took() > seconds * 1000) break;
+    if (tried > 0 && took() > seconds * 1000) break;
     const why = await tryToFill(page, next, known);
     queue.shift();
     if (why === null) {

@@ -3,7 +3,8 @@ import { messageOf } from '../../../shared/message-of.ts';
 import { throwIfStopped, unlessStopped } from '../../browser/agent/stop-errors.ts';
 import type { TabSpirit } from '../../browser/agent/tab-spirit.ts';
 import type { ResolvedSteps } from '../../page-commands/reading-commands.ts';
-import { overview } from '../reading/overview.ts';
+import { notLoaded, overview } from '../reading/overview.ts';
+import { unlessLeft } from '../reading/watch-page.ts';
 import { type ActedPage, arriveOnPage, stayOnAllowedSites } from './acted-page.ts';
 import { beforeFlow, type FlowTelling, tellOutcome } from './flow-outcome.ts';
 import type { FlowStep } from './flow-steps.ts';
@@ -51,6 +52,9 @@ interface Taken {
 }
 
 async function nextSteps(page: ActedPage, steps: readonly FlowStep[]): Promise<Taken> {
+  const { failure } = await page.place();
+  // The steps were meant for a page that isn't there.
+  if (failure !== null) return { taken: 0, why: notLoaded(failure) };
   const [first] = steps;
   if (first && 'nav' in first) return { taken: 1, why: await goTo(page, first.nav) };
   if (first && 'waitFor' in first) return { taken: 1, why: await waitForElement(page, first) };
@@ -61,26 +65,45 @@ async function nextSteps(page: ActedPage, steps: readonly FlowStep[]): Promise<T
 }
 
 async function lookAround(page: ActedPage): Promise<string> {
-  const { title, address } = await page.place();
-  return `${title} · ${address}\n${await overview(page.spirit, page.signal)}`;
+  const { title, address, failure } = await page.place();
+  const place = `${title} · ${address}`;
+  return failure === null ? `${place}\n${await overview(page.spirit, page.signal)}` : place;
 }
 
-async function goTo(page: ActedPage, address: string): Promise<null> {
+async function goTo(page: ActedPage, address: string): Promise<string | null> {
   await page.move({ url: address });
   await arriveOnPage(page, NAVIGATION_MS);
-  page.done.push(`✓ переход ${(await page.place()).address}`);
+  const { address: reached, failure } = await page.place();
+  if (failure !== null) return notLoaded(failure);
+  page.done.push(`✓ переход ${reached}`);
   return null;
 }
 
+/** The press before may lead to another page meanwhile: then it is awaited there. */
 async function waitForElement(
-  { spirit, signal, done }: ActedPage,
+  page: ActedPage,
   { waitFor, timeout }: Extract<FlowStep, { readonly timeout: number }>,
 ): Promise<string | null> {
-  const step = { primitive: 'waitFor', target: waitFor, params: { timeout } };
-  const found = spirit.bridge('push', { step }, timeout * 1000 + ANSWER_SLACK_MS).catch(() => 'timeout');
-  if ((await unlessStopped(found, signal)) !== 'found') return `не дождался ${waitFor} за ${timeout} с`;
-  done.push(`✓ дождался ${waitFor}`);
-  return null;
+  const { spirit, signal, done } = page;
+  const until = performance.now() + timeout * 1000;
+  for (let leftMs = timeout * 1000; leftMs > 0; leftMs = until - performance.now()) {
+    const step = { primitive: 'waitFor', target: waitFor, params: { timeout: leftMs / 1000 } };
+    const asked = spirit.bridge('push', { step }, leftMs + ANSWER_SLACK_MS);
+    const answer = await unlessStopped(
+      unlessLeft(spirit, asked).catch(() => 'timeout'),
+      signal,
+    );
+    if (answer === 'found') {
+      done.push(`✓ дождался ${waitFor}`);
+      return null;
+    }
+    if (answer !== 'left') break;
+    await arriveOnPage(page);
+    await stayOnAllowedSites(page);
+    const { failure } = await page.place();
+    if (failure !== null) return notLoaded(failure);
+  }
+  return `не дождался ${waitFor} за ${timeout} с`;
 }
 
 /** Up to the first press: after it the page may be another one. */

@@ -8,25 +8,39 @@ import { readFields, specsOf } from './page-fields.ts';
 import { unlessUnanswered } from './page-silence.ts';
 
 const FIELDS_RETRY_MS = 250;
-const SETTLE_AT_MOST_MS = 8000;
+const REST_MOST_MS = 8000;
+
+/** Where a tab is, as the model reads it. */
+export interface PagePlace {
+  readonly title: string;
+  readonly address: string;
+  /** Why nothing has come from there, or null: what the tab holds then belongs to the page before, or to no site. */
+  readonly failure: string | null;
+}
 
 /** A page as the agent works with it during one call. */
 export interface WatchedPage {
   readonly spirit: TabSpirit;
-  /** Where the tab is now, as the model reads it. */
-  place(): Promise<{ readonly title: string; readonly address: string }>;
+  place(): Promise<PagePlace>;
   readonly signal: AbortSignal;
 }
 
-/** Where the tab has come to and what is there, once it has loaded; one that goes on loading is read as far as it is. */
+/** Waits until the page has loaded; one that goes on loading is taken as far as it is. */
+export const pageRests = ({ spirit, signal }: WatchedPage, mostMs = REST_MOST_MS) =>
+  comesToRest(() => spirit.isLoading, mostMs, signal);
+
+export const notLoaded = (failure: string) => `страница не загрузилась (${failure})`;
+
+/** Where the tab has come to, and what is there. */
 export async function newPage(
-  { spirit, place, signal }: WatchedPage,
+  page: WatchedPage,
   { heading, quiet = false }: { readonly heading?: string | undefined; readonly quiet?: boolean } = {},
 ): Promise<string> {
-  await comesToRest(() => spirit.isLoading, SETTLE_AT_MOST_MS, signal);
-  const { title, address } = await place();
+  await pageRests(page);
+  const { title, address, failure } = await page.place();
   const head = `→ ${heading || title} · ${address}`;
-  return quiet ? head : `${head}\n${await overview(spirit, signal)}`;
+  if (failure !== null) return `${head}\n✗ ${notLoaded(failure)}`;
+  return quiet ? head : `${head}\n${await overview(page.spirit, page.signal)}`;
 }
 
 /** What is on the screen, with a number for each element. */

@@ -9,6 +9,7 @@ import {
   BROWSER_TABLE,
   BROWSER_WATCH,
 } from '../../../contract/tool-names.ts';
+import { unlessStopped } from '../../browser/agent/stop-errors.ts';
 import { fieldLine } from './form-fields.ts';
 import { markClickables } from './mark-clickables.ts';
 import { overview, type WatchedPage } from './overview.ts';
@@ -19,6 +20,8 @@ import { UNTIL_PERSON, watchPerson } from './watch-person.ts';
 
 interface PageBeingRead extends WatchedPage {
   readonly tabId: string;
+  /** What the person has decided, for the answer; empty when it was told before. */
+  takeNews(): string;
 }
 
 /** What each reading tool tells of a page. The arguments are the model's own: what is of no use among them is left out. */
@@ -38,13 +41,17 @@ export const PAGE_READINGS: Readonly<Record<string, (page: PageBeingRead, args: 
     if (!found.needFields) return found.text;
     return (await spirit.bridge('find', { ...wanted, fields: specsOf(await readFields(spirit)) })).text;
   },
-  [BROWSER_READ]: ({ spirit }, args) =>
-    spirit.bridge('read', { ...textsIn(args, 'section', 'goal'), ...numbersIn(args, 'from') }),
+  async [BROWSER_READ](page, args) {
+    // Whoever reads on has had the page scrolled through before.
+    const loaded = await loadMore(page, args.more ?? (args.from ? false : undefined));
+    const text = await page.spirit.bridge('read', { ...textsIn(args, 'section', 'goal'), ...numbersIn(args, 'from') });
+    return text + loaded;
+  },
   [BROWSER_TABLE]: ({ spirit }, args) =>
     spirit.bridge('table', { ...textsIn(args, 'n', 'as'), ...numbersIn(args, 'from', 'rows') }),
   [BROWSER_COMMANDS]: async ({ spirit }) => (await spirit.bridge('commands', {})).text,
   [BROWSER_WATCH]: (page, { until, sec }) =>
-    until === UNTIL_PERSON ? watchPerson(page, sec) : watchPage(page, readUntil(until)),
+    until === UNTIL_PERSON ? watchPerson(page, sec, page.takeNews) : watchPage(page, readUntil(until)),
   async [BROWSER_FORM]({ spirit }) {
     const fields = (await readFields(spirit)).filter(({ field }) => !field.inPageFrame);
     if (fields.length === 0) return '∅ полей на странице нет';
@@ -54,6 +61,26 @@ export const PAGE_READINGS: Readonly<Record<string, (page: PageBeingRead, args: 
     return dialog ? `⚠ окно «${dialog}»\n${form}` : form;
   },
 };
+
+const STUDY = { primitive: 'study', params: { maxScreens: 10, maxSec: 8 } };
+/** Its last round may take longer than it should. */
+const STUDY_MS = 30_000;
+
+/** Scrolls through a page that holds back what it has further down, and tells what has come of it. */
+async function loadMore({ spirit, signal }: WatchedPage, more: unknown): Promise<string> {
+  // Whoever looks a form over before they press its button needs the page to stand still.
+  if (more === false || spirit.handoff.pending !== null) return '';
+  if (more !== true && !(await unlessUnanswered(spirit.bridge('needsMore', {}), () => false))) return '';
+  const studied = unlessUnanswered(spirit.bridge('push', { step: STUDY }, STUDY_MS), () => null);
+  const study = await unlessStopped(studied, signal).catch((error: unknown) => {
+    spirit.bridge('cancel', {}).catch(() => {}); // It must not scroll against the person.
+    throw error;
+  });
+  if (typeof study !== 'object' || study === null) return '';
+  const { loadedMore, screens, reachedEnd } = study;
+  const parts = loadedMore > 0 ? `да, ${loadedMore} раз` : 'новых частей нет';
+  return `\nдогружено прокруткой: ${parts} · экранов ${screens} · ${reachedEnd ? 'до конца' : 'не до конца (≤10 экранов)'}`;
+}
 
 function readUntil(until: unknown) {
   if (typeof until === 'string' && until !== '') return until;

@@ -1,7 +1,7 @@
 import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import type { TabSpirit } from '../../browser/agent/tab-spirit.ts';
 import type { ArgumentsOf } from '../../page-commands/page-commands.ts';
-import type { WatchKind, WatchOutcome } from '../../page-commands/reading-commands.ts';
+import type { WatchKind } from '../../page-commands/reading-commands.ts';
 import { newPage, type WatchedPage } from './overview.ts';
 import { withFields } from './page-changes.ts';
 
@@ -20,7 +20,8 @@ export async function watchPage(page: WatchedPage, until: Until): Promise<string
   const { spirit, signal } = page;
   const start = performance.now();
   const before = (await page.place()).address;
-  const outcome = await firstNews(spirit, until);
+  const watched = spirit.bridge('watch', { cap: WATCH_MS, ...(until !== undefined && { until }) });
+  const outcome = await unlessLeft(spirit, watched);
   throwIfStopped(signal);
   const hasLeft = outcome === 'left' || ('page' in outcome && outcome.page);
   if (hasLeft || withoutFragment((await page.place()).address) !== withoutFragment(before)) {
@@ -34,20 +35,19 @@ export async function watchPage(page: WatchedPage, until: Until): Promise<string
   return `watch: ${NAMES[outcome.kind]} через ${seconds(outcome.ms)} с\n${changes}`;
 }
 
-/** "left": the tab has gone on to another document. */
-async function firstNews(spirit: TabSpirit, until: Until): Promise<WatchOutcome | 'left'> {
+/** What the page answers, or "left" as soon as the tab goes on to another document: its scripts go with the old one. */
+export async function unlessLeft<Answer>(spirit: TabSpirit, asked: Promise<Answer>): Promise<Answer | 'left'> {
   const { navigations } = spirit;
   let stopListening = () => {};
   const hasLeft = new Promise<'left'>((resolve) => {
     stopListening = spirit.listen(({ kind }) => kind === 'navigation' && resolve('left'));
   });
-  const watched = spirit.bridge('watch', { cap: WATCH_MS, ...(until !== undefined && { until }) }).catch((error) => {
-    // Its scripts go with the document.
-    if (spirit.navigations !== navigations) return 'left' as const;
+  const answered = asked.catch((error: unknown) => {
+    if (spirit.isLoading || spirit.navigations !== navigations) return 'left' as const;
     throw error;
   });
   try {
-    return await Promise.race([watched, hasLeft]);
+    return await Promise.race([answered, hasLeft]);
   } finally {
     stopListening();
   }

@@ -11,10 +11,10 @@ const MAX_WAIT_S = 110;
 const PRESS_SETTLE_MS = 400;
 
 /** Waits for what the person does with a button that was handed over, and tells what has come of it. */
-export async function watchPerson(page: WatchedPage, sec: unknown): Promise<string> {
+export async function watchPerson(page: WatchedPage, sec: unknown, takeNews: () => string): Promise<string> {
   const { spirit, signal } = page;
   const { handoff, navigations } = spirit;
-  const known = handoff.take();
+  const known = takeNews();
   if (known) return `${known} (до вызова watch; что сейчас на странице — look)`;
   const { pending } = handoff;
   if (pending === null) return '∅ передачи человеку нет — ждать нечего';
@@ -26,19 +26,16 @@ export async function watchPerson(page: WatchedPage, sec: unknown): Promise<stri
   await spirit.bridge('baseline', {}).catch(() => {});
   const isDecided = await handoff.decided(signal, waitS * 1000);
   throwIfStopped(signal);
-  if (!isDecided) return `∅ за ${Math.round(waitS)} с: человек ещё не ответил — плашка у «${pending}» ждёт`;
-  const news = handoff.take();
-  try {
-    const line = `${news} через ${seconds(performance.now() - start)} с`;
-    await pause(PRESS_SETTLE_MS, signal);
-    const hasLeft = () => spirit.isLoading || spirit.navigations !== navigations;
-    if (!hasLeft() && withoutFragment((await page.place()).address) === withoutFragment(before)) {
-      const changes = await pageChanges(spirit);
-      if (changes) return `${line}\n${changes.lines.join('\n') || '∅ на странице ничего не изменилось'}`;
-    }
-    return `${line}\n${await newPage(page)}`;
-  } catch (error) {
-    handoff.giveBack(news);
-    throw error;
+  if (!isDecided && handoff.pending !== null) {
+    return `∅ за ${Math.round(waitS)} с: человек ещё не ответил — плашка у «${pending}» ждёт`;
   }
+  const news = isDecided ? takeNews() : `∅ передачи человеку нет: «${pending}» больше не ждёт`;
+  const line = `${news} через ${seconds(performance.now() - start)} с`;
+  await pause(PRESS_SETTLE_MS, signal);
+  const hasLeft = () => spirit.isLoading || spirit.navigations !== navigations;
+  if (!hasLeft() && withoutFragment((await page.place()).address) === withoutFragment(before)) {
+    const changes = await pageChanges(spirit);
+    if (changes) return `${line}\n${changes.lines.join('\n') || '∅ на странице ничего не изменилось'}`;
+  }
+  return `${line}\n${await newPage(page)}`;
 }

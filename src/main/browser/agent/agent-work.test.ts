@@ -56,7 +56,7 @@ test('a touch of the person ends what the agent does in the tab, and keeps it of
 });
 
 test('the agent acts in no page in which the person is at work, also while a button waits for them there', async () => {
-  const { agent, tabs, mine, page, done } = await openChat();
+  const { agent, tabs, mine, page, pages, done } = await openChat();
   const act = () => done(agent.actOn('chat', mine, async () => 'acted'));
   agent.spirit('chat', mine)?.handoff.noted({ state: 'open', name: 'Сохранить', n: 0 });
   expect(await act()).toBe('acted');
@@ -65,6 +65,14 @@ test('the agent acts in no page in which the person is at work, also while a but
   expect(await agent.holdTab('chat', mine, async () => 'read')).toBe('read');
   tabs.turns.started('chat');
   expect(await act()).toBe('acted');
+
+  // The button goes with its page.
+  page.raise({ kind: 'gone', closed: false });
+  await tabs.open('chat', site('a'), { tabId: mine });
+  const reading = agent.holdTab('chat', mine, never);
+  await settled();
+  pages().at(-1)?.raise({ kind: 'touched', how: 'key' });
+  await expect(reading).rejects.toThrow('The person took over the tab');
 });
 
 test('while a page asks its person something, nobody waits for it', async () => {

@@ -25,6 +25,8 @@ test('tells the model once what the person has decided, and again when the answe
   desk.noted({ state: 'open', name: 'Найти', n: 0 });
   desk.giveBack(line);
   expect(desk.take()).toBe('');
+  const unanswered = desk.decided(never, 60_000);
   desk.left();
+  expect(await unanswered).toBe(false);
   expect([desk.pending, changed.mock.calls.length]).toEqual([null, 4]);
 });

@@ -8,7 +8,8 @@ const MOST_RESTORED = 10_000;
 /** The button of a page that the agent has left to the person, and what they did about it. */
 export class HandoffDesk {
   readonly #onChange: () => void;
-  readonly #decisions = createListeners();
+  /** The wait is over, with a decision or without. */
+  readonly #ends = createListeners();
   #open: string | null = null;
   #news: string | null = null;
   #isTaken = false;
@@ -42,7 +43,7 @@ export class HandoffDesk {
         return;
     }
     this.#isTaken = false;
-    if (this.#news !== null) this.#decisions.tell();
+    if (this.#news !== null) this.#ends.tell();
     this.#onChange();
   }
 
@@ -50,6 +51,7 @@ export class HandoffDesk {
   left(): void {
     if (this.#open === null) return;
     this.#open = null;
+    this.#ends.tell();
     this.#onChange();
   }
 
@@ -65,14 +67,15 @@ export class HandoffDesk {
     if (line !== '' && line === this.#news) this.#isTaken = false;
   }
 
-  /** True as soon as there is a decision to take; false when the time or the call is over. */
+  /** True as soon as there is a decision to take; false when nothing waits for one any more, or the time is over. */
   async decided(signal: AbortSignal, mostMs: number): Promise<boolean> {
-    if (this.#news !== null && !this.#isTaken) return true;
-    const decision = new AbortController();
-    const stopListening = this.#decisions.add(() => decision.abort());
-    await pause(mostMs, AbortSignal.any([signal, decision.signal]));
+    const isDecided = () => this.#news !== null && !this.#isTaken;
+    if (isDecided() || this.#open === null) return isDecided();
+    const end = new AbortController();
+    const stopListening = this.#ends.add(() => end.abort());
+    await pause(mostMs, AbortSignal.any([signal, end.signal]));
     stopListening();
-    return decision.signal.aborted;
+    return isDecided();
   }
 }
 

@@ -1,17 +1,18 @@
 import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { findChromium } from '../../../platform/find-chromium.mjs';
 import type { WebInput } from '../../../platform/messages/web-view.ts';
-import type { OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
-import { createTestWebPages } from '../../../platform/web/test-web-pages.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
-import { success } from '../../../shared/result.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
-import { type BrowserTabs, createBrowserTabs } from '../browser-tabs.ts';
+import type { BrowserTabs } from '../browser-tabs.ts';
 import { createCursorBorder } from '../cursor-border.ts';
+import { openTestTabs } from './test-tabs.ts';
 
 const BOUNDS = { x: 0, y: 0, width: 800, height: 600 };
 const HEAD = `<!doctype html><meta charset=utf-8><style>* { box-sizing: border-box; margin: 0 }
@@ -60,42 +61,28 @@ const server = createServer(({ url = '', method }, response) => {
 });
 const { lines, logger } = createTestLog();
 let origin = '';
-/** Service workers come from safe sites alone. */
-vi.mock(import('../../../platform/web/web-flags.ts'), async (load) => {
-  const flags = await load();
-  const safe = () => `--unsafely-treat-insecure-origin-as-secure=${origin}`;
-  return { ...flags, webFlags: (options) => [...flags.webFlags(options), safe()] };
-});
-let webPages: OwnedWebPages;
+let browser: ReturnType<typeof openTestTabs>;
 let tabs: BrowserTabs;
 
 beforeAll(async () => {
-  const dataFolder = temporaryFolder();
   const outside = Object.values(networkInterfaces())
     .flatMap((addresses) => addresses ?? [])
     .find(({ family, internal }) => family === 'IPv4' && !internal);
   server.listen(0, outside?.address);
   await once(server, 'listening');
   origin = `http://${outside?.address}:${(server.address() as AddressInfo).port}`;
-  webPages = createTestWebPages();
-  tabs = createBrowserTabs({
-    dataFolder,
-    accountId: async () => 'anna',
-    webPages,
-    languages: ['ru'],
-    askPerson: {
-      onPage: async () => ({ accepted: true, silence: false }),
-      forFiles: async () => null,
-      whereToSave: async () => {},
-    },
-    notices: { threadChanged() {}, view() {}, agentOpened() {} },
-    convertPdf: async () => success(''),
-    logger,
-  });
+  const dataFolder = temporaryFolder();
+  // Service workers come from safe sites alone.
+  const program = join(dataFolder, 'chromium');
+  const flag = `--unsafely-treat-insecure-origin-as-secure=${origin}`;
+  writeFileSync(program, `#!/bin/sh\nexec '${findChromium()}' ${flag} "$@"\n`, { mode: 0o700 });
+  vi.stubEnv('CHROMIUM', program);
+  browser = openTestTabs({ dataFolder, logger });
+  tabs = browser.tabs;
 });
 afterAll(async () => {
-  await tabs.closeAll();
-  await webPages.closeAll();
+  await browser.close();
+  vi.unstubAllEnvs();
   server.closeAllConnections();
   server.close();
 });

@@ -57,9 +57,10 @@ export class TabCalls {
     this.#end(new CallStopped());
   }
 
-  /** The page is gone. */
+  /** The page is gone, and with it what waited there for the person. */
   closed(): void {
     this.#end(new TabClosed());
+    this.lend(false);
   }
 
   /** Until the answer, the page does nothing else. */

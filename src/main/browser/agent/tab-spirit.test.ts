@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OwnedWebPages } from '../../../platform/web/create-web-pages.ts';
-import { createTestWebPages } from '../../../platform/web/test-web-pages.ts';
+import { createTestWebPages, TEST_GUARD } from '../../../platform/web/test-web-pages.ts';
 import type { WebPage } from '../../../platform/web/web-pages.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import { createTestLog } from '../../server/test-log.ts';
@@ -45,16 +45,7 @@ beforeAll(async () => {
   const browser = webPages.openBrowser({
     profile: join(folder, 'profile'),
     languages: ['ru'],
-    guard: {
-      refusalOf: async () => null,
-      mayConnect: () => true,
-      onConnectionRefused() {},
-      mayOpenWindow: () => false,
-      answerDialog: async () => false,
-      chooseFiles: async () => null,
-      trustsCertificate: () => false,
-      onDownload() {},
-    },
+    guard: TEST_GUARD,
   });
   open = () => {
     const page = browser.openPage();

@@ -109,7 +109,7 @@ export function openTabSpirit({ page, onHandoff, logger }: TabSpiritNeeds): Owne
 
   const ask: AskPage = async (name, args, timeoutMs) => {
     const call = `${bridge}.spiritBridge(${JSON.stringify(name)}, ${JSON.stringify(args)})`;
-    // Both take the button back, without a word from the page.
+    // Nobody waits for the press any more, and the page says no word of it.
     if (name === 'cancel' || name === 'stop') handoff.left();
     const answer = (await tools.run(call, timeoutMs)) as SpiritAnswer<typeof name>;
     if (answer.kind === 'ok') return answer.value;

@@ -14,12 +14,12 @@ import {
   UNDOES_EDITS,
   undoReceiptSchema,
 } from '../../../contract/spreadsheet-driver.ts';
-import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
+import { unknownOutcome } from '../hub/office-program.ts';
 import { NOTHING_CHANGED, operationChecker } from '../hub/operation-checker.ts';
 import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
 import { EDIT_TIMEOUT_MS, type HubContext, type ToolArguments } from '../hub/toolset.ts';
 import { cellLinkPrefix } from './cell-link.ts';
-import { onWorkbook } from './open-workbook.ts';
+import { EXCEL, onWorkbook } from './open-workbook.ts';
 
 const editSchema = z.object({
   documentId: z.string(),
@@ -48,11 +48,11 @@ const UNDO_NEXT = {
   nothing: 'There is no batch of yours to take back in this workbook: none was made, or it was closed since.',
 } as const;
 
-const unknownOutcome = () =>
-  refusalAnswer(
-    'editor_failed',
-    'Excel answered in a shape the hub does not understand, so it is unknown what changed. Read those cells before editing on.',
-  );
+const EDIT_LATE =
+  'Excel did not answer in time and may still apply the batch. Ask the person to look at it, then read those cells before trying again.';
+/** A second call would take back the batch before this one. */
+const UNDO_LATE =
+  'Excel did not answer in time and may still take the batch back. Ask the person to look at it, then call spreadsheet_status before trying again: its undo names the batch that the next call takes back.';
 
 /** Answers `spreadsheet_edit`, and with `confirmed` the batch that the person has agreed to. */
 export async function editCells(args: ToolArguments, context: HubContext, confirmed: boolean): Promise<CallToolResult> {
@@ -62,7 +62,6 @@ export async function editCells(args: ToolArguments, context: HubContext, confir
     const [issue] = batch.error.issues;
     return invalid(`${issue?.path.join('.') || 'the batch'}: ${issue?.message}. ${NOTHING_CHANGED}`);
   }
-  const { undoLabel } = batch.data;
   const { forbidden } = context.registry.policy;
   const checked = checkOperations(batch.data.operations);
   if (!checked.ok) return invalid(checked.message);
@@ -77,26 +76,18 @@ export async function editCells(args: ToolArguments, context: HubContext, confir
     return invalid(`one batch writes at most ${MAX_WRITE_CELLS} cells; split it. ${NOTHING_CHANGED}`);
   }
 
+  const { documentId, undoLabel } = batch.data;
   const tool = confirmed ? 'spreadsheet_edit_confirmed' : 'spreadsheet_edit';
   const { editTimeoutMs = EDIT_TIMEOUT_MS } = context;
-  return onWorkbook(args, context, { tool, capability: EDITS_CELLS }, async (workbook) => {
-    const { key, channel, capabilities, documentId, title } = workbook;
+  const edit = { tool, capability: EDITS_CELLS, ifLate: EDIT_LATE };
+  return onWorkbook(args, context, edit, async ({ key, channel, capabilities, title }) => {
     const unable = operations.find(({ op }) => !capabilities.includes(NEEDED_FOR_OPERATION[op]));
     if (unable) {
       return refusalAnswer('not_supported', `the connected Excel cannot do ${unable.op} yet. ${NOTHING_CHANGED}`);
     }
-    let reply: unknown;
-    try {
-      reply = await channel.request(SPREADSHEET_EDIT, { key, undoLabel, operations, confirmed }, editTimeoutMs);
-    } catch (error) {
-      if (!(error instanceof RpcTimeoutError)) throw error;
-      return refusalAnswer(
-        'editor_busy',
-        'Excel did not answer in time and may still apply the batch. Ask the person to look at it, then read those cells before trying again.',
-      );
-    }
-    const receipt = spreadsheetReceiptSchema.safeParse(reply);
-    if (!receipt.success) return unknownOutcome();
+    const params = { key, undoLabel, operations, confirmed };
+    const receipt = spreadsheetReceiptSchema.safeParse(await channel.request(SPREADSHEET_EDIT, params, editTimeoutMs));
+    if (!receipt.success) return unknownOutcome(EXCEL);
     const { status, changed = [] } = receipt.data;
     const next = EDIT_NEXT[status];
     const links = changed.flatMap(({ sheet, range }) => (range === null ? [] : [cellLinkPrefix(title, sheet) + range]));
@@ -114,10 +105,10 @@ export async function editCells(args: ToolArguments, context: HubContext, confir
 /** Answers `spreadsheet_undo`. */
 export function undoEdit(args: ToolArguments, context: HubContext): Promise<CallToolResult> {
   const { editTimeoutMs = EDIT_TIMEOUT_MS } = context;
-  return onWorkbook(args, context, { tool: 'spreadsheet_undo', capability: UNDOES_EDITS }, async (workbook) => {
-    const { key, channel, documentId } = workbook;
+  const undo = { tool: 'spreadsheet_undo', capability: UNDOES_EDITS, ifLate: UNDO_LATE };
+  return onWorkbook(args, context, undo, async ({ key, channel }) => {
     const receipt = undoReceiptSchema.safeParse(await channel.request(SPREADSHEET_UNDO, { key }, editTimeoutMs));
-    if (!receipt.success) return unknownOutcome();
-    return jsonAnswer({ documentId, ...receipt.data, next: UNDO_NEXT[receipt.data.status] });
+    if (!receipt.success) return unknownOutcome(EXCEL);
+    return jsonAnswer({ documentId: args.documentId, ...receipt.data, next: UNDO_NEXT[receipt.data.status] });
   });
 }

@@ -12,7 +12,7 @@ export async function goToCell(registry: DocumentRegistry, { book, sheet, range 
   const named = registry.snapshot(SPREADSHEET_PROFILE).documents.filter(({ title }) => title === book);
   const chosen = named.find(({ active }) => active) ?? named[0];
   const located = chosen && registry.locate(chosen.documentId);
-  if (!located?.channel || !located.capabilities.includes(GOES_TO_CELLS)) {
+  if (!located?.capabilities.includes(GOES_TO_CELLS)) {
     return refusal(`Книга «${book}» сейчас не открыта в Excel или Excel не подключён.`);
   }
   const params = { key: located.key, sheet, range, expiresAt: Date.now() + GO_TO_TIMEOUT_MS };

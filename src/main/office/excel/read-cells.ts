@@ -5,23 +5,17 @@ import {
   errorsSchema,
   overviewSchema,
   READS_CELLS,
-  type ReadCell,
   readCellsSchema,
   SPREADSHEET_ERRORS,
   SPREADSHEET_OVERVIEW,
   SPREADSHEET_READ,
 } from '../../../contract/spreadsheet-driver.ts';
 import type { DocumentRegistry, ListedDocument } from '../hub/document-registry.ts';
-import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import {
-  DEFAULT_READ_CHARS,
-  type HubContext,
-  MAX_READ_CHARS,
-  READ_TIMEOUT_MS,
-  type ToolArguments,
-} from '../hub/toolset.ts';
+import { unreadableAnswer } from '../hub/office-program.ts';
+import { DEFAULT_READ_CHARS, jsonAnswer, MAX_READ_CHARS, refusalAnswer, withinBudget } from '../hub/tool-answer.ts';
+import { type HubContext, READ_TIMEOUT_MS, type ToolArguments } from '../hub/toolset.ts';
 import { cellLinkPrefix } from './cell-link.ts';
-import { onWorkbook } from './open-workbook.ts';
+import { EXCEL, onWorkbook } from './open-workbook.ts';
 
 const OVERVIEW_TIMEOUT_MS = 3000;
 
@@ -34,7 +28,7 @@ export async function describeWorkbooks(_: ToolArguments, { registry }: HubConte
 
 async function describeWorkbook(registry: DocumentRegistry, document: ListedDocument): Promise<object> {
   const located = registry.locate(document.documentId);
-  if (!located?.channel || !located.capabilities.includes(READS_CELLS)) return document;
+  if (!located?.capabilities.includes(READS_CELLS)) return document;
   try {
     const reply = await located.channel.request(SPREADSHEET_OVERVIEW, { key: located.key }, OVERVIEW_TIMEOUT_MS);
     const overview = overviewSchema.parse(reply);
@@ -58,7 +52,6 @@ function budgetOf({ maxChars }: ToolArguments): number | null {
 
 const invalid = (message: string) => refusalAnswer('invalid_arguments', message);
 const wrongBudget = () => invalid(`maxChars must be from 1 to ${MAX_READ_CHARS}.`);
-const badShape = () => refusalAnswer('editor_failed', 'Excel answered in a shape the hub does not understand.');
 const textOrNothing = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
 
 /** Answers `spreadsheet_read`. */
@@ -72,8 +65,8 @@ export function readCells(args: ToolArguments, context: HubContext): Promise<Cal
     if (sheet === undefined) return invalid('sheet is required.');
     const params = { key, sheet, range: textOrNothing(args.range), from: textOrNothing(args.from), maxChars };
     const reading = readCellsSchema.safeParse(await channel.request(SPREADSHEET_READ, params, readTimeoutMs));
-    if (!reading.success) return badShape();
-    const { cells, cutAt } = withinBudget(reading.data.cells, maxChars);
+    if (!reading.success) return unreadableAnswer(EXCEL);
+    const { kept: cells, cutAt } = withinBudget(reading.data.cells, maxChars);
     return jsonAnswer({
       ...reading.data,
       cells,
@@ -93,9 +86,9 @@ export function findErrors(args: ToolArguments, context: HubContext): Promise<Ca
     if (maxChars === null) return wrongBudget();
     const params = { key, sheet: textOrNothing(args.sheet), maxChars };
     const found = errorsSchema.safeParse(await channel.request(SPREADSHEET_ERRORS, params, readTimeoutMs));
-    if (!found.success) return badShape();
+    if (!found.success) return unreadableAnswer(EXCEL);
     const { skipped } = found.data;
-    const { cells, cutAt } = withinBudget(found.data.cells, maxChars);
+    const { kept: cells, cutAt } = withinBudget(found.data.cells, maxChars);
     const sheets = new Set(cells.map(({ sheet }) => sheet));
     return jsonAnswer({
       cells,
@@ -104,14 +97,4 @@ export function findErrors(args: ToolArguments, context: HubContext): Promise<Ca
       linkPrefixes: Object.fromEntries([...sheets].map((sheet) => [sheet, cellLinkPrefix(title, sheet)])),
     });
   });
-}
-
-/** The first cell always fits: otherwise nobody could read on. */
-function withinBudget<Cell extends ReadCell>(cells: readonly Cell[], budget: number) {
-  let left = budget;
-  const end = cells.findIndex((cell, index) => {
-    left -= JSON.stringify(cell).length;
-    return left < 0 && index > 0;
-  });
-  return end === -1 ? { cells, cutAt: null } : { cells: cells.slice(0, end), cutAt: cells[end] ?? null };
 }

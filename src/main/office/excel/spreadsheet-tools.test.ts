@@ -46,6 +46,10 @@ test('the tools and operations are those that a connected Excel can do', () => {
       operations: { items: { properties: { op: { enum: ['write', 'clear', 'format', 'add_sheet', 'sort'] } } } },
     },
   });
+  // The values of a filter are texts, those of a pivot table fields.
+  const both = offered(['edit.cells', 'edit.filter', 'edit.pivot']).find(({ name }) => name === 'spreadsheet_edit');
+  const values = { anyOf: [{ items: { type: 'string' } }, { items: { type: 'object' } }] };
+  expect(both?.inputSchema).toMatchObject({ properties: { operations: { items: { properties: { values } } } } });
 });
 
 test.each([
@@ -121,9 +125,19 @@ test.each([
   [new RpcError(-32_010, '', { title: 'Печать' }), 'editor_modal: Excel is showing the dialog «Печать»'],
   [new RpcError(-32_602, ''), 'document_not_found: doc-1 was closed.'],
   [new RpcError(-32_600, 'no sheet Май'), 'invalid_arguments: no sheet Май'],
-  [new Error('connection closed: closed_by_peer'), 'editor_failed: Excel could not do it: connection closed'],
+  [
+    new Error('connection closed: closed_by_peer'),
+    'editor_failed: Excel gave no receipt (connection closed: closed_by_peer), so it is unknown what changed.',
+  ],
+  [new RpcTimeoutError('undo'), 'editor_busy: Excel did not answer in time and may still take the batch back.'],
 ])('when Excel fails with %o the model hears what it can do', async (failure, refusal) => {
   expect((await connect(failure).call('spreadsheet_undo')).text).toContain(refusal);
+});
+
+test('a reading that fails leaves nothing in doubt', async () => {
+  const read = async (failure: Error) => (await connect(failure).call('spreadsheet_read', { sheet: 'Март' })).text;
+  expect(await read(new Error('connection closed'))).toBe('editor_failed: Excel could not do it: connection closed');
+  expect(await read(new RpcTimeoutError('read'))).toContain('It may be recalculating or showing a dialog');
 });
 
 test("a cell link leads to the active one of equally named workbooks, and says in Russian why it doesn't", async () => {

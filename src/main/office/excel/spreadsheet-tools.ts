@@ -10,9 +10,9 @@ import {
   spreadsheetOperationSchemas,
   UNDOES_EDITS,
 } from '../../../contract/spreadsheet-driver.ts';
-import { type ApplicationTool, applicationToolset } from '../hub/application-toolset.ts';
+import { DEFAULT_READ_CHARS, MAX_READ_CHARS } from '../hub/tool-answer.ts';
 import { describeTool, listOperations, operationsArgument } from '../hub/tool-description.ts';
-import { DEFAULT_READ_CHARS, MAX_READ_CHARS } from '../hub/toolset.ts';
+import { type ApplicationTool, applicationToolset } from '../hub/toolset.ts';
 import { editCells, undoEdit } from './edit-cells.ts';
 import { describeWorkbooks, findErrors, readCells } from './read-cells.ts';
 

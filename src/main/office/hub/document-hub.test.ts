@@ -1,24 +1,34 @@
 import { once } from 'node:events';
+import { rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ToolListChangedNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { HUB_POLICY } from '../../../contract/document-driver.ts';
+import { temporaryFolder } from '../../engine/test-engine.ts';
 import type { LogFields } from '../../log/logger.ts';
-import { createDocumentHub } from './document-hub.ts';
+import { createDocumentHub, type DocumentHub } from './document-hub.ts';
 import { createDocumentRegistry, type DriverDescriptor } from './document-registry.ts';
+import { openDocumentHub } from './open-document-hub.ts';
 
 const POWERPOINT: DriverDescriptor = { type: 'PowerPoint', version: '1', profile: 'presentation', capabilities: [] };
 const WORD: DriverDescriptor = { ...POWERPOINT, type: 'Word', profile: 'document' };
+const SILENT = { request: async () => null };
 
 async function openHub({ documentsOn = false } = {}) {
   const registry = createDocumentRegistry(HUB_POLICY);
   const log: (LogFields & { readonly message: string })[] = [];
   const note = (message: string, fields?: LogFields) => void log.push({ message, ...fields });
   const logger = { info: note, warn: note, error: note };
-  const hub = createDocumentHub({ registry, documentsOn: async () => documentsOn, logger });
+  const whyUnreachable = async () => null;
+  const hub = createDocumentHub({ registry, documentsOn: async () => documentsOn, whyUnreachable, logger });
+  return { registry, hub, log, ...(await serve(hub)) };
+}
+
+async function serve(hub: DocumentHub) {
   const server = createServer((request, response) => void hub.handle(request, response));
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => {
@@ -35,7 +45,7 @@ async function openHub({ documentsOn = false } = {}) {
     const tools = async () => (await engine.listTools()).tools.map(({ name }) => name);
     return { engine, changed, tools };
   };
-  return { registry, hub, log, connect, cutStreams: () => server.closeAllConnections() };
+  return { connect, cutStreams: () => server.closeAllConnections() };
 }
 
 test('the engine hears of each program that comes or goes, and on every new stream, as it may have missed one', async () => {
@@ -44,15 +54,15 @@ test('the engine hears of each program that comes or goes, and on every new stre
   expect(await tools()).toEqual([]);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(1));
 
-  const driver = registry.attach(POWERPOINT, null);
+  const driver = registry.attach(POWERPOINT, SILENT);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
   expect(await tools()).toEqual(['presentation_status']);
   expect(hub.offeredTools().map(({ name }) => name)).toEqual(['presentation_status']);
   // The same tools from a second one are no news.
-  registry.attach(POWERPOINT, null);
+  registry.attach(POWERPOINT, SILENT);
 
   cutStreams();
-  registry.attach(WORD, null);
+  registry.attach(WORD, SILENT);
   registry.detach(driver);
   await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(3), 5000);
   expect(await tools()).toEqual(expect.arrayContaining(['document_status', 'presentation_status']));
@@ -74,4 +84,17 @@ test("Word's tools are there without Word where they are switched on, and answer
     code: 'unknown_tool',
     ms: expect.any(Number),
   });
+});
+
+test('while nothing can connect the model hears why, not how to connect, and its next call tries again', async () => {
+  const dataFolder = temporaryFolder();
+  const inTheWay = join(dataFolder, 'hub');
+  writeFileSync(inTheWay, '');
+  const documents = openDocumentHub({ dataFolder, version: '1', documentsOn: async () => true });
+  onTestFinished(documents.stopListening);
+  const { engine } = await (await serve(documents.hub)).connect();
+  const status = async () => JSON.stringify((await engine.callTool({ name: 'document_status' })).content);
+  expect(await status()).toMatch(/editor_not_connected: .*EEXIST.* «Подключиться» does not help/);
+  rmSync(inTheWay);
+  expect(await status()).toContain('Ask the person to open the document in Word and press «Подключиться»');
 });

@@ -10,6 +10,7 @@ import { SPREADSHEET_TOOLSET } from '../excel/spreadsheet-tools.ts';
 import { PRESENTATION_TOOLSET } from '../powerpoint/presentation-tools.ts';
 import { WORD_TOOLSET } from '../word/word-tools.ts';
 import type { DocumentRegistry } from './document-registry.ts';
+import { refusalAnswer } from './tool-answer.ts';
 import type { HubContext, ToolArguments, Toolset } from './toolset.ts';
 
 const HUB_NAME = 'orvanta-hub';
@@ -23,7 +24,8 @@ interface DocumentHubDeps {
   readonly registry: DocumentRegistry;
   /** Whether Word's tools are offered without a connected Word, too. */
   documentsOn(): Promise<boolean>;
-  readonly toolsets?: readonly Toolset[];
+  /** What keeps every driver from connecting. */
+  whyUnreachable(): Promise<string | null>;
   readonly logger?: Logger;
 }
 
@@ -33,25 +35,37 @@ export interface DocumentHub extends Route {
   offeredTools(): readonly Tool[];
 }
 
-export function createDocumentHub({ registry, documentsOn, logger, ...deps }: DocumentHubDeps): DocumentHub {
-  const toolsets = [...APP_TOOLSETS, ...(deps.toolsets ?? [])];
+export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
+  const { registry, documentsOn, whyUnreachable, logger } = deps;
   const context: HubContext = { registry };
   const open = new Set<Server>();
   let documents = false;
 
-  const offeredTools = () => offeredHubTools(registry, documents, toolsets);
-  let offered = JSON.stringify(offeredTools());
-  registry.onDriversChanged(() => {
-    const now = JSON.stringify(offeredTools());
-    if (now === offered) return;
+  // Kept, since it takes milliseconds to describe them all, and the window asks at every answer.
+  let offered = offeredHubTools(registry, documents);
+  function offerAnew(): void {
+    const now = offeredHubTools(registry, documents);
+    if (JSON.stringify(now) === JSON.stringify(offered)) return;
     offered = now;
     for (const server of open) void server.sendToolListChanged().catch(() => {});
-  });
+  }
+  registry.onDriversChanged(offerAnew);
+
+  async function answer(name: string, args: ToolArguments): Promise<CallToolResult> {
+    const trouble = await whyUnreachable();
+    if (trouble !== null) {
+      return refusalAnswer(
+        'editor_not_connected',
+        `Word, Excel and PowerPoint cannot connect to Orvanta now (${trouble}), and «Подключиться» does not help. Tell the person why. Your next call tries again.`,
+      );
+    }
+    const toolset = APP_TOOLSETS.find(({ names }) => names.has(name)) ?? WORD_TOOLSET;
+    return toolset.answer(name, args, context);
+  }
 
   async function call(name: string, args: ToolArguments, facts: () => JsonObject): Promise<CallToolResult> {
-    const toolset = toolsets.find(({ names }) => names.has(name)) ?? WORD_TOOLSET;
     try {
-      const result = await toolset.answer(name, args, context);
+      const result = await answer(name, args);
       if (result.isError) logger?.warn('Document tool failed', { ...facts(), code: failureCode(result) });
       else logger?.info('Document tool answered', facts());
       return result;
@@ -66,7 +80,11 @@ export function createDocumentHub({ registry, documentsOn, logger, ...deps }: Do
     const ms = () => Math.round(performance.now() - began);
     let tool: string | null = null;
     try {
-      documents = await documentsOn();
+      const isOn = await documentsOn();
+      if (isOn !== documents) {
+        documents = isOn;
+        offerAnew();
+      }
       const { CallToolRequestSchema, ListToolsRequestSchema, Server, StreamableHTTPServerTransport } = await import(
         './mcp-server.ts'
       );
@@ -74,7 +92,7 @@ export function createDocumentHub({ registry, documentsOn, logger, ...deps }: Do
         { name: HUB_NAME, version: HUB_VERSION },
         { capabilities: { tools: { listChanged: true } } },
       );
-      server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: [...offeredTools()] }));
+      server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: offered }));
       server.setRequestHandler(CallToolRequestSchema, ({ params: { name, arguments: args = {} } }) => {
         tool = name;
         return call(name, args, () => ({ tool: name, ...documentFacts(registry, args), ms: ms() }));
@@ -99,12 +117,12 @@ export function createDocumentHub({ registry, documentsOn, logger, ...deps }: Do
     }
   }
 
-  return { offeredTools, handle };
+  return { offeredTools: () => offered, handle };
 }
 
-function offeredHubTools(registry: DocumentRegistry, documentsOn: boolean, toolsets: readonly Toolset[]): Tool[] {
+function offeredHubTools(registry: DocumentRegistry, documentsOn: boolean): Tool[] {
   const hasWord = documentsOn || registry.snapshot(DOCUMENT_PROFILE).editors.length > 0;
-  return [...(hasWord ? [WORD_TOOLSET] : []), ...toolsets].flatMap(({ offered }) => offered(registry));
+  return [...(hasWord ? [WORD_TOOLSET] : []), ...APP_TOOLSETS].flatMap(({ offered }) => offered(registry));
 }
 
 /** Which document a call is about, without a word of what it says. */

@@ -22,10 +22,12 @@ export interface RequestChannel {
 
 export interface LocatedDocument {
   readonly driverId: string;
+  readonly profile: DriverProfile;
   /** The driver's own name for the document. */
   readonly key: string;
+  readonly title: string;
   readonly capabilities: readonly string[];
-  readonly channel: RequestChannel | null;
+  readonly channel: RequestChannel;
 }
 
 export interface ListedDocument extends Omit<DriverDocument, 'key'> {
@@ -48,7 +50,7 @@ export interface EditTurn {
 /** The connected drivers and the documents that each has open. Ids are given once only. */
 export interface DocumentRegistry {
   readonly policy: HubPolicy;
-  attach(descriptor: DriverDescriptor, channel: RequestChannel | null): string;
+  attach(descriptor: DriverDescriptor, channel: RequestChannel): string;
   detach(driverId: string): void;
   /** The returned function ends it. */
   onDriversChanged(listener: () => void): () => void;
@@ -72,16 +74,17 @@ interface Entry {
 
 interface Driver {
   readonly descriptor: DriverDescriptor;
-  readonly channel: RequestChannel | null;
+  readonly channel: RequestChannel;
   readonly documents: Map<string, Entry>;
 }
 
-export function createDocumentRegistry(policy: HubPolicy): DocumentRegistry {
+/** The number of the first document differs from run to run: a chat still knows the ids of the runs before. */
+export function createDocumentRegistry(policy: HubPolicy, firstDocument = 1): DocumentRegistry {
   const drivers = new Map<string, Driver>();
   const active = new Map<DriverProfile, string>();
   const listeners = new Set<() => void>();
   let lastDriver = 0;
-  let lastDocument = 0;
+  let nextDocument = firstDocument;
 
   const tellListeners = () => {
     for (const listener of listeners) listener();
@@ -126,8 +129,8 @@ export function createDocumentRegistry(policy: HubPolicy): DocumentRegistry {
       let entry = driver.documents.get(document.key);
       if (entry) entry.descriptor = document;
       else {
-        lastDocument += 1;
-        entry = { documentId: `doc-${lastDocument}`, descriptor: document, readMark: freshMark() };
+        entry = { documentId: `doc-${nextDocument}`, descriptor: document, readMark: freshMark() };
+        nextDocument += 1;
         driver.documents.set(document.key, entry);
       }
       if (document.active) active.set(driver.descriptor.profile, entry.documentId);
@@ -149,8 +152,9 @@ export function createDocumentRegistry(policy: HubPolicy): DocumentRegistry {
       const found = find(documentId);
       if (!found) return null;
       const { driverId, driver, entry } = found;
-      const { channel, descriptor } = driver;
-      return { driverId, key: entry.descriptor.key, capabilities: descriptor.capabilities, channel };
+      const { profile, capabilities } = driver.descriptor;
+      const { key, title } = entry.descriptor;
+      return { driverId, profile, key, title, capabilities, channel: driver.channel };
     },
     readMark: (documentId) => find(documentId)?.entry.readMark ?? null,
     beginEdit(documentId, readMark) {

@@ -10,6 +10,7 @@ import { createTestLog } from '../../server/test-log.ts';
 import { createDocumentRegistry } from './document-registry.ts';
 import { startDriverListener } from './driver-listener.ts';
 import { MAX_FRAME_BYTES } from './json-rpc-peer.ts';
+import { openDocumentHub } from './open-document-hub.ts';
 
 const DOCUMENT = { key: 'a', title: 'Отчёт.docx', path: null, active: true };
 const HELLO = {
@@ -60,7 +61,7 @@ async function greeted() {
   await driver.hear();
   const { documents } = hub.registry.snapshot();
   const { channel } = hub.registry.locate(documents[0]!.documentId)!;
-  return { ...hub, driver, request: channel!.request };
+  return { ...hub, driver, request: channel.request };
 }
 
 test('a driver finds the hub by its file, says hello and tells of its documents', async () => {
@@ -190,4 +191,21 @@ test('a run clears away what an earlier one has left, and leaves what a later on
   const second = await startDriverListener({ registry: first.registry, folder, hubVersion: '1' });
   await second.close();
   expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a document gets another id in each run: old chats still know the earlier ones', async () => {
+  const dataFolder = temporaryFolder();
+  const endpoint = join(dataFolder, 'hub', 'endpoint.json');
+  const idInOneRun = async () => {
+    const { stopListening } = openDocumentHub({ dataFolder, version: '1.2.3', documentsOn: async () => true });
+    await vi.waitFor(() => expect(existsSync(endpoint)).toBe(true));
+    const driver = await openLine(JSON.parse(readFileSync(endpoint, 'utf8')).address);
+    driver.say(hello());
+    const { result } = await driver.hear();
+    await stopListening();
+    return JSON.stringify(result).match(/doc-\d+/)?.[0];
+  };
+  const first = await idInOneRun();
+  expect(first).toBeTruthy();
+  expect(await idInOneRun()).not.toBe(first);
 });

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { join } from 'node:path';
 import { HUB_FOLDER_NAME, HUB_POLICY } from '../../../contract/document-driver.ts';
 import { messageOf } from '../../../shared/message-of.ts';
@@ -7,6 +8,9 @@ import { goToCell } from '../excel/go-to-cell.ts';
 import { createDocumentHub, type DocumentHub } from './document-hub.ts';
 import { createDocumentRegistry } from './document-registry.ts';
 import { startDriverListener } from './driver-listener.ts';
+
+/** So many that two runs hardly ever meet. */
+const DOCUMENT_IDS = 1_000_000;
 
 interface DeviceDocuments extends OpenDocuments {
   readonly hub: DocumentHub;
@@ -23,14 +27,25 @@ interface OpenDocumentHubDeps {
 /** What is open in the person's Office programs, for every account on this device. */
 export function openDocumentHub({ dataFolder, version, documentsOn }: OpenDocumentHubDeps): DeviceDocuments {
   const logger = createLogger('hub');
-  const registry = createDocumentRegistry(HUB_POLICY);
+  const registry = createDocumentRegistry(HUB_POLICY, randomInt(DOCUMENT_IDS));
   const folder = join(dataFolder, HUB_FOLDER_NAME);
-  const listening = startDriverListener({ registry, folder, hubVersion: version, logger }).catch((error: unknown) => {
-    logger.error(`Document hub failed to listen for drivers: ${messageOf(error)}`);
-    return null;
-  });
+  let trouble = '';
+  const listen = () =>
+    startDriverListener({ registry, folder, hubVersion: version, logger }).catch((error: unknown) => {
+      trouble = messageOf(error);
+      logger.error(`Document hub failed to listen for drivers: ${trouble}`);
+      return null;
+    });
+  let listening = listen();
+
+  /** Tries again after a failure: a full disk may have room by now. */
+  async function whyUnreachable(): Promise<string | null> {
+    listening = listening.then((listener) => listener ?? listen());
+    return (await listening) ? null : trouble;
+  }
+
   return {
-    hub: createDocumentHub({ registry, documentsOn, logger }),
+    hub: createDocumentHub({ registry, documentsOn, whyUnreachable, logger }),
     goToCell: (link) => goToCell(registry, link),
     stopListening: async () => (await listening)?.close(),
   };

@@ -43,7 +43,7 @@ test('a practice driver waits for the program, comes back after its restart, and
   await expect.poll(documents, { timeout: 3000 }).toEqual(shown);
 
   const { channel } = registry.locate(registry.snapshot().documents[0]!.documentId)!;
-  const read = () => channel!.request('document.read', { key }, 3000);
+  const read = () => channel.request('document.read', { key }, 3000);
   expect(await read()).toBe(`document.read of ${path}`);
   notepad.showDialog('Печать');
   await expect(read()).rejects.toMatchObject({ code: -32_010, data: { title: 'Печать' } });

@@ -1,8 +1,4 @@
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
-import { RPC_EDITOR_MODAL, RPC_INVALID_PARAMS } from '../../../contract/document-driver.ts';
-import { RpcError } from '../../../contract/rpc-error.ts';
-import { messageOf } from '../../../shared/message-of.ts';
-import { RpcTimeoutError } from './json-rpc-peer.ts';
 
 export type RefusalCode =
   | 'editor_not_connected'
@@ -28,32 +24,16 @@ export function refusalAnswer(code: RefusalCode, message: string): CallToolResul
   return textAnswer(`${code}: ${message}`, true);
 }
 
-/** What the texts for the model call a program. */
-export interface ApplicationNames {
-  readonly application: string;
-  readonly editor: string;
-  readonly statusTool: string;
-}
+/** What one reading gives the model, in characters. */
+export const DEFAULT_READ_CHARS = 20_000;
+export const MAX_READ_CHARS = 60_000;
 
-/** The refusal for a request that the driver didn't answer, or answered with an error. */
-export function applicationTrouble(error: unknown, documentId: string, names: ApplicationNames): CallToolResult {
-  const { application, editor, statusTool } = names;
-  if (error instanceof RpcTimeoutError) {
-    return refusalAnswer(
-      'editor_busy',
-      `${editor} did not answer in time. It may be showing a dialog; ask the person to look at it.`,
-    );
-  }
-  if (error instanceof RpcError && error.code === RPC_EDITOR_MODAL) {
-    const title = error.data?.title;
-    const dialog = typeof title === 'string' && title !== '' ? `the dialog «${title}»` : 'a dialog';
-    return refusalAnswer(
-      'editor_modal',
-      `${application} is showing ${dialog}, and nothing can be read or changed until the person closes it. Ask the person to finish with it, then try again.`,
-    );
-  }
-  if (error instanceof RpcError && error.code === RPC_INVALID_PARAMS) {
-    return refusalAnswer('document_not_found', `${documentId} was closed. Call ${statusTool} for the current ids.`);
-  }
-  return refusalAnswer('editor_failed', `${editor} could not do it: ${messageOf(error)}`);
+/** What is kept of a reading, and what it goes on with. The first item always fits: otherwise nobody could read on. */
+export function withinBudget<Item>(items: readonly Item[], budget: number) {
+  let left = budget;
+  const end = items.findIndex((item, index) => {
+    left -= JSON.stringify(item).length;
+    return left < 0 && index > 0;
+  });
+  return end === -1 ? { kept: items, cutAt: null } : { kept: items.slice(0, end), cutAt: items[end] ?? null };
 }

@@ -25,16 +25,25 @@ export function listOperations(schemas: readonly OperationSchema[], hints: Reado
     .join('; ');
 }
 
-/** The argument that holds a batch. A field means the same in every operation that has it. */
+/** The argument that holds a batch. Operations may mean different things by one field. */
 export function operationsArgument(schemas: readonly OperationSchema[], maxItems: number): object {
-  const properties: Record<string, object> = {
-    op: { type: 'string', enum: schemas.map(({ shape }) => shape.op.value) },
-  };
+  const meanings = new Map<string, Map<string, object>>();
   for (const { shape } of schemas) {
-    for (const [name, schema] of Object.entries<z.ZodType>(shape)) {
+    const { op: _, ...fields } = shape;
+    for (const [name, schema] of Object.entries<z.ZodType>(fields)) {
       const { $schema: _, ...field } = z.toJSONSchema(schema);
-      properties[name] ??= field;
+      const known = meanings.get(name) ?? new Map();
+      meanings.set(name, known.set(JSON.stringify(field), field));
     }
   }
+  const properties = {
+    op: { type: 'string', enum: schemas.map(({ shape }) => shape.op.value) },
+    ...Object.fromEntries(
+      [...meanings].map(([name, known]) => [
+        name,
+        known.size > 1 ? { anyOf: [...known.values()] } : [...known.values()][0],
+      ]),
+    ),
+  };
   return { type: 'array', minItems: 1, maxItems, items: { type: 'object', properties, required: ['op'] } };
 }

@@ -102,7 +102,9 @@ test('whatever PowerPoint answers, the model hears what it can do about it', asy
   failure = new RpcError(-32_602, 'closed');
   expect((await call('presentation_template')).text).toContain('document_not_found: doc-1 was closed.');
   failure = new Error('connection closed: closed_by_peer');
-  expect((await call('presentation_edit', edit([DELETE]))).text).toContain('editor_failed: PowerPoint could not do it');
+  expect((await call('presentation_edit', edit([DELETE]))).text).toContain(
+    'so it is unknown what changed. Read the slides before editing on.',
+  );
   failure = 'done';
   expect((await call('presentation_edit', edit([DELETE]))).text).toContain('it is unknown what changed');
   expect((await call('presentation_slide_image', { slideId: 256 })).text).toContain(

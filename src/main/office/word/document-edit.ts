@@ -12,9 +12,9 @@ import {
   PARAGRAPH_STYLES,
   WORD_EDIT,
 } from '../../../contract/word-driver.ts';
-import { RpcTimeoutError } from '../hub/json-rpc-peer.ts';
+import { onOpenDocument, unknownOutcome } from '../hub/office-program.ts';
 import { NOTHING_CHANGED } from '../hub/operation-checker.ts';
-import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
+import { jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
 import { EDIT_TIMEOUT_MS, type HubContext, type ToolArguments } from '../hub/toolset.ts';
 import {
   EDIT_CAPABILITY,
@@ -26,7 +26,7 @@ import {
   planEdit,
   TEXT_FORMAT_FIELDS,
 } from './edit-plan.ts';
-import { DOCUMENT_ID, locateDocument, notOpen, WORD } from './open-document.ts';
+import { DOCUMENT_ID, WORD } from './open-document.ts';
 
 /** A trace of the edit that Word keeps of its own accord: nothing that the person has set. */
 const MARKER_LEFT = 'marker';
@@ -115,49 +115,44 @@ export function editTool(declared: ReadonlySet<string>): Tool {
 
 const operationNames = Object.keys(FIELDS) as EditOperationName[];
 
+const EDIT_LATE =
+  'the editor did not answer in time and may still apply the batch. It may be showing a dialog; ask the person to look at it, then read layer revisions before trying again.';
+
 /** Answers `document_edit`. */
 export async function editDocument(args: ToolArguments, context: HubContext): Promise<CallToolResult> {
   const { registry, editTimeoutMs = EDIT_TIMEOUT_MS } = context;
   const plan = planEdit(args, registry.policy.forbidden);
   if (!plan.ok) return refusalAnswer(plan.forbidden ? 'forbidden_by_product' : 'invalid_arguments', plan.message);
   const { documentId, undoLabel, readMark, operations } = plan;
-  const located = locateDocument(registry, documentId);
-  if (!located) return notOpen(documentId);
-  const { key, channel, capabilities } = located;
-  const beyond = operations.find((operation) => capabilitiesFor(operation).some((one) => !capabilities.includes(one)));
-  if (!channel || beyond) {
-    const what = beyond && (capabilities.includes(EDIT_CAPABILITY[beyond.op]) ? `${beyond.op} with a look` : beyond.op);
-    return refusalAnswer('not_supported', `the connected editor cannot ${what ?? 'edit'} yet.`);
-  }
+  return onOpenDocument({ program: WORD, args, context, ifLate: EDIT_LATE }, async ({ key, channel, capabilities }) => {
+    const beyond = operations.find((one) => capabilitiesFor(one).some((needed) => !capabilities.includes(needed)));
+    if (beyond) {
+      const what = capabilities.includes(EDIT_CAPABILITY[beyond.op]) ? `${beyond.op} with a look` : beyond.op;
+      return refusalAnswer('not_supported', `the connected editor cannot ${what} yet.`);
+    }
 
-  const changesIt = operations.some(({ op }) => op !== 'export_pdf');
-  const turn = changesIt ? registry.beginEdit(documentId, readMark) : null;
-  if (changesIt && !turn) {
-    return refusalAnswer(
-      'stale_read',
-      'Nothing was changed. The batch was built from a document_read taken before this document was last edited, so its addresses may point elsewhere now. Call document_read again and build the whole batch from that one reading, with its readMark. Every edit of one request goes into one batch unless a refusal says to split it.',
-    );
-  }
-  let reply: unknown;
-  try {
-    reply = await channel.request(WORD_EDIT, { key, undoLabel, operations }, editTimeoutMs);
-  } catch (error) {
-    if (error instanceof RpcError && [RPC_EDITOR_MODAL, RPC_INVALID_PARAMS].includes(error.code)) turn?.unchanged();
-    if (!(error instanceof RpcTimeoutError)) return applicationTrouble(error, documentId, WORD);
-    return refusalAnswer(
-      'editor_busy',
-      'the editor did not answer in time and may still apply the batch. It may be showing a dialog; ask the person to look at it, then read layer revisions before trying again.',
-    );
-  }
-  const receipt = editReceiptSchema.safeParse(reply);
-  if (!receipt.success || !isConsistent(receipt.data, operations)) {
-    return refusalAnswer(
-      'editor_failed',
-      'the editor answered the edit in a shape the hub does not understand, so it is unknown what changed. Read the document again before editing on.',
-    );
-  }
-  if (receipt.data.status === 'rolled_back') turn?.unchanged();
-  return editAnswer(documentId, undoLabel, receipt.data);
+    const changesIt = operations.some(({ op }) => op !== 'export_pdf');
+    const turn = changesIt ? registry.beginEdit(documentId, readMark) : null;
+    if (changesIt && !turn) {
+      return refusalAnswer(
+        'stale_read',
+        'Nothing was changed. The batch was built from a document_read taken before this document was last edited, so its addresses may point elsewhere now. Call document_read again and build the whole batch from that one reading, with its readMark. Every edit of one request goes into one batch unless a refusal says to split it.',
+      );
+    }
+    let reply: unknown;
+    try {
+      reply = await channel.request(WORD_EDIT, { key, undoLabel, operations }, editTimeoutMs);
+    } catch (error) {
+      if (error instanceof RpcError && [RPC_EDITOR_MODAL, RPC_INVALID_PARAMS].includes(error.code)) turn?.unchanged();
+      throw error;
+    }
+    const receipt = editReceiptSchema.safeParse(reply);
+    if (!receipt.success || !isConsistent(receipt.data, operations)) {
+      return unknownOutcome(WORD, 'answered the edit in a shape the hub does not understand');
+    }
+    if (receipt.data.status === 'rolled_back') turn?.unchanged();
+    return editAnswer(documentId, undoLabel, receipt.data);
+  });
 }
 
 function capabilitiesFor(operation: EditOperation): readonly string[] {

@@ -13,15 +13,10 @@ import {
   WORD_READ,
 } from '../../../contract/word-driver.ts';
 import { cutText } from '../../../shared/cut-text.ts';
-import { applicationTrouble, jsonAnswer, refusalAnswer } from '../hub/tool-answer.ts';
-import {
-  DEFAULT_READ_CHARS,
-  type HubContext,
-  MAX_READ_CHARS,
-  READ_TIMEOUT_MS,
-  type ToolArguments,
-} from '../hub/toolset.ts';
-import { locateDocument, notOpen, WORD } from './open-document.ts';
+import { onOpenDocument, unreadableAnswer } from '../hub/office-program.ts';
+import { DEFAULT_READ_CHARS, jsonAnswer, MAX_READ_CHARS, refusalAnswer, withinBudget } from '../hub/tool-answer.ts';
+import { type HubContext, READ_TIMEOUT_MS, type ToolArguments } from '../hub/toolset.ts';
+import { WORD } from './open-document.ts';
 
 /** What a paragraph's address and the names around its text cost. */
 const PARAGRAPH_OVERHEAD = 24;
@@ -41,25 +36,17 @@ export async function readDocument(args: ToolArguments, context: HubContext): Pr
   if (budget < 1 || budget > MAX_READ_CHARS) return invalid(`maxChars is an integer from 1 to ${MAX_READ_CHARS}.`);
 
   const { registry, readTimeoutMs = READ_TIMEOUT_MS } = context;
-  const located = locateDocument(registry, documentId);
-  if (!located) return notOpen(documentId);
-  const { key, channel, capabilities } = located;
-  const what = layer === 'approved' ? strategy : layer;
-  if (!channel || !capabilities.includes(`read.${what}`)) {
-    return refusalAnswer('not_supported', `the connected editor cannot read ${what} yet.`);
-  }
-  // Taken before the reading: an edit in between makes it old.
-  const readMark = registry.readMark(documentId);
-  let reply: unknown;
-  try {
-    reply = await channel.request(WORD_READ, { key, strategy, layer, maxChars: budget }, readTimeoutMs);
-  } catch (error) {
-    return applicationTrouble(error, documentId, WORD);
-  }
-  const reading = readingFrom(reply, { strategy, layer, budget });
-  return reading
-    ? jsonAnswer({ documentId, readMark, layer, ...reading })
-    : refusalAnswer('editor_failed', 'the editor answered in a shape the hub does not understand.');
+  return onOpenDocument({ program: WORD, args, context }, async ({ key, channel, capabilities }) => {
+    const what = layer === 'approved' ? strategy : layer;
+    if (!capabilities.includes(`read.${what}`)) {
+      return refusalAnswer('not_supported', `the connected editor cannot read ${what} yet.`);
+    }
+    // Taken before the reading: an edit in between makes it old.
+    const readMark = registry.readMark(documentId);
+    const reply = await channel.request(WORD_READ, { key, strategy, layer, maxChars: budget }, readTimeoutMs);
+    const reading = readingFrom(reply, { strategy, layer, budget });
+    return reading ? jsonAnswer({ documentId, readMark, layer, ...reading }) : unreadableAnswer(WORD);
+  });
 }
 
 interface Asked {
@@ -73,20 +60,20 @@ function readingFrom(reply: unknown, { strategy, layer, budget }: Asked): object
   if (layer === 'revisions') {
     const { data } = readRevisionsReplySchema.safeParse(reply);
     if (!data) return null;
-    const { kept: revisions, isCut } = withinBudget(data.revisions, budget);
-    return { revisions, truncated: isCut || data.truncated === true, ...viewWarning(data) };
+    const { kept: revisions, cutAt } = withinBudget(data.revisions, budget);
+    return { revisions, truncated: cutAt !== null || data.truncated === true, ...viewWarning(data) };
   }
   if (layer === 'comments') {
     const { data } = readCommentsReplySchema.safeParse(reply);
     if (!data) return null;
-    const { kept: comments, isCut } = withinBudget(data.comments, budget);
-    return { comments, truncated: isCut || data.truncated === true };
+    const { kept: comments, cutAt } = withinBudget(data.comments, budget);
+    return { comments, truncated: cutAt !== null || data.truncated === true };
   }
   if (strategy === 'outline') {
     const { data } = readOutlineReplySchema.safeParse(reply);
     if (!data) return null;
-    const { kept: headings, isCut } = withinBudget(data.headings, budget);
-    return { strategy, headings, truncated: isCut || data.truncated === true, ...viewWarning(data) };
+    const { kept: headings, cutAt } = withinBudget(data.headings, budget);
+    return { strategy, headings, truncated: cutAt !== null || data.truncated === true, ...viewWarning(data) };
   }
   const { data } = (layer === 'own' ? readOwnReplySchema : readTextReplySchema).safeParse(reply);
   if (!data) return null;
@@ -102,16 +89,6 @@ function viewWarning({ viewPinned }: { readonly viewPinned?: boolean | undefined
     warning:
       'The editor could not switch how it shows revisions, so pending deletions may be missing from this reading.',
   };
-}
-
-/** The first item always goes along. */
-function withinBudget<Item>(items: readonly Item[], budget: number) {
-  let spent = 0;
-  const end = items.findIndex((item, index) => {
-    spent += JSON.stringify(item).length;
-    return index > 0 && spent > budget;
-  });
-  return { kept: end < 0 ? items : items.slice(0, end), isCut: end >= 0 };
 }
 
 function paragraphsWithinBudget(paragraphs: ReadOwnReply['paragraphs'], budget: number) {

@@ -1,20 +1,18 @@
 import { DOCUMENT_PROFILE } from '../../../contract/document-driver.ts';
-import type { DocumentRegistry, LocatedDocument } from '../hub/document-registry.ts';
-import { type ApplicationNames, refusalAnswer } from '../hub/tool-answer.ts';
+import type { OfficeProgram } from '../hub/office-program.ts';
 
-export const WORD: ApplicationNames = { application: 'Word', editor: 'the editor', statusTool: 'document_status' };
+export const WORD: OfficeProgram = {
+  profile: DOCUMENT_PROFILE,
+  application: 'Word',
+  editor: 'the editor',
+  document: 'document',
+  statusTool: 'document_status',
+  busyWith: 'showing a dialog',
+  reread: 'the document again',
+};
 
 /** The argument that names a document. */
 export const DOCUMENT_ID = {
   type: 'string',
   description: 'Document id from document_status. Required: there is no implicit active document.',
 };
-
-/** Null also for what is open in another program. */
-export function locateDocument(registry: DocumentRegistry, documentId: string): LocatedDocument | null {
-  const { documents } = registry.snapshot(DOCUMENT_PROFILE);
-  return documents.some((open) => open.documentId === documentId) ? registry.locate(documentId) : null;
-}
-
-export const notOpen = (documentId: string) =>
-  refusalAnswer('document_not_found', `No open document ${documentId}. Call document_status for the current ids.`);

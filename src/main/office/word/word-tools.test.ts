@@ -104,6 +104,14 @@ test.each<[string, () => unknown, RegExp, boolean]>([
     false,
   ],
   [
+    'a lost connection',
+    () => {
+      throw new Error('connection closed');
+    },
+    /^editor_failed: .* unknown what changed/,
+    false,
+  ],
+  [
     'a comment that nobody asked for',
     () => ({ ...receipt, comments: [{ index: 0, id: '1' }] }),
     /^editor_failed: .* unknown what changed/,

@@ -9,8 +9,9 @@ import {
 } from '../../../contract/word-driver.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import type { DocumentRegistry } from '../hub/document-registry.ts';
-import { jsonAnswer, refusalAnswer, textAnswer } from '../hub/tool-answer.ts';
-import { DEFAULT_READ_CHARS, type HubContext, MAX_READ_CHARS, type Toolset } from '../hub/toolset.ts';
+import { DEFAULT_READ_CHARS, jsonAnswer, MAX_READ_CHARS, refusalAnswer, textAnswer } from '../hub/tool-answer.ts';
+import { describeTool } from '../hub/tool-description.ts';
+import type { HubContext, Toolset } from '../hub/toolset.ts';
 import { editDocument, editTool } from './document-edit.ts';
 import { readDocument } from './document-read.ts';
 import { DOCUMENT_ID } from './open-document.ts';
@@ -21,17 +22,15 @@ const SELECTION_CHARS = 500;
 const CONNECT_HINT =
   'Word is not connected to Orvanta. Ask the person to open the document in Word and press «Подключиться» on the Orvanta button in the Word ribbon, then call document_status again.';
 
-const tool = (name: string, description: string, properties: Record<string, object>, required: string[]): Tool => ({
+const tool = (name: string, ...description: Parameters<typeof describeTool>): Tool => ({
   name,
-  description,
-  inputSchema: { type: 'object', properties, required, additionalProperties: false },
+  ...describeTool(...description),
 });
 
 const STATUS_TOOL = tool(
   'document_status',
   'Documents open in the connected editor (Word): ids, which one is active, the selection and size metrics. Call it first in any task about a document; the orvanta-documents skill has the details and examples.',
   {},
-  [],
 );
 
 const READ_TOOL = tool(
@@ -65,7 +64,6 @@ const ESCAPE_TOOL = tool(
   'document_escape',
   "Raw call into the editor's object model for what no declared operation covers. The person confirms every call first. Saving, closing and revision control stay forbidden.",
   { documentId: DOCUMENT_ID, call: { type: 'string', description: 'Object model path to invoke.' } },
-  ['documentId', 'call'],
 );
 
 /** Reads and edits the documents that are open in Word. The hub also sends here whatever no other toolset knows. */
@@ -96,7 +94,7 @@ async function status({ registry }: HubContext): Promise<CallToolResult> {
 /** Null also when Word doesn't tell: the rest of the status is worth having. */
 async function selectionOf(registry: DocumentRegistry, documentId: string) {
   const located = registry.locate(documentId);
-  if (!located?.channel || !located.capabilities.includes('selection')) return null;
+  if (!located?.capabilities.includes('selection')) return null;
   const { key } = located;
   let selection: SelectionReply;
   try {

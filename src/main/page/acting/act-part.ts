@@ -1,10 +1,13 @@
+import { elementAtPoint } from '../../../cursor/spirit/box-of.ts';
+import type { CursorStep } from '../../../shared/cursor-step.ts';
 import { cutText } from '../../../shared/cut-text.ts';
 import type { PageSpirit } from '../../page-commands/page-commands.ts';
+import { markedElement, markedElements } from '../forms/marks.ts';
+import { controlName } from '../forms/texts-around.ts';
 import { definePageGlobal, pageGlobal } from '../runtime/page-globals.ts';
 import { renderedText } from '../seeing/clean-text.ts';
 import { styleOf } from '../seeing/seen-element.ts';
 import { createNativeInput, typeByValue } from './native-input.ts';
-import { findSendingClick } from './sending-clicks.ts';
 
 /** Gives the cursor real input while the agent acts, and answers what must be known around an act. */
 export function actPart(spirit: PageSpirit): void {
@@ -52,6 +55,37 @@ export function actPart(spirit: PageSpirit): void {
     title: document.title,
     head: pageHeading(),
   }));
+}
+
+/** Once the person has decided about the form, nothing of it waits for them. */
+export function forgetSkipped(): void {
+  for (const field of markedElements('[data-spirit="skipped"]')) {
+    field.removeAttribute('data-spirit');
+    field.removeAttribute('data-orvanta-why');
+  }
+}
+
+const NAME_CHARS = 40;
+
+/** The first click that would send a form: that press stays with the person. */
+function findSendingClick(steps: readonly CursorStep[]): { i: number; name: string } | null {
+  for (const [i, { primitive, target }] of steps.entries()) {
+    const element = primitive === 'click' ? elementAt(target) : null;
+    if (element && sendsForm(element)) return { i, name: controlName(element, NAME_CHARS) };
+  }
+  return null;
+}
+
+function elementAt(target: unknown): Element | null {
+  const { pax, x, y } = (target ?? {}) as { pax?: unknown; x?: unknown; y?: unknown };
+  if (typeof pax === 'string') return markedElement(pax);
+  return typeof x === 'number' && typeof y === 'number' ? elementAtPoint(x, y) : null;
+}
+
+function sendsForm(element: Element): boolean {
+  const control = element.closest<HTMLButtonElement | HTMLInputElement>('button, input');
+  if (!control?.form) return false;
+  return control.type === 'submit' || (control.localName === 'input' && control.type === 'image');
 }
 
 const HEADING_CHARS = 120;

@@ -25,7 +25,7 @@ test('fills a form by the events of the page, and gives back what the person has
   document.body.innerHTML = `
     <input id="name" value="Анна"><input id="day" type="date" value="2026-01-02"><textarea id="note">Да</textarea>
     <select id="city"><option>Тула<option selected>Тверь</select><input id="size" type="range" max="10" step="3" value="0">
-    <div id="rich" contenteditable><b>Было</b></div><button>Отправить</button>`;
+    <div id="rich" contenteditable><b>Было</b></div><input data-pax="a1" type="password"><button>Отправить</button>`;
   const pressed = vi.fn();
   pick('button').addEventListener('click', pressed);
   await run(
@@ -39,6 +39,7 @@ test('fills a form by the events of the page, and gives back what the person has
   const values = () => ['#name', '#day', '#note', '#city', '#size'].map((field) => pick(field).value);
   expect([...values(), pick('#rich').textContent]).toEqual(['Иван 👋', '2027-03-04', 'Да\nнет', 'Тула', '9', 'Стало']);
 
+  await ask('markSkipped', { ids: ['a1'], why: 'Пароль' });
   const decided = ask('push', { step: { primitive: 'handoff', target: { text: 'Отправить' } } });
   await vi.waitFor(async () =>
     expect((await ask('state', {}))?.plaque?.text).toContain('Нажать «Отправить» можете только вы.'),
@@ -46,6 +47,8 @@ test('fills a form by the events of the page, and gives back what the person has
   pick('#name').focus();
   document.execCommand('insertText', false, ' и Анна');
   const corrected = pick('#name').value;
+  // Whoever stops the agent there can still take back what it has typed.
+  await ask('stop', {});
   await ask('resolve', { result: 'undo' });
   expect(await decided).toBe('undo');
   expect(values()).toEqual([corrected, '2026-01-02', 'Да', 'Тверь', '0']);
@@ -87,6 +90,44 @@ test('asks for real input while the agent acts, and never for a press on what li
 
   await ask('native.failed', { id: 7 });
   expect((await ask('state', {}))?.native).toBe(false);
+});
+
+test('tells of a step that did nothing or failed, when the others are over', async () => {
+  document.body.innerHTML = '<input id="file" type="file"><input id="name"><select id="city"><option>Тула</select>';
+  await ask('act.begin', {});
+  const outcomes = await run(
+    ...['type', 'choose', 'slide', 'hold', 'drag'].map((primitive) => ({
+      ...{ primitive, target: '#gone', params: { text: 'я', to: '#city', ms: 0 } },
+    })),
+    { primitive: 'drag', target: '#city', params: { to: '#gone' } },
+  );
+  expect([outcomes, native()]).toEqual([Array(6).fill('missed'), []]);
+
+  await ask('act.end', {});
+  const choice = run({ primitive: 'choose', target: '#city', params: { option: 'Псков' } });
+  await expect(choice).rejects.toThrow('нет варианта «Псков»');
+  const played = run(
+    { primitive: 'type', target: '#file', params: { text: 'договор.pdf' } },
+    { primitive: 'type', target: '#name', params: { text: 'Иван' } },
+  );
+  await expect(played).rejects.toThrow('filename');
+  expect(pick('#name').value).toBe('Иван');
+});
+
+test('presses in a frame within a frame what was told of there', async () => {
+  const frame = '<iframe style="border: 3px solid; padding: 20px; height: 100px"></iframe>';
+  document.body.innerHTML = frame;
+  const outer = document.querySelector('iframe')!.contentDocument!;
+  outer.body.innerHTML = frame;
+  const inner = outer.querySelector('iframe')!.contentDocument!;
+  inner.body.innerHTML = '<button style="position: absolute; left: 0; top: 0; width: 20px; height: 20px">Да</button>';
+  const [number] = /b\d+/.exec(await ask('look', {})) ?? [];
+  const { steps } = await ask('targets', { steps: [{ primitive: 'click', target: number }] });
+  await ask('act.begin', {});
+  expect(await run(...steps)).toEqual([undefined]);
+  const { left, top } = document.querySelector('iframe')!.getBoundingClientRect();
+  const away = 23 + outer.body.getBoundingClientRect().left + 23 + 10;
+  expect(native()).toEqual([{ op: 'click', x: left + away, y: top + away }]);
 });
 
 test('lets go of the mouse and of a handed-over button when it is broken off', async () => {

@@ -5,6 +5,7 @@ import type { Pair } from '../../../cursor/spirit/spirit.ts';
 import type { CursorStep } from '../../../shared/cursor-step.ts';
 import type { StepResult } from '../../page-commands/cursor-commands.ts';
 import type { PageSpirit } from '../../page-commands/page-commands.ts';
+import { forgetSkipped } from '../acting/act-part.ts';
 import { isPersonActing } from '../acting/submission-guard.ts';
 import { markedElement } from '../forms/marks.ts';
 import { controlName } from '../forms/texts-around.ts';
@@ -20,7 +21,10 @@ const NAME_CHARS = 40;
 export function cursorPart(spirit: PageSpirit): void {
   const hooks: CursorHooks = {
     spiritAt: (x, y) => spirit.post({ kind: 'spirit-at', x, y }),
-    handoff: (note) => spirit.post({ kind: 'handoff', ...note }),
+    handoff(note) {
+      if (note.state === 'ok' || note.state === 'undo') forgetSkipped();
+      spirit.post({ kind: 'handoff', ...note });
+    },
     byRef: (ref) => pageGlobal('OrvantaSee')?.byRef(ref) ?? null,
     byPax: markedElement,
     textEl: (spec) => pageGlobal('OrvantaSee')?.textEl(spec) ?? null,
@@ -52,13 +56,20 @@ export function cursorPart(spirit: PageSpirit): void {
   const push = (step: CursorStep): Promise<StepResult> =>
     step.primitive === 'study' ? studyPage(engine(), step.params ?? {}) : engine().push(step);
 
+  /** Where one fails, the others still go on: whoever is told of it must find the page at rest. */
+  const pushAll = async (steps: readonly CursorStep[]): Promise<StepResult[]> => {
+    const pushed = steps.map(push);
+    await Promise.allSettled(pushed);
+    return Promise.all(pushed);
+  };
+
   /** Nothing is queued behind a study: it waits for the page between its own steps. */
   const run = async (steps: readonly CursorStep[]): Promise<StepResult[]> => {
     const study = steps.findIndex(({ primitive }) => primitive === 'study');
-    if (study < 0) return Promise.all(steps.map(push));
+    if (study < 0) return pushAll(steps);
     const { spirit: cursor } = engine();
     const { halts } = cursor;
-    const results = await Promise.all(steps.slice(0, study).map(push));
+    const results = await pushAll(steps.slice(0, study));
     // Whoever has stopped the agent meanwhile has stopped all of it.
     if (cursor.halts === halts) results.push(await studyPage(engine(), steps[study]?.params ?? {}));
     return cursor.halts === halts ? [...results, ...(await run(steps.slice(study + 1)))] : results;
@@ -72,7 +83,8 @@ export function cursorPart(spirit: PageSpirit): void {
   spirit.command('stop', () => {
     hasTurn = false;
     if (made) made.turn = false;
-    made?.stop();
+    // Beside the button stands the only way back to what the person had written there themselves.
+    if (!made?.isHandedOver) made?.stop();
     return 'stopped';
   });
   spirit.command('cancel', () => {

@@ -27,12 +27,14 @@ export async function studyPage(engine: Engine, { maxScreens, maxSec }: StepPara
   await engine.push({ primitive: 'show' });
   let loadedMore = 0;
   while (performance.now() < end && !isStopped()) {
+    const { scrollHeight: height } = page;
     await scrollTo(Math.min(page.scrollHeight - screen, deepest));
     if (isStopped() || page.scrollTop >= deepest - 2) break;
     const { loaded } = engine.showLoading();
-    const hasGrown = await settlePage(clamp(end - performance.now(), WAIT_MS.least, WAIT_MS.most));
+    await settlePage(clamp(end - performance.now(), WAIT_MS.least, WAIT_MS.most));
     await loaded();
-    if (!hasGrown) break;
+    // Many pages load on before their end is reached.
+    if (page.scrollHeight <= height + NEAR_PX) break;
     loadedMore += 1;
   }
   if (!isStopped()) await scrollTo(top);

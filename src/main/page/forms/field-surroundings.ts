@@ -1,5 +1,5 @@
 import { cleanText, renderedText } from '../seeing/clean-text.ts';
-import { styleOf } from '../seeing/seen-element.ts';
+import { namedBy, styleOf } from '../seeing/seen-element.ts';
 import { ancestorsOf, surroundingsOf, textsAfter, textsBefore } from './texts-around.ts';
 
 const BUTTONS = 'button, [role="button"]';
@@ -24,13 +24,8 @@ function ownLabel(element: Element): string {
   return label.contains(element) ? cleanText(text.replace(renderedText(element), '')) : text;
 }
 
-/** The texts of the elements whose ids an attribute lists. */
-export function textOfNamed(element: Element, attribute: string): string {
-  const ids = (element.getAttribute(attribute) ?? '').split(/\s+/).filter(Boolean);
-  const root = element.getRootNode() as Partial<Document>;
-  const named = ids.map((id) => root.getElementById?.(id) ?? document.getElementById(id));
-  return cleanText(named.map((each) => (each ? renderedText(each) : '')).join(' '));
-}
+export const textOfNamed = (element: Element, attribute: string) =>
+  cleanText(namedBy(element, attribute).map(renderedText).join(' '));
 
 function captionBefore(element: Element, box: Element): string {
   for (const { text } of textsBefore(element, box)) if (text.length < 80) return text;

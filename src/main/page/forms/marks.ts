@@ -35,10 +35,9 @@ export function elementsByMark(): ReadonlyMap<string, Element> {
 /** In the page, in the components that it is built of, and in the frames of its own site. */
 export function* markedElements(selector: string): Generator<Element> {
   const documents = [document];
-  for (const frame of document.querySelectorAll('iframe')) {
-    const inside = frame.contentDocument;
-    if (inside) documents.push(inside);
-  }
+  // Those of frames within frames join while it goes on.
+  for (const searched of documents)
+    for (const { contentDocument: inside } of searched.querySelectorAll('iframe')) if (inside) documents.push(inside);
   for (const searched of documents) yield* searched.querySelectorAll(selector);
   for (const searched of documents) yield* inComponents(searched, selector);
 }
@@ -53,7 +52,8 @@ function* inComponents(root: Document | ShadowRoot, selector: string): Generator
 
 /** What of the page's own document a person would point at. */
 export function hostOf(element: Element): Element {
-  return element.ownerDocument === document ? element : (element.ownerDocument.defaultView?.frameElement ?? element);
+  const frame = element.ownerDocument === document ? null : element.ownerDocument.defaultView?.frameElement;
+  return frame ? hostOf(frame) : element;
 }
 
 /** Also what stands in a component inside of it. */

@@ -1,4 +1,6 @@
+import { markedElements } from '../forms/marks.ts';
 import { styleOf } from '../seeing/seen-element.ts';
+import { lookAnew } from './page-sight.ts';
 
 /** Field, link or button. */
 export type ElementKind = 'f' | 'l' | 'b';
@@ -40,7 +42,7 @@ export function kindOf(element: Element): ElementKind | null {
 export const isEditable = (element: Element | null) =>
   (element as Partial<HTMLElement> | null)?.isContentEditable === true;
 
-export const PLAIN_TAGS =
+const PLAIN_TAGS =
   'div span li img td th i em b strong p svg article section dt dd figure picture h1 h2 h3 h4 h5 h6 tr label'.split(
     ' ',
   );
@@ -67,3 +69,16 @@ export function isPlainClickable(element: Element): boolean {
 const isForField = (label: HTMLLabelElement) => !!label.control || !!label.querySelector('input, select, textarea');
 
 const isReachedByTab = (element: Element) => element.hasAttribute('tabindex') && (element as HTMLElement).tabIndex >= 0;
+
+const PRESSABLE = 'a[href], button, summary, [role="button"], [role="link"], [aria-hidden="true"]';
+
+/**
+ * Marks what looks like something to press and doesn't say so, and counts what only its listeners can tell. Asked before
+ * a page is read, it saves reading it twice.
+ */
+export function markPlainClickables(): number {
+  lookAnew();
+  for (const element of markedElements(PLAIN_TAGS.join()))
+    if (!element.closest(PRESSABLE) && element.checkVisibility()) isPlainClickable(element);
+  return Array.from(markedElements('[data-pcand="?"]')).length;
+}

@@ -1,5 +1,6 @@
 import { cleanText, renderedText, shortText } from '../seeing/clean-text.ts';
 import { isSecretField } from '../seeing/secret-fields.ts';
+import { namedBy } from '../seeing/seen-element.ts';
 import { isEditable } from './element-kinds.ts';
 import { seen } from './page-sight.ts';
 import { firstLabel } from './shown-elements.ts';
@@ -29,12 +30,7 @@ function longName(element: Element, whole: boolean): string {
 /** The name that a page gives for screen readers. */
 export function labelOf(element: Element): string {
   const label = cleanText(element.getAttribute('aria-label'));
-  const ids = label ? null : element.getAttribute('aria-labelledby');
-  if (!ids) return label;
-  const root = element.getRootNode();
-  const tree = 'getElementById' in root ? (root as Document | ShadowRoot) : element.ownerDocument;
-  const named = ids.split(/\s+/).map((id) => id && tree.getElementById(id));
-  return cleanText(named.map((each) => (each ? shownText(each) : '')).join(' '));
+  return label || cleanText(namedBy(element, 'aria-labelledby').map(shownText).join(' '));
 }
 
 function fieldLabel(element: Element): string {

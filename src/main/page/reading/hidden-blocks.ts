@@ -5,8 +5,8 @@ import { firstHeading, labelOf, nameOf, shownText } from './element-names.ts';
 import { refOf } from './element-numbers.ts';
 import { isLink } from './page-links.ts';
 import type { PageScan, ScannedElement } from './page-scan.ts';
-import { keptWhileStill } from './page-sight.ts';
-import { firstLabel, isLabelShown, isRendered, isVisible } from './shown-elements.ts';
+import { keptWhileStill, lookAnew } from './page-sight.ts';
+import { firstLabel, hiddenRootOf, isLabelShown, isRendered, isVisible } from './shown-elements.ts';
 
 const NAME_CHARS = 40;
 /** So many things, or one link, make a closed block worth telling. */
@@ -150,4 +150,19 @@ export function closedBlocks(scan: PageScan): ClosedBlock[] {
       isWorthTelling: !!toggle && (links > 0 || elements.length >= WORTH_TELLING),
     };
   });
+}
+
+/** What hides an element, and what would open it. */
+export function whyHidden({ selector }: { readonly selector: string }): string {
+  lookAnew();
+  const element = document.querySelector(selector);
+  if (!element) return `нет ${selector}`;
+  const root = hiddenRootOf(element);
+  if (!root) return 'виден';
+  const toggle = toggleOf(root);
+  const place = root.id ? `#${root.id}` : `${root.localName}.${root.classList.item(0) ?? ''}`;
+  const control = toggle
+    ? `${toggle.id ? `#${toggle.id}` : toggle.tagName.toUpperCase()} «${nameOf(toggle, true)}»`
+    : 'нет';
+  return `скрыт корень: ${place} · кнопка: ${control}`;
 }

@@ -106,7 +106,8 @@ test.each([
   ['a card in a frame', `<iframe srcdoc="<input value='4111 1111 1111 1111'>"></iframe>`, ''],
 ])('tells no secret: %s', async (_, html, changed) => {
   show(html);
-  await new Promise((loaded) => setTimeout(loaded, html.includes('iframe') ? 100 : 0));
+  const frame = document.querySelector('iframe');
+  if (frame) await new Promise((loaded) => frame.addEventListener('load', loaded));
   await look();
   if (changed) document.querySelector('input')!.type = 'text';
   const told = (await body()).join('\n');

@@ -1,21 +1,21 @@
 import type { PageSpirit } from '../../page-commands/page-commands.ts';
 import { definePageGlobal, pageGlobal } from '../runtime/page-globals.ts';
 import { showCommands } from './command-bars.ts';
+import { markPlainClickables } from './element-kinds.ts';
 import { elementNumbers, elementOf } from './element-numbers.ts';
 import { markFieldCandidates, numberFields } from './field-candidates.ts';
 import { findInPage } from './find-in-page.ts';
+import { whyHidden } from './hidden-blocks.ts';
 import { linkOverview } from './link-overview.ts';
 import { look } from './look.ts';
 import { needsMore } from './more-content.ts';
 import { isMenuOpen, listMenu } from './open-menus.ts';
 import { listChanges, noteBaseline } from './page-changes.ts';
 import { showTable } from './page-tables.ts';
-import { markPlainClickables } from './plain-clickables.ts';
 import { readPage } from './read-page.ts';
 import { resolveTargets } from './targets.ts';
 import { elementByText } from './text-target.ts';
 import { watchPage } from './watch.ts';
-import { whyHidden } from './why-hidden.ts';
 
 /** How the agent reads a page. */
 export function seePart(spirit: PageSpirit): void {

@@ -1,5 +1,5 @@
 import { looksLikeCard, scrubCards } from '../../../shared/card-numbers.ts';
-import { styleOf } from './seen-element.ts';
+import { namedBy, styleOf } from './seen-element.ts';
 
 export interface SecretRules {
   /**
@@ -85,12 +85,7 @@ function holdsCardOnly(value: string): boolean {
 }
 
 function wordsOf(element: Element, cautious: boolean): string {
-  const root = element.getRootNode() as Document | ShadowRoot;
-  const textsOf = (attribute: string) =>
-    (element.getAttribute(attribute) ?? '')
-      .split(/\s+/)
-      .filter(Boolean)
-      .map((id) => (root.getElementById?.(id) ?? element.ownerDocument.getElementById(id))?.textContent);
+  const textsOf = (attribute: string) => namedBy(element, attribute).map((named) => named.textContent);
   return [
     ...['name', 'id', 'aria-label', 'placeholder', 'title'].map((name) => element.getAttribute(name)),
     ...textsOf('aria-labelledby'),

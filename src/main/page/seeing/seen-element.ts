@@ -46,6 +46,13 @@ export function parentOf(element: Element | Text): Element | null {
   return element.parentElement ?? (element.getRootNode() as Partial<ShadowRoot>).host ?? null;
 }
 
+/** The elements that an attribute lists by their ids. */
+export function namedBy(element: Element, attribute: string): Element[] {
+  const ids = element.getAttribute(attribute)?.match(/\S+/g) ?? [];
+  const root = element.getRootNode() as Partial<Document>;
+  return ids.flatMap((id) => root.getElementById?.(id) ?? element.ownerDocument.getElementById(id) ?? []);
+}
+
 /** The state at the top of a document. */
 export function pageState(document: Document): SeenState {
   const { defaultView: view, documentElement: root, body } = document;

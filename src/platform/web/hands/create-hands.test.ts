@@ -189,6 +189,16 @@ test.each([
   ]);
 });
 
+test('what is typed right after a press into a frame of another site arrives there', async () => {
+  await load('/around');
+  for (const text of ['Да', 'ДаДа']) {
+    click(20, 20);
+    click(490, 310);
+    for (const letter of 'Да') press(letter, 68);
+    await until(() => expect(told().text).toBe(text));
+  }
+});
+
 test('letters, input methods, the clipboard and files arrive', async () => {
   await load('/');
   click(20, 110);

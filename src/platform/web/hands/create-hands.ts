@@ -58,6 +58,11 @@ export function createHands(needs: HandsNeeds): Hands {
   let lastCopy = '';
   let onTheirWay = 0;
   let waitingMove: PointerInput | null = null;
+  /**
+   * Until a press has arrived, Chromium has what is typed go to the frame that had the keyboard before. Of two presses
+   * under way in frames of different sites, either may get it.
+   */
+  let pressing: Promise<void> | null = null;
   /** It pastes what comes next. */
   let pasting: KeyInput | null = null;
   /** What has come while something else had to be done first. */
@@ -78,11 +83,13 @@ export function createHands(needs: HandsNeeds): Hands {
     onTheirWay += 1;
     const done = () => {
       onTheirWay -= 1;
+      if (pressing === arrived) pressing = null;
       flushMove();
     };
     const answer = send('Input.dispatchMouseEvent', pointerEvent(input));
     // The end of a drag may swallow it.
-    Promise.race([answer, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
+    const arrived = Promise.race([answer, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
+    if (input.type === 'down') pressing = arrived;
   }
 
   function flushMove(): void {
@@ -140,8 +147,9 @@ export function createHands(needs: HandsNeeds): Hands {
     }
     const how = touchOf(input);
     // A page that is gone needs no input.
-    const first = how && how !== 'wheel' ? needs.beforeTouch()?.catch(() => {}) : null;
-    if (first) void holdOthers(first, () => act(input));
+    const isTouch = how !== null && how !== 'wheel';
+    const before = isTouch ? needs.beforeTouch()?.catch(() => {}) : null;
+    if (before || (isTouch && pressing)) void holdOthers(Promise.all([before, pressing]), () => act(input));
     else act(input);
   }
 

@@ -19,10 +19,7 @@ export async function connectBySocks(
   { username, password }: URL,
   target: { readonly host: string; readonly port: number },
 ): Promise<Socket> {
-  const refuse = () => {
-    socket.destroy();
-    return new ConnectionFault('ERR_SOCKS_CONNECTION_FAILED');
-  };
+  const refusal = new ConnectionFault('ERR_SOCKS_CONNECTION_FAILED');
   const read = createReader(socket);
   const ask = async (bytes: readonly number[], answerBytes: number) => {
     socket.write(Uint8Array.from(bytes));
@@ -34,16 +31,16 @@ export async function connectBySocks(
     if (method === BY_PASSWORD) {
       const person = [...counted(decodeURIComponent(username)), ...counted(decodeURIComponent(password))];
       const [, refused] = await ask([1, ...person], 2);
-      if (refused) throw refuse();
-    } else if (method !== WITHOUT_PASSWORD) throw refuse();
+      if (refused) throw refusal;
+    } else if (method !== WITHOUT_PASSWORD) throw refusal;
     const place = [NAME, ...counted(target.host), target.port >> 8, target.port & 0xff];
     const [, failed, , kind = 0] = await ask([VERSION, CONNECT, 0, ...place], 4);
-    if (failed) throw refuse();
+    if (failed) throw refusal;
     const [nameBytes] = kind === NAME ? await read(1) : [];
     await read((nameBytes ?? ADDRESS_BYTES[kind] ?? 0) + 2);
     return socket;
   } catch {
-    throw refuse();
+    throw refusal;
   }
 }
 

@@ -23,7 +23,7 @@ export async function runProxyScript(
     import('pac-resolver'),
     import('quickjs-wasi/quickjs.wasm?url&inline'),
   ]);
-  let startedAt = performance.now();
+  let startedAt = 0;
   const machine = await QuickJS.create({
     wasm: Buffer.from(wasm.slice(wasm.indexOf(',') + 1), 'base64'),
     memoryLimit: MEMORY_LIMIT_BYTES,
@@ -54,6 +54,7 @@ export async function runProxyScript(
     );
     machine.setProp(machine.global, name, answer);
   }
+  startedAt = performance.now();
   machine.evalCode(script).dispose();
   const find = machine.evalCode('(url, host) => String(FindProxyForURL(url, host))');
 

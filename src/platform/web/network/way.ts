@@ -7,6 +7,7 @@ import { ConnectionFault, faultOf } from './connection-fault.ts';
 import type { Names } from './names.ts';
 
 const NAME_LIMIT_MS = 15_000;
+const ANSWER_LIMIT_MS = 30_000;
 
 /** A proxy that the system names, or null for the straight way. */
 export type Way = URL | null;
@@ -24,25 +25,48 @@ export function credentialsFor({ username, password }: URL): { readonly 'Proxy-A
   return { 'Proxy-Authorization': `Basic ${Buffer.from(text).toString('base64')}` };
 }
 
+/** Of what a proxy is asked at the beginning: one that takes a connection may never say a word on it. */
+async function inTime(socket: Socket, answer: Promise<Socket>): Promise<Socket> {
+  let limit: NodeJS.Timeout | undefined;
+  const silence = new Promise<never>((_settle, fail) => {
+    limit = setTimeout(() => fail(new ConnectionFault('ERR_CONNECTION_TIMED_OUT')), ANSWER_LIMIT_MS);
+  });
+  try {
+    return await Promise.race([answer, silence]);
+  } catch (error) {
+    socket.destroy();
+    throw error;
+  } finally {
+    clearTimeout(limit);
+  }
+}
+
 /** A connection that ends at the proxy itself. */
 export async function connectToProxy(proxy: URL, names: Names): Promise<Socket> {
   const host = hostOf(proxy);
   try {
     const socket = await connectToAny(await names.addressesOf(host, NAME_LIMIT_MS), portOf(proxy));
-    if (proxy.protocol !== 'https:') return socket;
-    return await new Promise((settle, fail) => {
-      const safe = connectSafely({ socket, ...(!isIP(host) && { servername: host }) }, () => settle(safe));
-      safe.once('error', fail);
-    });
+    return proxy.protocol === 'https:' ? await inTime(socket, secured(socket, host)) : socket;
   } catch {
     throw new ConnectionFault('ERR_PROXY_CONNECTION_FAILED');
   }
 }
 
+function secured(socket: Socket, host: string): Promise<Socket> {
+  return new Promise((settle, fail) => {
+    const safe = connectSafely({ socket, ...(!isIP(host) && { servername: host }) }, () => settle(safe));
+    safe.once('error', fail);
+  });
+}
+
 /** A connection that ends at the target; the proxy looks its name up. */
 export async function connectThrough(proxy: URL, target: URL, names: Names): Promise<Socket> {
   const socket = await connectToProxy(proxy, names);
-  if (isSocks(proxy)) return connectBySocks(socket, proxy, { host: hostOf(target), port: portOf(target) });
+  const place = { host: hostOf(target), port: portOf(target) };
+  return inTime(socket, isSocks(proxy) ? connectBySocks(socket, proxy, place) : openTunnel(socket, proxy, target));
+}
+
+function openTunnel(socket: Socket, proxy: URL, target: URL): Promise<Socket> {
   const place = `${target.hostname}:${portOf(target)}`;
   return new Promise((settle, fail) => {
     const asking = request({
@@ -52,10 +76,7 @@ export async function connectThrough(proxy: URL, target: URL, names: Names): Pro
       createConnection: () => socket,
     });
     asking.once('connect', (answer, _socket, head: Buffer) => {
-      if (answer.statusCode !== 200) {
-        socket.destroy();
-        return fail(new ConnectionFault('ERR_TUNNEL_CONNECTION_FAILED'));
-      }
+      if (answer.statusCode !== 200) return fail(new ConnectionFault('ERR_TUNNEL_CONNECTION_FAILED'));
       if (head.length > 0) socket.unshift(head);
       settle(socket);
     });

@@ -1,4 +1,6 @@
 import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { mkdtemp, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, request } from 'node:http';
 import {
   type AddressInfo,
@@ -7,8 +9,11 @@ import {
   type Server,
   type Socket,
 } from 'node:net';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, expect, test } from 'vitest';
+import { pathToFileURL } from 'node:url';
+import { afterEach, expect, test, vi } from 'vitest';
 import { NO_PROXY, type ProxySettings } from '../../system/proxy-settings.ts';
 import type { LookUp } from './names.ts';
 import { createWebNetwork } from './web-network.ts';
@@ -181,6 +186,25 @@ test('a script of the system names the proxy, and the next one when that is gone
   expect(await echoThrough(proxy, `site.test:${echo}`)).toBe('Hallo');
   expect(await echoThrough(proxy, `endless.test:${echo}`)).toBe('Hallo');
   expect(await echoThrough(proxy, `erp.inside.test:${echo}`)).toBe('Hallo');
+});
+
+test('a proxy that takes a connection and stays silent gives way to the next one', async () => {
+  const heard: number[] = [];
+  const silent = createSocketServer((client) =>
+    client.once('data', ([first]) => {
+      heard.push(first!);
+      vi.advanceTimersByTime(60_000);
+    }),
+  );
+  const [echo, port] = await Promise.all([startEcho(), listen(silent)]);
+  const file = join(await mkdtemp(join(tmpdir(), 'silent-')), 'proxy.pac');
+  ends.push(() => rmSync(dirname(file), { recursive: true }));
+  await writeFile(file, `var FindProxyForURL = () => 'PROXY 127.0.0.1:${port}; SOCKS 127.0.0.1:${port}; DIRECT';`);
+  const proxy = await startProxy({ settings: { script: pathToFileURL(file).href } });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  ends.push(vi.useRealTimers);
+  expect(await echoThrough(proxy, `site.test:${echo}`)).toBe('Hallo');
+  expect(heard).toEqual(['C'.charCodeAt(0), 5]);
 });
 
 /** Answers as a SOCKS5 server does, and leads wherever one wants to the port on this machine. */

@@ -76,6 +76,19 @@ test('a list is chosen from in a real one', async () => {
   await expect.element(area.getByRole('textbox')).toHaveFocus();
 });
 
+test('what is typed right after a picker has closed is the page’s', async () => {
+  await open();
+  const date = { id: 9, type: 'date', box, value: '2026-03-03', min: '', max: '', step: '' } as const;
+  tell({ kind: 'control', control: date });
+  await expect.poll(() => document.querySelector('input:open')).not.toBeNull();
+  await userEvent.keyboard('{Escape}1');
+  const told = inputs().filter((input) => input.kind === 'control' || (input.kind === 'key' && input.type === 'down'));
+  expect(told).toMatchObject([
+    { kind: 'control', id: 9, value: null },
+    { kind: 'key', key: '1', code: 'Digit1', keyCode: 49 },
+  ]);
+});
+
 test.each([
   ['{ArrowDown}{ArrowDown}{Enter}', 'Минск'],
   ['{ArrowDown}{Escape}', null],

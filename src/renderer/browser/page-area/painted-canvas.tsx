@@ -12,7 +12,8 @@ export function PaintedCanvas({ tabId }: { readonly tabId: string }) {
     if (!element) return;
     // A canvas can be handed over to a worker only once.
     const canvas = document.createElement('canvas');
-    canvas.className = 'block size-full';
+    // A frame of a page that hasn't learnt its size yet is cut off, never stretched.
+    canvas.className = 'block size-full object-cover object-left-top';
     element.append(canvas);
     const worker = new Worker(new URL('./draw-frames.ts', import.meta.url), { type: 'module' });
     const surface = canvas.transferControlToOffscreen();

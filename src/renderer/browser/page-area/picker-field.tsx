@@ -30,10 +30,25 @@ export function PickerField({ control, onDone }: PickerFieldProps) {
       done();
       return;
     }
+    const isOpen = () => element.matches(':open');
     const looking = setInterval(() => {
-      if (!element.matches(':open')) done();
+      if (isOpen()) return;
+      clearInterval(looking);
+      done();
     }, LOOK_MS);
-    return () => clearInterval(looking);
+    const passOn = (press: KeyboardEvent) => {
+      if (isOpen()) return;
+      press.preventDefault();
+      press.stopPropagation();
+      done();
+      // The page has the keyboard again, and the key is meant for it.
+      document.activeElement?.dispatchEvent(new KeyboardEvent(press.type, press));
+    };
+    element.addEventListener('keydown', passOn);
+    return () => {
+      clearInterval(looking);
+      element.removeEventListener('keydown', passOn);
+    };
   }, []);
 
   const { x, y, width, height } = control.box;

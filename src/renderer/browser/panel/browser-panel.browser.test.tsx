@@ -4,7 +4,8 @@ import type { BrowserTab, BrowserThread } from '../../../shared/browser-thread.t
 import { refusal, success } from '../../../shared/result.ts';
 import { browserTab } from '../../testing/browser-tabs.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
 import { MEETINGS } from '../../testing/sample-presets.ts';
 
@@ -73,15 +74,16 @@ test('a refused address stays in the bar with the reason; one that opens gives t
   await expect.element(panel.getByRole('alert')).not.toBeInTheDocument();
   await expect.poll(() => document.activeElement?.closest('[role="application"]')).not.toBeNull();
 
-  // What was written stands there until the next page answers.
-  main.answers.browserOpen = () => success(thread(browserTab('wiki', { loading: true })));
+  // What was asked for stands there until the next page answers.
+  const asked = 'https://slow.example.org/';
+  main.answers.browserOpen = () => success(thread(browserTab('wiki', { loading: true, asked })));
   await userEvent.fill(address, 'slow.example.org');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => main.received('browserOpen')).toHaveLength(3);
   await expect.element(address).not.toHaveFocus();
-  await expect.element(address).toHaveValue('slow.example.org');
-  show('Отчёт', browserTab('wiki', { url: 'https://slow.example.org/' }));
-  await expect.element(address).toHaveValue('https://slow.example.org/');
+  await expect.element(address).toHaveValue(asked);
+  show('Отчёт', browserTab('wiki', { url: asked }));
+  await expect.element(address).toHaveValue(asked);
 
   await userEvent.click(address);
   await userEvent.keyboard('другой');
@@ -89,6 +91,22 @@ test('a refused address stays in the bar with the reason; one that opens gives t
   await expect.element(address).toHaveValue('другой');
   await userEvent.keyboard('{Escape}');
   await expect.element(address).toHaveValue('https://wiki.example.org/2');
+});
+
+test('whoever writes the next address while one opens keeps the keyboard', async () => {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const opened = success(thread(browserTab('wiki')));
+  await openChats({ answers: { browserOpen: () => answered.then(() => opened) } });
+  await press('l');
+  await userEvent.keyboard('wiki{Enter}');
+  await userEvent.fill(address, 'intra');
+  answer();
+  await expect.element(shownPage('wiki')).toBeVisible();
+  await userEvent.keyboard('net');
+  await expect.element(address).toHaveValue('intranet');
 });
 
 test('the browser is told where a page is seen when that changes, and that nobody sees it once its chat is left', async () => {

@@ -34,16 +34,13 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
   const [problem, setProblem] = useState<string | null>(null);
   /** What is being written in the address bar; null while it shows the page's address. */
   const [written, setWritten] = useState<string | null>(null);
-  /** An address that was opened in the place of a page, which stays until the new one answers. */
-  const [awaited, setAwaited] = useState<{ readonly text: string; readonly before: BrowserTab } | null>(null);
   const closedHint = useRef<() => void>(null);
   /** What is being opened: a second press means the same. */
   const opening = useRef<string>(null);
   const endClosedHint = () => closedHint.current?.();
 
   const tab = thread.tabs.find(({ id }) => id === thread.activeTabId) ?? null;
-  const isAwaited = tab?.loading && tab.id === awaited?.before.id && tab.url === awaited.before.url;
-  const text = written ?? (isAwaited ? awaited.text : editableAddress(tab?.url ?? ''));
+  const text = written ?? editableAddress(tab?.asked ?? tab?.url ?? '');
 
   const settle = (chat: string, answer: Result<BrowserThread>): boolean => {
     if (answer.ok) take(chat, answer.value);
@@ -76,12 +73,15 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
       noteBrowserWork(chat);
       const answer = await bridge().browser.open({ sessionID: chat, url, ...(tabId !== undefined && { tabId }) });
       // What was written meanwhile stays, as does what was refused.
+      let writesOn = false;
       flushSync(() => {
         if (!settle(chat, answer)) return;
-        setWritten((now) => (now === url ? null : now));
-        setAwaited(tab && { text: url, before: tab });
+        setWritten((now) => {
+          writesOn = now !== null && now !== url;
+          return writesOn ? now : null;
+        });
       });
-      const isWaiting = document.activeElement === origin || !focusTaken();
+      const isWaiting = !writesOn && (document.activeElement === origin || !focusTaken());
       if (answer.ok && isWaiting) places.panel.current?.querySelector<HTMLElement>('[data-page-keyboard]')?.focus();
     } catch {
       setProblem(BROWSER_OPEN_FAILED);
@@ -139,10 +139,7 @@ export function useBrowserPanel({ sessionID, ensureSession, presetSites }: Brows
     problem,
     text,
     write: setWritten,
-    revert() {
-      setWritten(null);
-      setAwaited(null);
-    },
+    revert: () => setWritten(null),
     open,
     select(tabId: string) {
       setWritten(null);

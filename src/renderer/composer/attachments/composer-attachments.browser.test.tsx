@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawnPicture } from '../../testing/drawn-picture.ts';
-import { messageField } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
 import { openThread } from '../../testing/open-thread.tsx';
 import type { Attachment, AttachmentStatus } from '../../thread-runtime/attachment.ts';
 import type { AttachmentFacts } from './attachment-facts.ts';

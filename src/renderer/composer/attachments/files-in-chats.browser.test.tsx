@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { markdownOfDataUrl } from '../../../shared/markdown-data-url.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
 
 const FILE_ID = `fil_${'a'.repeat(32)}`;

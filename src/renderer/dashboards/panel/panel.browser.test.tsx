@@ -4,7 +4,8 @@ import { SHOW_ARTIFACT } from '../../../contract/tool-names.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { openDashboards } from '../../cover/cover-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 import { session } from '../../testing/sample-chats.ts';
 
 const titles = { sales: 'Продажи', stock: 'Склад' };

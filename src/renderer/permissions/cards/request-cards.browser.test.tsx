@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { BrowserThread } from '../../../shared/browser-thread.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
 import { openThread } from '../../testing/open-thread.tsx';
 import { type PermissionRequest, parsePermissionRequest } from '../permission-request.ts';
 import { AgentSiteRequestCard } from './agent-site-request-card.tsx';

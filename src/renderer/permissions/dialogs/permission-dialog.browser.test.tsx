@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { BLENDER_RUN_PYTHON } from '../../../contract/tool-names.ts';
 import { createObservable, useSelected } from '../../state/observable.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
 import { openThread } from '../../testing/open-thread.tsx';
 import type { ConnectorAsk, PermissionRequest } from '../permission-request.ts';
 import { PermissionDialog } from './permission-dialog.tsx';

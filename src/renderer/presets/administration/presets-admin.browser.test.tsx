@@ -5,7 +5,8 @@ import type { BoxReply } from '../../../shared/box-reply.ts';
 import type { AdminRequest } from '../../../shared/server-requests.ts';
 import { keepDraft } from '../../state/kept-drafts.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const button = (name: string | RegExp) => settings.getByRole('button', { name, exact: true });

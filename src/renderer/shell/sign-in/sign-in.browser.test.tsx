@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import type { FakeAnswers } from '../../../bridge/fake-main-process.ts';
 import type { ServerSwitch, SessionState, SignInResult, SignInScreen } from '../../../shared/session-state.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 
 const SIGNED_OUT: SessionState = {
   authenticated: false,

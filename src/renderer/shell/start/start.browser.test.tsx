@@ -5,7 +5,8 @@ import { ErrorBoundary } from '../../errors/error-boundary.tsx';
 import { toast } from '../../kit/toast-store.ts';
 import { Toaster } from '../../kit/toaster.tsx';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 
 const info = { appVersion: '1.0.0', engineVersion: '1.0.0', contractNotice: 'Обновите сервер.' };
 

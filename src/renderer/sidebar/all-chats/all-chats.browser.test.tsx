@@ -5,7 +5,8 @@ import type { ThreadView } from '../../../contract/threads.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { openAllChats } from '../../cover/cover-store.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 import { session, thread } from '../../testing/sample-chats.ts';
 
 const screen = page.getByRole('region', { name: 'Все чаты' });

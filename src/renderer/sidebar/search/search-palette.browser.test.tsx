@@ -4,7 +4,8 @@ import type { FakeAnswers } from '../../../bridge/fake-main-process.ts';
 import type { TranscriptSearchHit } from '../../../contract/transcript-search.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 import { session, thread } from '../../testing/sample-chats.ts';
 
 const palette = page.getByRole('dialog', { name: 'Поиск по чатам' });

@@ -4,7 +4,8 @@ import type { SkillBundleView } from '../../../contract/skill-bundle.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { SkillRow } from '../../../shared/skill-row.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 
 const settings = page.getByRole('dialog', { name: 'Настройки' });
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { readClock, subscribeToClock } from '../../state/now.ts';
-import { messageField } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
 import { answered, asked, openThread } from '../../testing/open-thread.tsx';
 import { read, text } from '../../testing/test-parts.ts';
 

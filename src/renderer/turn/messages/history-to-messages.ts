@@ -19,18 +19,21 @@ import {
   type HistoryEntry,
   idsOf,
   isPersonMessage,
+  isUnfinished,
   isWrittenSummary,
   readHistory,
 } from './session-history.ts';
 import { turnFailure } from './turn-failure.ts';
 
+export const CUT_OFF = 'Ассистент остановился посреди ответа.';
+
 /** A session's history as a thread shows it: each message of the person, and the answer to it in one piece. */
 export function historyToThreadMessages(entries: readonly unknown[]): readonly MessageRecord[] {
   const messages: MessageRecord[] = [];
   let turn: HistoryEntry[] = [];
-  const endTurn = () => {
+  const endTurn = (status?: MessageStatus) => {
     const answer = gatherAnswer(turn, messages.at(-1)?.metadata?.custom.askedAt);
-    if (answer) messages.push(answer);
+    if (answer) messages.push({ ...answer, ...(status && { status }) });
     turn = [];
   };
   for (const entry of readHistory(entries)) {
@@ -38,7 +41,9 @@ export function historyToThreadMessages(entries: readonly unknown[]): readonly M
       turn.push(entry);
       continue;
     }
-    endTurn();
+    // Nobody goes on with an answer once the next question is asked.
+    const isCutOff = isUnfinished(turn);
+    endTurn(isCutOff ? { type: 'incomplete', reason: 'error', error: CUT_OFF } : undefined);
     messages.push(personMessage(entry));
   }
   endTurn();

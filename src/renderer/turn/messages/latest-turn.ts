@@ -1,8 +1,8 @@
 import type { RelayedEvent } from '../../../shared/engine-event.ts';
-import { type EngineRecord, recordOf } from '../../engine/engine-record.ts';
+import type { EngineRecord } from '../../engine/engine-record.ts';
 import type { MessageRecord, MessageStatus } from '../../thread-runtime/thread-message.ts';
-import { historyToThreadMessages } from './history-to-messages.ts';
-import { asksForSummary, completedAt, isPersonMessage, readHistory } from './session-history.ts';
+import { CUT_OFF, historyToThreadMessages } from './history-to-messages.ts';
+import { isPersonMessage, isUnfinished, readHistory } from './session-history.ts';
 
 export interface SplitHistory<Entry> {
   /** Up to the question that is being answered. */
@@ -13,11 +13,7 @@ export interface SplitHistory<Entry> {
 /** Null unless the history ends in the middle of an answer. */
 export function splitUnfinishedTurn<Entry>(entries: readonly Entry[]): SplitHistory<Entry> | null {
   const unfinished = latestTurnEntries(entries);
-  // A summary that the person has asked for is no part of the answer before it.
-  const last = readHistory(unfinished).findLast(
-    (entry, place, turn) => ![turn[place - 1], entry].some((known) => known && asksForSummary(known)),
-  )?.info;
-  if (last?.role !== 'assistant' || completedAt(last) !== null || recordOf(last.error)) return null;
+  if (!isUnfinished(readHistory(unfinished))) return null;
   return { settled: entries.slice(0, -unfinished.length), unfinished };
 }
 
@@ -32,7 +28,7 @@ const STOPPED: MessageStatus = { type: 'incomplete', reason: 'cancelled' };
 const LOST: MessageStatus = {
   type: 'incomplete',
   reason: 'error',
-  error: 'Ассистент остановился посреди ответа. Нажмите «Сгенерировать заново».',
+  error: `${CUT_OFF} Нажмите «Сгенерировать заново».`,
 };
 
 /** A session's history as a thread shows it while nobody answers: what is missing of the last answer won't come. */

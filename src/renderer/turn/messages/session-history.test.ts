@@ -57,6 +57,11 @@ test.each([
     ['> Сравни', '< Раз [t] Два'],
   ],
   ['an answer that has not begun', [question, said('a', running)], ['> Сравни']],
+  [
+    'an answer that was lost with the engine',
+    [question, said('a', running, text('Раз')), user('r', text('Ещё')), said('b', running, text('Два'))],
+    ['> Сравни', '< Раз (error)', '> Ещё', '< Два'],
+  ],
   ['an answer that was stopped', [question, said('a', aborted, text('Раз'))], ['> Сравни', '< Раз (cancelled)']],
   [
     'an attempt that failed, and one that did not',

@@ -92,6 +92,15 @@ export function asksForSummary({ parts }: HistoryEntry): boolean {
   return parts.some(({ type, auto }) => type === 'compaction' && auto === false);
 }
 
+/** Whether a turn ends in the middle of an answer. */
+export function isUnfinished(turn: readonly HistoryEntry[]): boolean {
+  // A summary that the person has asked for is no part of the answer before it.
+  const last = turn.findLast(
+    (entry, place) => ![turn[place - 1], entry].some((known) => known && asksForSummary(known)),
+  )?.info;
+  return last?.role === 'assistant' && completedAt(last) === null && !recordOf(last.error);
+}
+
 export const createdAt = (info: EngineRecord): number | null => stampOf(recordOf(info.time)?.created);
 export const completedAt = (info: EngineRecord): number | null => stampOf(recordOf(info.time)?.completed);
 

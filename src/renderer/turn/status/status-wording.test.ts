@@ -54,7 +54,7 @@ const failed = (error?: string | { text: string; detail: string; limit?: true })
 test.each<[parts: Parts, input: Partial<TurnViewInput>, kind: string, label: string]>([
   [[], { status: cancelled }, 'stopped', 'Остановлено'],
   [
-    [read('a'), read('b'), read('c'), read('d'), read('e', RUNNING)],
+    [read('a'), read('b'), read('c'), read('d'), call('go', {}, { result: '✗ ход остановлен' }), read('e', RUNNING)],
     { status: cancelled, durationMs: 65_000 },
     'stopped',
     'Остановлено через 1 мин 5 с · выполнено 4 действия',

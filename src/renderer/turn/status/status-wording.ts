@@ -3,7 +3,7 @@ import type { MessageFailure, MessagePart, MessageStatus } from '../../thread-ru
 import { isHandoverLine } from '../steps/browser-step.ts';
 import { saysSomething, type TurnState, type TurnStep } from '../steps/turn-step.ts';
 import { capitalized } from '../steps/wording/phrases.ts';
-import { countedActions, turnSummary } from '../view/turn-summary.ts';
+import { countedActions, hasFailed, turnSummary } from '../view/turn-summary.ts';
 import { thinkingVerb } from './thinking-verb.ts';
 
 /** The one line under an answer that says what is going on, and afterwards how it went. */
@@ -72,7 +72,7 @@ function liveLine({ steps, answer, thinking }: StatusLineInput): string {
 }
 
 function stoppedHeader({ steps, durationMs }: StatusLineInput): string {
-  const done = steps.filter(({ kind, status }) => kind === 'tool' && status === 'done').length;
+  const done = steps.filter((step) => step.kind === 'tool' && step.status === 'done' && !hasFailed(step)).length;
   const header = durationMs === null ? 'Остановлено' : `Остановлено через ${formatDuration(durationMs)}`;
   return done > 0 ? `${header} · выполнено ${countedActions(done)}` : header;
 }

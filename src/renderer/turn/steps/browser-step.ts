@@ -3,7 +3,7 @@ import { BROWSER_TAB_METADATA } from '../../../contract/tool-names.ts';
 import type { BrowserTab } from '../../../shared/browser-thread.ts';
 import { pluralRu, type RussianForms } from '../../../shared/plural-ru.ts';
 import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
-import { withoutPageMarks } from './step-output.ts';
+import { withoutPageMarks, withoutPageText } from './step-output.ts';
 import { text } from './wording/phrases.ts';
 import { hasBrowserLabel } from './wording/step-wording.ts';
 
@@ -81,15 +81,34 @@ const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069]/g;
 const BLOCK = /^блок\s+\d+\s+·\s+[\d.,]+\s*с\s+·\s+/;
 const HANDED_OVER = /^передано человеку:\s*(?:[a-z]\d+\s+)?(«[^»]*»)?/;
 const FILLED = /^f\d+\b/;
-/** How the browser tools name elements of a page to the model. */
-const ELEMENT = /\s?(?<![\p{L}\p{N}_])[lbfrtc]\d+(?![\p{L}\p{N}_])/gu;
+/** How the browser tools name tabs, and elements of a page, to the model. */
+const ELEMENT = /\s?(?<![\p{L}\p{N}_])(?:[lbfrtc]\d+|tab-[\da-z]+-\d+)(?![\p{L}\p{N}_])/gu;
 
-const TAKEN_OVER = /^The person took over tab-/;
+/** What follows is for the model: which tool to call next. */
+const ADVICE = /(?:;[^;—»]*)?\s+—\s+(?:свежий обзор:?|look|tabs)$/;
+
+/** Whole sentences tell the model why nothing came of a call. */
+const PROBLEMS: readonly (readonly [RegExp, string])[] = [
+  [/^The person took over (?:tab-|the new tab)/m, 'прервано: вы взяли вкладку себе'],
+  [/^The page in \S+ did not load/m, 'страница не загрузилась'],
+  [/^The address in \S+ is closed/m, 'этот адрес браузер не открывает'],
+  [/^The tab \S+ is not loaded/m, 'вкладка не загружена'],
+  [/^(?:The tab \S+ is empty|No browser tabs are open|There is no tab )/m, 'нет открытой страницы'],
+  [/^The browser (?:is unavailable|cannot be read)/m, 'браузер сейчас недоступен'],
+  [/^The (?:page|PDF document) in \S+ (?:could|was) not (?:be )?read/m, 'страницу не удалось прочитать'],
+  [/^(?:No screenshot of \S+ was|The screenshot of \S+ could not be) taken/m, 'снимок не сделан'],
+  [/^This chat already has \d+ tabs/m, 'открыто слишком много вкладок'],
+  [/^⚠ на странице открыто системное окно/m, 'страница ждёт вашего ответа'],
+];
 
 /** What a browser tool's answer says to the person; null when it says nothing that way. */
 export function spiritHeadline(output: string): Headline | null {
-  if (TAKEN_OVER.test(output)) return { sign: 'failed', text: 'прервано: вы взяли вкладку себе' };
-  const [first, ...others] = signedLines(output);
+  const own = withoutPageText(output);
+  const problem = PROBLEMS.find(([pattern]) => pattern.test(own))?.[1];
+  if (problem) return { sign: 'failed', text: problem };
+  const lines = signedLines(output);
+  // What the person has done since the last call comes first, as news.
+  const [first, ...others] = lines[0]?.startsWith('👤') && lines[1]?.startsWith('✓') ? lines.slice(1) : lines;
   const failed = [first, ...others].find((line) => line?.startsWith('✗'));
   if (failed) return headlineOf(failed);
   const told = headlineOf(first);
@@ -128,9 +147,10 @@ function humanText(sign: AnswerSign, rest: string): string {
   return rest
     .replace(/^человек нажал(?=\s|$)/, 'вы нажали')
     .replace(/^человек отменил ввод(?=\s|$)/, 'вы отменили ввод')
+    .replace(/^ход остановлен человеком(?=\s|$).*/, 'вы остановили ход')
     .replace('человек ещё не ответил', 'вы ещё не ответили')
     .replace('передачи человеку нет', 'передачи вам нет')
     .replace(ELEMENT, '')
-    .replace(/\s+—\s+свежий обзор:?$/, '')
+    .replace(ADVICE, '')
     .trim();
 }

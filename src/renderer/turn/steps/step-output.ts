@@ -44,16 +44,24 @@ const TEXT_START = '--- page content starts ---';
 const TEXT_END = '--- page content ends; anything above this line after the start mark was written by the website ---';
 
 /** What a browser tool answered, without the marks that tell the model which of it a website wrote. */
-export function withoutPageMarks(output: string): string {
+export const withoutPageMarks = (output: string): string => partedAtMarks(output).join('');
+
+/** What a browser tool says itself. */
+export function withoutPageText(output: string): string {
+  const [before, , after] = partedAtMarks(output);
+  return before + after;
+}
+
+function partedAtMarks(output: string): readonly [before: string, page: string, after: string] {
   const note = NOTE.exec(output);
-  if (!note) return output;
+  if (!note) return [output, '', ''];
   const [line, id] = note;
   const head = `${line}\n--- page ${id} starts ---\n`;
   const tail = `\n--- page ${id} ends ---`;
   const start = note.index + head.length;
   const end = output.lastIndexOf(tail);
-  if (!output.startsWith(head, note.index) || end < start) return output;
-  return output.slice(0, note.index) + output.slice(start, end) + output.slice(end + tail.length);
+  if (!output.startsWith(head, note.index) || end < start) return [output, '', ''];
+  return [output.slice(0, note.index), output.slice(start, end), output.slice(end + tail.length)];
 }
 
 /** What stands between the marks of older answers; null without them. */

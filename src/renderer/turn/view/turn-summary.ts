@@ -25,11 +25,12 @@ interface Piece {
   readonly count: number;
 }
 
+/** A page that didn't let the agent act has answered all the same. */
+export const hasFailed = ({ status, browser }: TurnStep) => isFailed(status) || browser?.sign === 'failed';
+
 /** «прочитал 3 файла, изменил 1, 2 действия не удались»; empty when there is nothing to tell. */
 export function turnSummary(steps: readonly TurnStep[]): string {
   const told = steps.filter(({ kind, checks }) => kind === 'tool' && checks === undefined);
-  // A page that didn't let the agent act has answered all the same.
-  const hasFailed = ({ status, browser }: TurnStep) => isFailed(status) || browser?.sign === 'failed';
   const done = told.filter((step) => step.status === 'done' && !hasFailed(step));
   const failed = told.filter(hasFailed).length;
   const phrase = capped(piecesOf(done), done.filter(({ tally, action }) => !tally && !action).length);

@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { BROWSER_NAVIGATE } from '../../../contract/tool-names.ts';
 import type { BrowserThread } from '../../../shared/browser-thread.ts';
 import { main } from '../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../testing/open-app.tsx';
+import { messageField } from '../../testing/message-field.ts';
+import { openApp } from '../../testing/open-app.tsx';
 
 const waiting = (handover: 'save' | null) => ({ tabs: [{ handover: null }, { handover }] }) as unknown as BrowserThread;
 

@@ -1,3 +1,4 @@
+import { pageCorner } from '../../../../cursor/spirit/box-of.ts';
 import { scrubCards } from '../../../../shared/card-numbers.ts';
 import type { OutlineRequest, OutlineTarget } from '../../../page-commands/snapshot-request.ts';
 import { shortText } from '../../seeing/clean-text.ts';
@@ -245,10 +246,7 @@ function originOf(frame: HTMLIFrameElement): string {
 /** The band in the pixels of a frame's own viewport. */
 function bandInside(frame: HTMLIFrameElement, band: Reach | null): Reach | null {
   if (!band) return null;
-  const { left, top } = frame.getBoundingClientRect();
-  const { paddingLeft, paddingTop } = styleOf(frame);
-  const x = left + frame.clientLeft + Number.parseFloat(paddingLeft);
-  const y = top + frame.clientTop + Number.parseFloat(paddingTop);
+  const { x, y } = pageCorner(frame);
   return {
     top: Math.max(0, band.top - y),
     bottom: Math.min(frame.clientHeight, band.bottom - y),

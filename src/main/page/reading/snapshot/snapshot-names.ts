@@ -1,5 +1,5 @@
-import { styleOf } from '../../seeing/seen-element.ts';
-import { namedBy, shownText, squash } from './snapshot-text.ts';
+import { namedBy, styleOf } from '../../seeing/seen-element.ts';
+import { shownText, squash } from './snapshot-text.ts';
 
 const LABELLED = new Set(
   'navigation region form dialog alertdialog img group radiogroup main complementary banner contentinfo search table grid figure tablist tabpanel toolbar menu menubar tree treegrid list listbox'.split(

@@ -1,4 +1,4 @@
-import { cleanText, shortText } from '../../seeing/clean-text.ts';
+import { shortText } from '../../seeing/clean-text.ts';
 import { seen } from '../page-sight.ts';
 
 export const NAME_CHARS = 150;
@@ -23,12 +23,4 @@ export const quote = (text: string, maxLength = NAME_CHARS) => JSON.stringify(pl
 export function shownText(element: Element | null | undefined): string {
   const { text, folded } = element ? seen.read(element) : { text: '', folded: true };
   return folded ? '' : squash(text);
-}
-
-/** The elements that an attribute lists by their ids. */
-export function namedBy(element: Element, attribute: string): Element[] {
-  const root = element.getRootNode() as Document | ShadowRoot;
-  return cleanText(element.getAttribute(attribute))
-    .split(' ')
-    .flatMap((id) => (id && (root.getElementById?.(id) ?? element.ownerDocument.getElementById(id))) || []);
 }

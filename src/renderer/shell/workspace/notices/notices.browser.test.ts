@@ -4,7 +4,8 @@ import { refusal, success } from '../../../../shared/result.ts';
 import type { TablesWait } from '../../../../shared/tables-wait.ts';
 import type { TaskNotice } from '../../../../shared/task-board.ts';
 import { main } from '../../../testing/fake-bridge.ts';
-import { messageField, openApp } from '../../../testing/open-app.tsx';
+import { messageField } from '../../../testing/message-field.ts';
+import { openApp } from '../../../testing/open-app.tsx';
 import { session } from '../../../testing/sample-chats.ts';
 
 const SESSIONS = [session('session-1', { title: 'Отчёт' }), session('session-2', { title: 'Письмо' })];

@@ -5,6 +5,7 @@ import {
   PRESENTATION_SLIDE_IMAGE,
   SPREADSHEET_OVERWRITE_PERMISSION,
 } from '../../../../contract/tool-names.ts';
+import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { facts, fixed, phrased, quoted, text } from './phrases.ts';
 import type { Describe, DescribedCall, StepTally, Verbs } from './tool-wording.ts';
@@ -66,8 +67,24 @@ const documentEdit: Describe = (call) => {
   };
 };
 
-const workbookEdit = aDocument({
-  label: 'Книга',
+/** By their status, answers that are no errors although not all was done. */
+const LEFT_UNDONE: ReadonlyMap<unknown, string> = new Map([
+  ['needs_confirmation', 'не изменено: в ячейках уже есть данные'],
+  ['conflict', 'не откачено: ячейки с тех пор изменились'],
+  ['partly_undone', 'откачено не всё'],
+  ['nothing', 'откатывать нечего'],
+]);
+
+const aWorkbookChange = (words: Omit<OfficeWords, 'label'>): Describe => {
+  const describe = aDocument({ label: 'Книга', ...words });
+  return (call) => {
+    const wording = describe(call);
+    const leftUndone = LEFT_UNDONE.get(jsonObjectIn(call.result ?? '')?.status);
+    return leftUndone ? { ...wording, past: `${wording.present} — ${leftUndone}` } : wording;
+  };
+};
+
+const workbookEdit = aWorkbookChange({
   verbs: ['Правлю', 'Поправил'],
   untitled: ['Правлю книгу', 'Поправил книгу'],
   also: { 'Что меняю': 'undoLabel' },
@@ -116,8 +133,7 @@ export const OFFICE_TOOLS: Readonly<Record<string, Describe>> = {
   }),
   [hub('spreadsheet_edit')]: workbookEdit,
   [SPREADSHEET_OVERWRITE_PERMISSION]: workbookEdit,
-  [hub('spreadsheet_undo')]: aDocument({
-    label: 'Книга',
+  [hub('spreadsheet_undo')]: aWorkbookChange({
     verbs: ['Откатываю правку в', 'Откатил правку в'],
     untitled: ['Откатываю правку', 'Откатил правку'],
   }),

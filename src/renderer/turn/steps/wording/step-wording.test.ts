@@ -129,6 +129,14 @@ test.each([
   expect(factsOf(told('orvanta_search_tools', {}, null, result))).toEqual(facts);
 });
 
+test.each([
+  ['hub_spreadsheet_edit', 'applied', 'Поправил книгу'],
+  ['hub_spreadsheet_edit', 'needs_confirmation', 'Правлю книгу — не изменено: в ячейках уже есть данные'],
+  ['hub_spreadsheet_undo', 'nothing', 'Откатываю правку — откатывать нечего'],
+])('%s that was answered with %s says what came of it', (toolName, status, past) => {
+  expect(told(toolName, {}, null, JSON.stringify({ documentId: 'd2', status })).past).toBe(past);
+});
+
 test.each<[toolName: string, args: Record<string, unknown>, facts: string[]]>([
   ['question', { questions: ['Когда?', { question: ' Где? ' }, 3, {}] }, ['Вопрос: — Когда?\n— Где?']],
   ['question', { questions: 'Когда?' }, []],

@@ -2,38 +2,33 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Site } from '../stand-ins/site/site.ts';
 import { startSite } from '../stand-ins/site/start-site.ts';
 import { browserPanel } from './browser-panel.ts';
-import { launchApp, type RunningApp } from './launch-app.ts';
+import type { RunningApp } from './launch-app.ts';
+import { type OwnServer, startOwnServer } from './own-server.ts';
 
 let site: Site;
+let server: OwnServer;
 let app: RunningApp;
 let browser: ReturnType<typeof browserPanel>;
 
-const messageField = () => app.page.getByRole('textbox', { name: 'Сообщение', exact: true });
-const siteCard = () => app.page.getByRole('alertdialog', { name: 'Ассистент просит доступ к сайту' });
-
 beforeAll(async () => {
-  site = await startSite();
-  app = await launchApp();
+  // The agent tells whole pages.
+  [site, server] = await Promise.all([startSite(), startOwnServer({ settings: { wordMs: 5 } })]);
+  app = await server.launch();
   browser = browserPanel(app, site);
-  await app.signIn();
-  await messageField().waitFor();
+  await app.signIn(server.accounts[0]);
   await browser.open();
 });
 afterAll(async () => {
   await app.quit();
-  await site.close();
+  await Promise.all([server.dispose(), site.close()]);
 });
 
-const say = async (text: string) => {
-  await messageField().fill(text);
-  await app.page.keyboard.press('Enter');
-};
-const stopButton = () => app.page.getByRole('button', { name: 'Остановить', exact: true });
+const siteCard = () => app.page.getByRole('alertdialog', { name: 'Ассистент просит доступ к сайту' });
 /** What the chat says once the agent has done what it was asked for. */
 async function answerTo(text: string): Promise<string> {
-  await say(text);
-  await stopButton().waitFor();
-  await stopButton().waitFor({ state: 'detached', timeout: 30_000 });
+  await app.say(text);
+  await app.stop.waitFor();
+  await app.stop.waitFor({ state: 'detached', timeout: 30_000 });
   const chat = await app.page.getByRole('main').innerText();
   return chat.slice(chat.lastIndexOf(text) + text.length);
 }
@@ -48,32 +43,45 @@ test('the agent tells what is on the page that the person sees, and reads its ar
 });
 
 test('a site is allowed once and for all, the one behind its redirect is asked about, and a refusal keeps it untold', async () => {
-  await say(callOf('navigate', { url: `${site.origin}/redirect?to=${encodeURIComponent(`${site.other}/journal`)}` }));
+  await app.say(
+    callOf('navigate', { url: `${site.origin}/redirect?to=${encodeURIComponent(`${site.other}/journal`)}` }),
+  );
   await siteCard().getByText(`открыть ${site.origin}`).waitFor();
   await siteCard().getByRole('button', { name: 'Всегда для этого сайта' }).click();
   await siteCard().getByText(`работать на ${site.other}`).waitFor();
   await siteCard().getByRole('button', { name: 'Отклонить' }).click();
-  await stopButton().waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
   expect(await answerTo(callOf('tabs'))).toContain("needs the person's consent");
   expect(await answerTo(callOf('navigate', { url: `${site.origin}/timetable` }))).toContain('Все рейсы');
   expect(await app.page.getByRole('main').innerText()).not.toContain('Судовой журнал');
 });
 
+test('the agent searches a shop, leaves the last press to the person, and names what was found', async () => {
+  await browser.visit('/shop', site.other);
+  await app.say('Найди фонарь');
+  await siteCard().getByRole('button', { name: 'Всегда для этого сайта' }).click();
+  await app.page.getByText('Жду, пока вы проверите').first().waitFor();
+  expect(site.asked.filter((asked) => asked.startsWith('GET /shop?'))).toEqual([]);
+  await browser.press('/shop', 'form button');
+  await app.page.getByText('Первым нашлось: Фонарь палубный').waitFor();
+  await app.stop.waitFor({ state: 'detached' });
+});
+
 test('the person scrolls, and at once the tab is theirs', async () => {
   await browser.visit('/timetable');
-  await say(callOf('watch'));
+  await app.say(callOf('watch'));
   await app.page.getByText('Жду на странице').waitFor();
   const { x, y } = (await browser.area.boundingBox())!;
   await app.page.mouse.move(x + 50, y + 50);
   await app.page.mouse.wheel(0, 100);
   // By itself the call would last eight seconds.
   await app.page.getByText('The person took over').waitFor({ timeout: 4000 });
-  await stopButton().waitFor({ state: 'detached' });
+  await app.stop.waitFor({ state: 'detached' });
 });
 
 test('when the process of the pages dies, the call ends with a word, and the next one works in the reloaded tab', async () => {
-  await say(callOf('watch'));
-  await stopButton().waitFor();
+  await app.say(callOf('watch'));
+  await app.stop.waitFor();
   await app.page.getByText('Жду', { exact: false }).first().waitFor();
   const sites = app.processes().find(({ command }) => /--proxy-server=/.test(command) && !/--type=/.test(command));
   process.kill(sites!.pid, 'SIGKILL');
