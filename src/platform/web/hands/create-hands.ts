@@ -86,10 +86,13 @@ export function createHands(needs: HandsNeeds): Hands {
       if (pressing === arrived) pressing = null;
       flushMove();
     };
+    const isPress = input.type === 'down';
     const answer = send('Input.dispatchMouseEvent', pointerEvent(input));
+    // That the keyboard goes to another frame now, the frame tells by itself, and Chromium may hear the answer first.
+    const all = isPress ? answer.then(frames.heard) : answer;
     // The end of a drag may swallow it.
-    const arrived = Promise.race([answer, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
-    if (input.type === 'down') pressing = arrived;
+    const arrived = Promise.race([all, pause(MOST_HOLD_MS, null, { ref: false })]).then(done, done);
+    if (isPress) pressing = arrived;
   }
 
   function flushMove(): void {

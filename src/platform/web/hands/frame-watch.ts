@@ -22,13 +22,15 @@ interface FrameWatch {
   picture(): Promise<string | null>;
   /** Whether what the person types goes there. */
   focus(focused: boolean): void;
+  /** Settles when Chromium has taken note of what the frames have told it so far. */
+  heard(): Promise<unknown>;
 }
 
 /** Gathers what the frames of a page tell, with the places that they have in the page. */
 export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatch {
   /** Places take a moment to find, and what came first is told first. */
   const inTurn = createTurns();
-  const all = new Set<Map<number, Frame>>();
+  const all = new Map<FrameProcess, Map<number, Frame>>();
   let focused = true;
   let lastId = 0;
   let underMenu: Frame | null = null;
@@ -83,9 +85,9 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
           onNews({ kind: 'control', control: null });
         }
       };
-      all.add(frames);
+      all.set(process, frames);
       session.onClosed(() => {
-        all.delete(frames);
+        all.delete(process);
         forget([...frames.values()]);
       });
       session.on('Runtime.executionContextCreated', ({ context }) => {
@@ -139,7 +141,13 @@ export function createFrameWatch(onNews: (news: WebViewNews) => void): FrameWatc
     focus(now) {
       if (focused === now) return;
       focused = now;
-      for (const frames of all) for (const frame of frames.values()) showCaret(frame);
+      for (const frames of all.values()) for (const frame of frames.values()) showCaret(frame);
+    },
+    async heard() {
+      if (all.size < 2) return;
+      // A process tells everything by one road, so an answer comes after all that was said before it.
+      const answers = [...all.keys()].map(({ session }) => session.send('Runtime.evaluate', { expression: '0' }));
+      await Promise.allSettled(answers);
     },
   };
 }
