@@ -30,12 +30,14 @@ const heard = [], places = [];
 const hear = (event) => heard.push(event.type + ' ' + event.target.id + ' ' + (event.key ?? event.target.value ?? ''));
 for (const type of ['change', 'keydown', 'cancel', 'dragend']) addEventListener(type, hear, true);
 addEventListener('scroll', () => places.push(scrollY));
+let isReached = false;
+addEventListener('mousemove', () => { isReached = true; });
 drop.ondragover = (event) => { event.preventDefault(); heard.push('dragover'); };
 drop.ondrop = async (event) => { event.preventDefault(); heard.push((await event.dataTransfer.files[0]?.text()) ?? 'dropped'); };
 addEventListener('message', ({ data }) => { document.title = data; });
 setInterval(() => top.postMessage(JSON.stringify({
   list: list.value, date: date.value, words: words.value, text: text.value, rich: rich.innerHTML,
-  file: file.files[0]?.name ?? '', heard, places,
+  file: file.files[0]?.name ?? '', heard, places, isReached,
 }), '*'), 30);
 </script>`;
 
@@ -116,9 +118,11 @@ afterEach(() => page.close());
 
 async function load(path: string): Promise<void> {
   page.load(site + path);
-  await until(() => expect(told().heard).toEqual([]));
-  // Chromium drops what is done to a page that it has never painted.
-  await page.nextFrame(1, AbortSignal.timeout(1000));
+  // Chromium drops what is done to a page, or a frame in it, that it has never painted.
+  await until(() => {
+    point('move', 550, 450);
+    expect(told()).toMatchObject({ heard: [], isReached: true });
+  });
 }
 
 const until = <Found>(check: () => Found) => vi.waitFor(check, 10_000);
