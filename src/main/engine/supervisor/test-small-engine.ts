@@ -41,7 +41,8 @@ export function smallEngine(...faults: readonly Faults[]): SmallEngine {
   chmodSync(path, 0o755);
   const linesOf = (name: string) => {
     const file = join(folder, name);
-    return existsSync(file) ? readFileSync(file, 'utf8').trim().split('\n') : [];
+    // The engine may have made the file, and not written into it yet.
+    return existsSync(file) ? readFileSync(file, 'utf8').split('\n').slice(0, -1) : [];
   };
   return { path, pids: () => linesOf('pids').map(Number), requests: () => linesOf('requests') };
 }
