@@ -131,5 +131,7 @@ function useSignInScreen(origin: string, down: boolean): Method | null {
   }, [origin, down]);
 
   if (known?.origin === origin) return known.method;
-  return down ? 'password' : null;
+  // Kept from now on: the form, with why it has failed, must not go whenever the server is asked anew.
+  if (down) setKnown({ origin, method: 'password' });
+  return null;
 }

@@ -54,7 +54,11 @@ test('the e-mail outlives a restart until the person has signed in, the password
 
 test('a server that is down is named, and asked again until it answers', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  await openApp({ server: { reachable: false }, signIn: { ok: false, code: 'server_unreachable' } });
+  await openApp({
+    server: { reachable: false },
+    signIn: { ok: false, code: 'server_unreachable' },
+    answers: { authSignInScreen: () => new Promise(() => {}) },
+  });
   const alert = page.getByRole('alert');
   await expect.element(alert).toHaveTextContent('Сервер orvanta.example.org не отвечает.');
   await userEvent.keyboard('anna@example.org{Tab}right{Enter}');
