@@ -1,4 +1,9 @@
-const isCard = (digits: string) => digits.length >= 13 && digits.length <= 19 && hasCheckDigit(digits);
+/** No card begins as register numbers and years do. */
+const CARD_DIGITS = /^(?!20)[2-9]\d{12,18}$/;
+/** Only a card's last group may be shorter: of digits alone, sums in thousands would pass for one. */
+const SHORTEST_GROUP = 4;
+
+const isCard = (digits: string) => CARD_DIGITS.test(digits) && hasCheckDigit(digits);
 
 /** As Luhn's sum: every second digit from the right counts double. */
 function hasCheckDigit(digits: string): boolean {
@@ -13,8 +18,7 @@ function hasCheckDigit(digits: string): boolean {
 
 /** Whether a text is a card's number and nothing else. */
 export function looksLikeCard(text: string): boolean {
-  const digits = text.replace(/[\s-]+/g, '');
-  return /^\d+$/.test(digits) && isCard(digits);
+  return isCard(text.replace(/[\s-]+/g, ''));
 }
 
 /** Puts `mark` in place of every card number, also where its date or code follows after a blank. */
@@ -40,8 +44,10 @@ function cardEnd(pieces: readonly string[], start: number): number {
   let digits = '';
   let end = 0;
   for (let index = start; index < pieces.length && digits.length < 19; index += 2) {
-    digits += pieces[index];
+    const group = pieces[index] ?? '';
+    digits += group;
     if (isCard(digits)) end = index + 1;
+    if (group.length < SHORTEST_GROUP) break;
   }
   return end;
 }

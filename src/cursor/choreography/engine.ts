@@ -263,6 +263,7 @@ export class Engine extends Stage {
 
   private breakOff(): void {
     this.letGo();
+    this.fields.dropHalfTyped();
     this.badge?.remove();
     this.handoff?.end();
     this.handoff = null;

@@ -8,6 +8,9 @@ export const isTextField = (element: Element): element is HTMLInputElement | HTM
 
 export const hasValue = (element: Element): element is ValueField => isTextField(element) || isSelect(element);
 
+export const isTickable = (element: Element): element is HTMLInputElement =>
+  element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
+
 /** Filled as a whole: each browser draws its own parts in them. */
 export const isDateField = (element: Element) =>
   element.localName === 'input' && /^(?:date|time|datetime-local|month|week)$/.test((element as HTMLInputElement).type);

@@ -1,9 +1,10 @@
 import type { CursorHooks } from './cursor-hooks.ts';
-import { hasValue, isSelect, tell } from './field-kinds.ts';
+import { hasValue, isSelect, isTickable, tell } from './field-kinds.ts';
 
 interface Touched {
   /** Puts back what stood there before the agent came. */
   readonly restore: () => void;
+  readonly hadText: boolean;
   /** The person has written there since: then it is theirs. */
   corrected: boolean;
   readonly unwatch: () => void;
@@ -16,6 +17,8 @@ export class TouchedFields {
   private readonly isActing: () => boolean;
   /** The one being typed into. */
   private current: HTMLElement | null = null;
+  /** Not all of the agent's text is there yet. */
+  private isHalfTyped = false;
 
   constructor(hooks: CursorHooks, isActing: () => boolean) {
     this.hooks = hooks;
@@ -25,10 +28,9 @@ export class TouchedFields {
   /** Before the agent's first change. */
   touch(field: HTMLElement): void {
     const known = this.touched.get(field);
-    if (known) {
-      known.corrected = false;
-      return;
-    }
+    if (known && !known.corrected) return;
+    // What the person has written there since would be lost, too.
+    known?.unwatch();
     const heard = (event: Event) => {
       const isPerson = event.isTrusted && !this.isActing() && (this.hooks.isPerson?.() ?? true);
       const its = this.touched.get(field);
@@ -37,6 +39,7 @@ export class TouchedFields {
     field.addEventListener('input', heard);
     this.touched.set(field, {
       restore: restorer(field),
+      hadText: textOf(field) !== '',
       corrected: false,
       unwatch: () => field.removeEventListener('input', heard),
     });
@@ -46,6 +49,18 @@ export class TouchedFields {
     if (this.current && this.current !== field) this.current.setAttribute('data-spirit', 'filled');
     field.setAttribute('data-spirit', 'focus');
     this.current = field;
+    this.isHalfTyped = true;
+  }
+
+  typed(): void {
+    this.isHalfTyped = false;
+  }
+
+  /** Half a text is of no use to anybody: where it has taken the place of the person's own, that comes back. */
+  dropHalfTyped(): void {
+    const its = this.isHalfTyped && this.current ? this.touched.get(this.current) : undefined;
+    this.isHalfTyped = false;
+    if (its?.hadText && !its.corrected) its.restore();
   }
 
   /** For the person who looks them over. */
@@ -64,14 +79,10 @@ export class TouchedFields {
 
   /** Gives the number of fields that have their old values again. */
   restore(): number {
-    let restored = 0;
-    for (const [field, { restore, corrected }] of this.touched) {
-      if (corrected || !field.isConnected) continue;
-      restore();
-      tell(field, 'input', 'change');
-      restored += 1;
-    }
-    return restored;
+    // The last one first: of several choices in one group each knows the one before.
+    const own = [...this.touched].filter(([field, { corrected }]) => !corrected && field.isConnected).reverse();
+    for (const [, { restore }] of own) restore();
+    return own.length;
   }
 
   forget(): void {
@@ -84,6 +95,15 @@ export class TouchedFields {
 const textOf = (field: HTMLElement) => (hasValue(field) ? field.value : field.textContent);
 
 function restorer(field: HTMLElement): () => void {
+  if (isTickable(field)) return ticker(field);
+  const putBack = filler(field);
+  return () => {
+    putBack();
+    tell(field, 'input', 'change');
+  };
+}
+
+function filler(field: HTMLElement): () => void {
   if (isSelect(field)) {
     const chosen = [...field.options].filter((option) => option.selected);
     return () => {
@@ -98,4 +118,18 @@ function restorer(field: HTMLElement): () => void {
   }
   const before = [...field.childNodes].map((node) => node.cloneNode(true));
   return () => field.replaceChildren(...before);
+}
+
+/** By a press: of a box, sites listen for nothing else. */
+function ticker(box: HTMLInputElement): () => void {
+  const { checked, type, name, form } = box;
+  const chosen = (box.getRootNode() as Document | ShadowRoot).querySelectorAll<HTMLInputElement>(
+    '[type=radio]:checked',
+  );
+  const before = type === 'radio' ? [...chosen].find((other) => other.name === name && other.form === form) : box;
+  return () => {
+    if (box.checked === checked) return;
+    if (before) before.click();
+    else box.checked = false;
+  };
 }

@@ -15,6 +15,7 @@ export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', Pha
         if (!field) return;
         stage.fields.touch(field);
         stage.fields.focus(field);
+        if (characters.length === 0) stage.fields.typed();
         const editable = editableOf(field);
         isNative = stage.nativeOn && !isDateField(field) && !editable;
         if (isNative) {
@@ -38,6 +39,7 @@ export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', Pha
         const character = characters[index];
         if (!field || character === undefined) return;
         const isLast = index === characters.length - 1;
+        if (isLast) stage.fields.typed();
         if (isDateField(field)) {
           date += character;
           setValue(field, date);
@@ -58,6 +60,7 @@ export function typeEvents(run: StepRun): Record<'focus' | 'char' | 'paste', Pha
         const field = elementFor(run);
         const text = characters.join('');
         if (!field) return;
+        stage.fields.typed();
         const paste = () => {
           if (isDateField(field)) setValue(field, text);
           else insert(field, text);

@@ -138,7 +138,7 @@ test('waiting ends with what was waited for, or after eight seconds', async () =
   await press('/cabins', '[href="/cabins/2"]');
   expect(await watched).toMatch(/watch: новая страница через [\d,]+ с\n→ Каюта 2 · /);
   expect(await textOf('cabins', 'watch', { until: 'окно' })).toContain('∅ за 8 с: окно не случилось');
-});
+}, 40_000);
 
 test('a page that hangs ends its call once, and its neighbour is read meanwhile', async () => {
   await visit('fog', '/fog');

@@ -154,17 +154,20 @@ test('no account sees the tabs of another, and each finds its own again', async 
 test('whoever signs in again finds their pages as they were', async () => {
   const { tabs, who, show, pages, open } = createTestBrowser();
   show('chat');
-  await open('chat', 'a');
+  const { tabs: opened } = await open('chat', 'a');
   const [page] = pages();
+  tabs.agent.agentAtWork('chat', opened[0]!.id)();
   who.account = null;
   tabs.personChanged();
   await settled();
   expect([await tabs.thread('chat'), page!.gone, page!.view]).toEqual([null, false, null]);
+  // Without a session the agent doesn't go on.
+  tabs.turns.ended('chat');
   who.account = 'anna';
   tabs.personChanged();
   await settled();
   expect(shownIn(await tabs.thread('chat'))).toBe('[a]');
-  expect([page!.gone, page!.loads, page!.view]).toEqual([false, [site('a')], BOUNDS]);
+  expect([page!.gone, page!.loads, page!.view, page!.awake]).toEqual([false, [site('a')], BOUNDS, null]);
 });
 
 test('tabs that nobody could be given come by themselves when the account is known', async () => {
@@ -240,6 +243,16 @@ test('a page that failed is told of until another one comes in its place', async
   pages()[0]!.load(site('b'));
   await settled();
   expect(await failure()).toBeNull();
+});
+
+test('a page that failed is still one when the next address was that of a file', async () => {
+  const { tabs, webPages, pages, open } = createTestBrowser();
+  webPages.failures.set(site('a'), 'ERR_TIMED_OUT');
+  await open('chat', 'a');
+  pages()[0]!.change({ loading: true });
+  pages()[0]!.raise({ kind: 'leaving', address: site('file') });
+  pages()[0]!.change({ loading: false });
+  expect(await tabs.agent.list('chat')).toMatchObject([{ url: site('a'), failure: 'ERR_TIMED_OUT' }]);
 });
 
 test('signed out of all sites, the tabs are back', async () => {

@@ -101,6 +101,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
   /** Chats whose tabs somebody has asked for in vain. */
   const awaited = new Set<string>();
 
+  const present = () => (seat ?? parked)?.browser;
   const endBrowsers = () => {
     const left = [seat, parked];
     seat = null;
@@ -186,12 +187,12 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
     setMode: (sessionID, mode) => agentStage.setMode(sessionID, mode),
     started(sessionID) {
       stopped.delete(sessionID);
-      seat?.browser.agent.turnStarted(sessionID);
+      present()?.agent.turnStarted(sessionID);
     },
     ended(sessionID, how = 'end') {
       if (how === 'stop') stopped.add(sessionID);
       agentStage.turnEnded(sessionID);
-      seat?.browser.agent.turnEnded(sessionID, how);
+      present()?.agent.turnEnded(sessionID, how);
     },
   };
 
@@ -246,7 +247,7 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
       awaited.delete(sessionID);
       stopped.delete(sessionID);
       agentStage.forget(sessionID);
-      const browser = (seat ?? parked)?.browser ?? (await lookup?.catch(() => null));
+      const browser = present() ?? (await lookup?.catch(() => null));
       // It may be a chat of somebody who has just left.
       if (!browser?.closeThread(sessionID)) forgetOnDisk(dataFolder, sessionID, logger);
     },
@@ -266,6 +267,6 @@ export function createBrowserTabs({ dataFolder, accountId, ...deps }: BrowserTab
       if (panel) awaited.add(panel.sessionID);
       retryAccount();
     },
-    saveNow: () => (seat ?? parked)?.browser.saveNow(),
+    saveNow: () => present()?.saveNow(),
   };
 }

@@ -111,6 +111,8 @@ test('the program ends after a file that is on its way, or without it when the p
   await finish();
   expect(existsSync(place)).toBe(false);
   const finished = finish();
+  desktop.windows[0]!.close();
+  expect(desktop.windows[0]!.state).toMatchObject({ visible: false, destroyed: false });
   arrive();
   await finished;
   expect(readFileSync(place, 'utf8')).toBe('новое');
@@ -118,8 +120,9 @@ test('the program ends after a file that is on its way, or without it when the p
 });
 
 test.each([
-  ['the window is closed', ({ windows }: FakeDesktop) => windows[0]!.close()],
+  ['the window is lost', ({ windows }: FakeDesktop) => windows[0]!.destroy()],
   ['the system ends the session', ({ application }: FakeDesktop) => application.raise.sessionEnd()],
+  ['the person quits once more', ({ application }: FakeDesktop) => application.quit()],
 ])('the program waits for no file any more when %s', async (_, happen) => {
   const { folder, desktop, start, finish } = prepareDownload({ after: new Promise(() => {}) });
   desktop.dialogAnswers.push(join(folder, 'a.pdf'), 0 as number);
@@ -128,4 +131,6 @@ test.each([
   const finished = finish();
   happen(desktop);
   await finished;
+  // What else is to end comes after it.
+  expect(desktop.application.ended).toBe(false);
 });

@@ -144,10 +144,25 @@ export function createDownloadSaver({ desktop, saveFile, window, logger }: Downl
       // Without one nobody could call the waiting off.
       if (!owner) return;
       const windowClosed = new Promise<void>((resolve) => void owner.onClosed(resolve));
+      // Whoever waits may put the window away, as at any time.
+      const stopHiding = owner.onClose((close) => {
+        close.prevent();
+        owner.hide();
+      });
+      let stopAsking = () => {};
+      // They won't wait any longer; everything else still ends in its order.
+      const askedAgain = new Promise<void>((resolve) => {
+        stopAsking = application.onQuit((quit) => {
+          quit.prevent();
+          resolve();
+        });
+      });
       const waitForAll = async () => {
         for (const saving of savings) await waitFor(saving);
       };
-      await Promise.race([waitForAll(), windowClosed, sessionEnd]);
+      await Promise.race([waitForAll(), windowClosed, sessionEnd, askedAgain]);
+      stopHiding();
+      stopAsking();
       isGivenUp = true;
     },
   };

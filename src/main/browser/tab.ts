@@ -121,7 +121,7 @@ export class Tab {
     return this.#typedIn;
   }
 
-  /** When the person last pressed something in its page, on the program's clock. */
+  /** When the person last pressed something in its page, or brought it to another one, on the program's clock. */
   get pressedAt(): number {
     return this.#pressedAt;
   }
@@ -325,7 +325,11 @@ export class Tab {
         break;
       case 'changed': {
         const hadTitle = this.#title !== '' && this.#asked === null;
-        if (!this.#page?.state.loading) this.#asked = null;
+        if (!this.#page?.state.loading) {
+          // Where nothing has come of it, as of a file's address, all is as before.
+          this.#asked = null;
+          this.#isLeaving = false;
+        }
         this.#takeState();
         this.#stored = undefined;
         this.#host.onChanged(this, hadTitle ? 'looks' : undefined);
@@ -371,8 +375,9 @@ export class Tab {
   }
 
   #notePerson(address: string): void {
-    const isTheirs = this.asks.takeArrival() || (this.openedBy === 'person' && !this.#steered);
-    if (isTheirs) this.#personSite = siteOfAddress(address);
+    const isLed = this.asks.takeArrival();
+    if (isLed) this.#pressedAt = performance.now();
+    if (isLed || (this.openedBy === 'person' && !this.#steered)) this.#personSite = siteOfAddress(address);
   }
 
   /** A refused address took the place of no document: the one before is still there. */

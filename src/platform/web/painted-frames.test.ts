@@ -6,18 +6,28 @@ import type { WebFrame } from './web-pages.ts';
 const nobody = new AbortController().signal;
 let frames: PaintedFrames;
 let paint: (data: string) => void;
+/** With too many pictures on their way Chromium tells of no other. */
+let paintUntold: (data: string) => void;
 let acknowledged: number;
+let begun: number;
 /** Each takes 50 ms, and Chromium paints what it shows once more for it. */
 let stills: number;
 
 beforeEach(() => {
   vi.useFakeTimers();
   acknowledged = 0;
+  begun = 0;
   stills = 0;
   let shown = '';
+  paintUntold = (data) => {
+    shown = data;
+  };
   const session = {
     async send(method: string) {
       if (method === 'Page.screencastFrameAck') acknowledged += 1;
+      if (method !== 'Page.startScreencast') return;
+      begun += 1;
+      if (begun === 1) throw new Error('Not attached to an active page');
     },
     on(_event: string, listener: (frame: { data: string; sessionId: number }) => void) {
       paint = (data) => {
@@ -46,6 +56,10 @@ afterEach(() => {
 
 const textOf = (frame: WebFrame | null) => frame?.base64;
 
+test('a page that is shown while one document takes the place of another is painted, too', async () => {
+  await vi.waitFor(() => expect(begun).toBe(2));
+});
+
 test('whoever draws late gets the newest picture, and Chromium is answered for each of them', async () => {
   for (const data of ['a', 'b', 'c', 'd']) paint(data);
   expect(acknowledged).toBe(1);
@@ -56,6 +70,19 @@ test('whoever draws late gets the newest picture, and Chromium is answered for e
   paint('e');
   expect(textOf(await next)).toBe('e');
   expect(acknowledged).toBe(5);
+});
+
+test('what a page painted last is seen in the end, also when nobody drew it for a while', async () => {
+  for (const data of ['a', 'b', 'c']) paint(data);
+  await vi.advanceTimersByTimeAsync(500);
+  paintUntold('d');
+  const frame = await frames.next(0, nobody);
+  expect(textOf(frame)).toBe('sharp c');
+  const end = new AbortController();
+  const next = frames.next(frame?.number ?? 0, end.signal);
+  await vi.advanceTimersByTimeAsync(500);
+  end.abort();
+  expect(textOf(await next)).toBe('sharp d');
 });
 
 test('a page at rest is sharp, and a caret that blinks in it takes no pictures after the first two', async () => {

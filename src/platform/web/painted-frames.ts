@@ -1,4 +1,5 @@
 import type { ProtocolSession } from '../chromium/devtools-connection.ts';
+import { betweenDocuments } from './follow-navigation.ts';
 import type { PageSize } from './page-size.ts';
 import type { WebFrame } from './web-pages.ts';
 
@@ -45,6 +46,7 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
   let repeats = 0;
   let lastMoment = 0;
   let later: NodeJS.Timeout | undefined;
+  let restMs = REST_MS;
   let stopListening: (() => void) | null = null;
   let ended = false;
   let painting: ProtocolSession | null = null;
@@ -64,8 +66,11 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
     wait.resolve(frame);
     if (!frame) return;
     handedOver = frame.number;
+    if (held.length === 0) return;
     for (const answer of held) answer();
     held = [];
+    // Chromium has left out what it painted while it waited for them, perhaps for good.
+    if (painting && holders === 0) stillLater(painting);
   }
 
   async function takeStill(session: ProtocolSession): Promise<void> {
@@ -86,6 +91,10 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
 
   /** Fails when the page has gone, or is hidden. */
   const still = (session: ProtocolSession) => void takeStill(session).catch(() => {});
+  const stillLater = (session: ProtocolSession) => {
+    clearTimeout(later);
+    later = setTimeout(still, restMs, session);
+  };
 
   function show(session: ProtocolSession, data: string, answer: () => void): void {
     const pause = Date.now() - lastMoment;
@@ -112,8 +121,8 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
     if (hadRoom || handedOver === number) answer();
     else held.push(answer);
     // On a busy machine a page that moves pauses longer, and stills would slow it down further.
-    const rest = pause > QUIET_MS ? REST_MS : Math.max(REST_MS, 2 * pause);
-    later = setTimeout(still, rest, session);
+    restMs = pause > QUIET_MS ? REST_MS : Math.max(REST_MS, 2 * pause);
+    stillLater(session);
   }
 
   return {
@@ -133,9 +142,12 @@ export function createPaintedFrames({ capture }: Pick<PageSize, 'capture'>): Pai
         } else show(session, data, answer);
       });
       const options = { format: 'jpeg', quality: JPEG_QUALITY, maxWidth: LARGEST, maxHeight: LARGEST } as const;
-      session.send('Page.startScreencast', options).catch(() => {});
+      // It may have been hidden again by the time that Chromium takes it.
+      const begin = async () => painting === session && session.send('Page.startScreencast', options);
+      betweenDocuments(begin).catch(() => {});
       // A page in which nothing changes gives no picture by itself.
-      later = setTimeout(still, REST_MS, session);
+      restMs = REST_MS;
+      stillLater(session);
     },
     stop(session) {
       stopListening?.();

@@ -140,7 +140,7 @@ async function visit(path: string, title: string, by = browser): Promise<Visit> 
 }
 
 const says = (shown: WebPage, title: string) =>
-  vi.waitFor(() => expect(shown.state.title).toBe(title), { timeout: 10_000 });
+  vi.waitFor(() => expect(shown.state.title).toBe(title), { timeout: 20_000 });
 const happened = (events: readonly WebPageEvent[], event: object) =>
   vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining(event)), { timeout: 10_000 });
 

@@ -129,7 +129,10 @@ test('a long form is filled in by several calls', async () => {
   const values = Object.fromEntries(numbers.map((number) => [`Вопрос ${number}`, `Ответ ${number}`]));
   const first = await textOf('long', 'fill', { values, maxSec: 0.5 });
   expect(first).toMatch(/^блок 1 .*✓ f8 Вопрос 1.* · осталось [1-7]$/m);
-  expect(await textOf('long', 'fill', { continue: true, maxSec: 60 })).toMatch(/^блок 2 .*f15 Вопрос 8$/m);
+  const more = { values: { Пароль: 'x', Отчество: 'x' }, maxSec: 0.1 };
+  expect(await textOf('long', 'fill', more)).toMatch(/^блок 2 .* · ⏭ f5 Пароль.*: секрет; Отчество: нет поля · остал/m);
+  const last = await textOf('long', 'fill', { continue: true, maxSec: 60, handoff: 'Отправить заказ' });
+  expect(last).toMatch(/^блок 3 .*f15 Вопрос 8\n.*✓ передано человеку: b1 «Отправить заказ»/ms);
   expect(await fieldValue('/order', '[name="Вопрос 8"]')).toBe('Ответ 8');
   expect(await textOf('long', 'fill', { continue: true })).toContain('продолжать нечего');
 }, 60_000);
@@ -185,6 +188,14 @@ test('nothing is done to the page that is still there when another one could not
   expect(await site.ask('/cabins', () => (globalThis as unknown as PageGlobals).document.title)).toBe('Каюты');
 }, 60_000);
 
+test('nobody is asked about a site that could not be reached', async () => {
+  await visit('dead', '/cabins');
+  await insert('/cabins', '<a href="http://nowhere.invalid/">Никуда</a>');
+  const { output, consent } = await call('dead', 'go', { text: 'Никуда' });
+  expect(consent).toBeUndefined();
+  expect(output).toMatch(/^✗ страница не загрузилась \(ERR_NAME_NOT_RESOLVED\)$/m);
+}, 60_000);
+
 test('an element is awaited on the next page, too', async () => {
   await visit('next', '/cabins');
   await insert('/cabins', `<button onclick="setTimeout(() => { location.href = '/order' }, 900)">Дальше</button>`);
@@ -200,18 +211,41 @@ test('fields that take no value count to the time of a call as well', async () =
   expect(await textOf('stubborn', 'fill', { values, maxSec: 0.1 })).toMatch(/f1 Раз: не принял .* · осталось 2$/m);
 }, 60_000);
 
-test('a form whose page changes on the way is not left to the person as if it were complete', async () => {
-  await visit('moving', '/cabins');
-  const fields = ['Раз', 'Два'].map(
-    (name) => `<label>${name} <input oninput="history.pushState(0, '', '?2')"></label>`,
-  );
-  await insert('/cabins', `<form>${fields.join('')}<button>Заплатить</button></form>`);
-  const told = await textOf('moving', 'fill', { values: { Раз: '1', Два: '2' }, handoff: 'Заплатить' });
-  expect(told).toMatch(
-    /✓ f1 Раз.*\n✗ страница сменилась — остальные поля \(1\) не заполнял и «Заплатить» не передал$/m,
-  );
-  expect(told).not.toContain('передано человеку');
-}, 60_000);
+const NEXT_PAGE = `history.pushState(0, '', '?2')`;
+test.each([
+  [
+    'notes in the address what was chosen is filled in whole',
+    NEXT_PAGE,
+    /✓ f1 Раз, f2 Два · ⏭ f3 Пароль: секрет\n/,
+    true,
+  ],
+  [
+    'goes with its page is not left to the person as if it were complete',
+    `${NEXT_PAGE}; this.form.replaceWith(next.content)`,
+    /✓ f1 Раз.*\n✗ страница сменилась — остальные поля \(1\) не заполнял и «Заплатить» не передал\n→ /,
+    false,
+  ],
+  [
+    'leads to a page that could not be reached is not filled in behind it',
+    `location.href = 'http://nowhere.invalid/'`,
+    /✓ f1 Раз · .*\n✗ страница не загрузилась \(ERR_NAME_NOT_RESOLVED\) — остальные поля \(1\) не заполнял и «Заплатить» не передал\n→ /,
+    false,
+  ],
+])(
+  'a form that %s',
+  async (_, onInput, report, isHandedOver) => {
+    await visit('moving', '/cabins');
+    const formWith = (attributes: string) => {
+      const fields = ['Раз', 'Два', 'Пароль'].map((name) => `<label>${name} <input ${attributes}></label>`);
+      return `<form>${fields.join('')}<button>Заплатить</button></form>`;
+    };
+    await insert('/cabins', `${formWith(`oninput="${onInput}"`)}<template id="next">${formWith('')}</template>`);
+    const told = await textOf('moving', 'fill', { values: { Раз: '1', Два: '2', Пароль: 'x' }, handoff: 'Заплатить' });
+    expect(told).toMatch(report);
+    expect(told.includes('передано человеку')).toBe(isHandedOver);
+  },
+  60_000,
+);
 
 test('what can not be done is answered with a reason', async () => {
   await visit('wrong', '/cabins');
@@ -223,6 +257,7 @@ test('what can not be done is answered with a reason', async () => {
   expect(await textOf('wrong', 'fill', { values: { f99: 'x', Имя: 'Анна' } })).toContain('f99: такого поля');
   expect(await step({ nav: 'два слова' })).toContain('переход "два слова" — нужен адрес');
   expect(await step({ primitive: 'jump' })).toContain('нет жеста "jump"');
+  expect(await step({ primitive: 'key', params: { key: 'Foo' } })).toContain('нет клавиши "Foo"');
   expect(await step({ primitive: 'click', target: '[[' })).toContain('неверный селектор [[');
   expect(await step({ waitFor: '#never', timeout: 0.5 })).toContain('не дождался #never за 0.5 с');
 }, 30_000);
@@ -249,7 +284,8 @@ test('the person comes first, also in the middle of a word', async () => {
   await expect.poll(() => fieldValue('/order', '[name="Имя"]'), { interval: 20 }).toContain('Анна');
   tabs.input('shared', await activeTab('shared'), [{ kind: 'wheel', x: 50, y: 50, deltaX: 0, deltaY: 50, ...KEYS }]);
   expect(await typed).toContain('The person took over');
-  const left = await fieldValue('/order', '[name="Имя"]');
+  // Half a word helps nobody: what stood there comes back, and stays.
+  await expect.poll(() => fieldValue('/order', '[name="Имя"]')).toBe('Гость');
   await pause(500);
-  expect(await fieldValue('/order', '[name="Имя"]')).toBe(left);
+  expect(await fieldValue('/order', '[name="Имя"]')).toBe('Гость');
 }, 30_000);

@@ -36,8 +36,9 @@ export async function actInTab(run: ToolRun, tab: TabSummary): Promise<ToolAnswe
   const news = spirit.handoff.take();
   const done = news ? [news] : [];
   const begunAt = agentSiteTargetOf(tab.url)?.origin;
-  const requestAt = ({ url }: TabSummary) =>
-    agentSiteTargetOf(url)?.origin === begunAt
+  // Nothing has come from a site that could not be reached.
+  const requestAt = ({ url, failure }: TabSummary) =>
+    failure !== null || agentSiteTargetOf(url)?.origin === begunAt
       ? null
       : siteRequest(run, url, {
           input: carriesAway(run, open, url),

@@ -5,7 +5,7 @@ import { throwIfStopped } from '../../browser/agent/stop-errors.ts';
 import type { TabSpirit } from '../../browser/agent/tab-spirit.ts';
 import { type DescribedItem, markOf } from '../reading/accessible-items.ts';
 import { type FormField, itemsOf, riskOf } from '../reading/form-fields.ts';
-import { newPage, overview } from '../reading/overview.ts';
+import { newPage, notLoaded, overview } from '../reading/overview.ts';
 import { pageChanges } from '../reading/page-changes.ts';
 import { type NumberedField, readFields } from '../reading/page-fields.ts';
 import { unlessUnanswered } from '../reading/page-silence.ts';
@@ -34,9 +34,9 @@ interface QueuedField extends NumberedField {
 /** What is still to be done of a long form. */
 interface Fill {
   /** Of the page. */
-  readonly address: string;
+  address: string;
   readonly queue: QueuedField[];
-  /** What was left to the person, and why. */
+  /** What was left to the person from the start, and why, until an answer tells of it. */
   readonly skipped: string[];
   /** How many fields are outlined for them. */
   outlined: number;
@@ -56,7 +56,7 @@ export const forgetFill = (spirit: TabSpirit) => unfinished.delete(spirit);
 /** Fills in a form field by field, for as long as one call may take; a later call goes on. */
 export async function fillForm(page: ActedPage, args: JsonObject): Promise<void> {
   const { done, spirit } = page;
-  const address = await addressOf(page);
+  const address = withoutFragment((await page.place()).address);
   // On another page its values would come into the wrong hands.
   if (unfinished.get(spirit)?.address !== address) unfinished.delete(spirit);
   const known = unfinished.get(spirit);
@@ -68,6 +68,7 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<void>
   const fill =
     goesOn && known ? known : await beginFill(page, args, { address, known: known?.isBrokenOff ? undefined : known });
   if (!fill) return;
+  if (typeof args.handoff === 'string' && args.handoff.trim() !== '') fill.handoff = args.handoff.trim();
   unfinished.set(spirit, fill);
   await fillBlock(page, fill, secondsIn(args) ?? fill.seconds);
   if (fill.queue.length > 0) return;
@@ -78,8 +79,6 @@ export async function fillForm(page: ActedPage, args: JsonObject): Promise<void>
   if (args.quiet !== true) await tellRest(page);
   if (handoff) await handOver(page, handoff, outlined);
 }
-
-const addressOf = async ({ place }: ActedPage) => withoutFragment((await place()).address);
 
 const secondsIn = ({ maxSec }: JsonObject) => (typeof maxSec === 'number' && maxSec > 0 ? maxSec : null);
 
@@ -116,16 +115,15 @@ async function beginFill(
     outlined += 1;
     await leaveToPerson(spirit, numbered.field, risk ?? '');
   }
-  const handoff = typeof args.handoff === 'string' && args.handoff.trim() !== '' ? args.handoff.trim() : null;
   const named = new Set(queue.flatMap(elementsOf));
   const others = known?.queue.filter((waiting) => !elementsOf(waiting).some((element) => named.has(element))) ?? [];
   return {
     address,
     queue: [...queue, ...others],
-    skipped: [...skipped, ...(known?.skipped ?? [])],
+    skipped,
     outlined: outlined + (known?.outlined ?? 0),
     blocks: known?.blocks ?? 0,
-    handoff: handoff ?? known?.handoff ?? null,
+    handoff: known?.handoff ?? null,
     seconds: secondsIn(args) ?? DEFAULT_SECONDS,
     isBrokenOff: false,
   };
@@ -168,11 +166,11 @@ async function leaveToPerson(spirit: TabSpirit, field: FormField, why: string): 
 
 async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<void> {
   const { done, spirit, signal } = page;
-  const { queue, skipped } = fill;
+  const { queue } = fill;
   const start = performance.now();
   const took = () => performance.now() - start;
   const filled: string[] = [];
-  const refused = fill.blocks === 0 ? [...skipped] : [];
+  const refused = fill.skipped.splice(0);
   fill.blocks += 1;
   fill.isBrokenOff = true;
   const place = done.length;
@@ -187,32 +185,55 @@ async function fillBlock(page: ActedPage, fill: Fill, seconds: number): Promise<
   };
 
   const known = valuesOf(await readFields(spirit));
-  for (let tried = 0, next = queue[0]; next; tried += 1, next = queue[0]) {
+  for (let tried = 0; ; tried += 1) {
     report();
     throwIfStopped(signal);
     await stayOnAllowedSites(page);
-    if ((await addressOf(page)) !== fill.address) {
-      const button = fill.handoff ? ` и «${fill.handoff}» не передал` : '';
-      done.push(`✗ страница сменилась — остальные поля (${queue.splice(0).length}) не заполнял${button}`);
-      fill.handoff = null;
+    const why = await whyGone(page, fill);
+    if (why !== null) {
+      done.push(`✗ ${why}${giveUp(fill)}`);
       break;
     }
-    if (tried > 0 && took() > seconds * 1000) break;
-    const why = await tryToFill(page, next, known);
+    const [next] = queue;
+    if (!next || (tried > 0 && took() > seconds * 1000)) break;
+    const refusal = await tryToFill(page, next, known);
     queue.shift();
-    if (why === null) {
+    if (refusal === null) {
       filled.push(fieldReport(next, next.value));
       continue;
     }
-    refused.push(`${fieldReport(next)}: ${why}`);
-    skipped.push(`${fieldReport(next)}: ${why}`);
+    refused.push(`${fieldReport(next)}: ${refusal}`);
     fill.outlined += 1;
-    await leaveToPerson(spirit, next.field, why);
+    await leaveToPerson(spirit, next.field, refusal);
   }
   report();
   fill.isBrokenOff = false;
   const others = changedOtherwise(known, valuesOf(await readFields(spirit)));
   if (others.length > 0) done.push(`↺ сайт сам изменил: ${others.join('; ')}`);
+}
+
+/** Why the form isn't before the person any more, or null. */
+async function whyGone({ spirit, place }: ActedPage, fill: Fill): Promise<string | null> {
+  const { address, failure } = await place();
+  if (failure !== null) return notLoaded(failure);
+  const now = withoutFragment(address);
+  const [next] = fill.queue;
+  // Many sites note there what was chosen; another page has other elements.
+  if (next && now !== fill.address && !(await itemsNow(spirit, next.field))) return 'страница сменилась';
+  fill.address = now;
+  return null;
+}
+
+/** Nothing of it belongs to what the tab shows now. Tells what wasn't done. */
+function giveUp(fill: Fill): string {
+  const left = fill.queue.splice(0).length;
+  const undone = [
+    ...(left > 0 ? [`остальные поля (${left}) не заполнял`] : []),
+    ...(fill.handoff ? [`«${fill.handoff}» не передал`] : []),
+  ];
+  fill.outlined = 0;
+  fill.handoff = null;
+  return undone.length > 0 ? ` — ${undone.join(' и ')}` : '';
 }
 
 /** Null when the field has taken its value, else why not. */
@@ -233,9 +254,8 @@ async function tryToFill(page: ActedPage, { field, value }: QueuedField, known: 
 
 /** As it is now; a page may have drawn it anew since it was read. */
 async function fieldNow(spirit: TabSpirit, field: FormField, known: FieldValues): Promise<FormField | null> {
-  const now = await reread(spirit, itemsOf(field));
-  if (now.length === itemsOf(field).length)
-    return 'item' in field ? { ...field, item: now[0]! } : { ...field, options: now };
+  const now = await itemsNow(spirit, field);
+  if (now) return 'item' in field ? { ...field, item: now[0]! } : { ...field, options: now };
   const alike = (await readFields(spirit)).map((each) => each.field).filter(({ kind }) => kind === field.kind);
   const named = alike.find(({ label }) => normalText(label) === normalText(field.label));
   if (named) return named;
@@ -245,6 +265,12 @@ async function fieldNow(spirit: TabSpirit, field: FormField, known: FieldValues)
     .filter((each) => itemsOf(each).every(({ element }) => !known.has(element)))
     .sort((one, other) => distance(one) - distance(other));
   return nearest && distance(nearest) < SAME_PLACE_PX ? nearest : null;
+}
+
+/** Null when not all of them are in the page any more. */
+async function itemsNow(spirit: TabSpirit, field: FormField): Promise<readonly DescribedItem[] | null> {
+  const now = await reread(spirit, itemsOf(field));
+  return now.length === itemsOf(field).length ? now : null;
 }
 
 interface FieldState {
@@ -292,7 +318,8 @@ function fieldReport({ id, field }: NumberedField, value?: FieldValue): string {
 
 async function tellRest(page: ActedPage): Promise<void> {
   const { done, spirit, hands } = page;
-  const changes = await pageChanges(spirit, { skipValues: true, wait: false });
+  const isThere = (await page.place()).failure === null;
+  const changes = isThere ? await pageChanges(spirit, { skipValues: true, wait: false }) : null;
   if (!changes) {
     if (await page.isAllowed()) done.push(await newPage(page));
     return;

@@ -13,6 +13,8 @@ const GESTURES: ReadonlySet<string> = new Set([
   'waitFor',
 ]);
 const TYPING = /^(?:type|choose|slide|key|select|drag)$/;
+const KEY =
+  /^(?:(?:ctrl|control|alt|option|shift|meta|cmd|command|win|super)\+)*(?:.|f(?:[1-9]|1\d|2[0-4])|del(?:ete)?|esc(?:ape)?|ins(?:ert)?|enter|return|tab|space(?:bar)?|backspace|home|end|page ?(?:up|down)|pgup|pgdn|(?:arrow)?(?:up|down|left|right))$/iu;
 const TEXT_PARAMS = ['text', 'option', 'key', 'message'] as const;
 const NUMBER_PARAMS = ['ms', 'sec', 'timeout', 'y', 'dur'] as const;
 
@@ -20,6 +22,10 @@ export type FlowStep = { readonly nav: string } | { readonly waitFor: string; re
 
 export const isTyping = (steps: unknown) =>
   Array.isArray(steps) && steps.some((step) => isJsonObject(step) && TYPING.test(String(step.primitive)));
+
+export const isKey = (name: string) => KEY.test(name);
+
+export const noKey = (name: string) => `нет клавиши ${echo(name)} — например "Escape", "Delete", "Ctrl+S"`;
 
 /** The model's steps, or why they can't be taken. */
 export function readSteps(steps: unknown): readonly FlowStep[] | string {
@@ -46,7 +52,9 @@ function readStep({ nav, waitFor, timeout, primitive, target, params }: JsonObje
   if (typeof primitive !== 'string' || !GESTURES.has(primitive)) {
     return `✗ flow: нет жеста ${echo(primitive ?? '')} — есть ${Array.from(GESTURES).join(', ')}`;
   }
-  return { primitive, ...(target !== undefined && target !== null && { target }), params: readParams(params) };
+  const read = readParams(params);
+  if (primitive === 'key' && !isKey(read.key ?? '')) return `✗ flow: ${noKey(read.key ?? '')}`;
+  return { primitive, ...(target !== undefined && target !== null && { target }), params: read };
 }
 
 const echo = (value: unknown) => JSON.stringify(cutText(String(value), MAX_ECHO));

@@ -3,7 +3,7 @@ import { BROWSER_FILL, BROWSER_FLOW, BROWSER_GO, BROWSER_KEY } from '../../../co
 import { newPage } from '../reading/overview.ts';
 import { type ActedPage, arriveOnPage } from './acted-page.ts';
 import { fillForm } from './fill-form.ts';
-import { readSteps } from './flow-steps.ts';
+import { isKey, noKey, readSteps } from './flow-steps.ts';
 import { runFlow } from './run-flow.ts';
 
 const MAX_TARGET_TEXT = 20_000;
@@ -12,8 +12,6 @@ const MAX_VALUES = 60;
 const MAX_SECONDS = 300;
 const BACK_NOWHERE = '∅ назад некуда — история вкладки пуста';
 const ENTER_SENDS_NOTHING = 'формы Enter не отправляет: передай кнопку человеку';
-const KEY =
-  /^(?:(?:ctrl|control|alt|option|shift|meta|cmd|command|win|super)\+)*(?:.|f(?:[1-9]|1\d|2[0-4])|del(?:ete)?|esc(?:ape)?|ins(?:ert)?|enter|return|tab|space(?:bar)?|backspace|home|end|page ?(?:up|down)|pgup|pgdn|(?:arrow)?(?:up|down|left|right))$/iu;
 
 /** What a call asks for, checked. */
 interface Act {
@@ -42,7 +40,7 @@ const ACTS: Readonly<Record<string, (args: JsonObject) => Act | string>> = {
     if (typeof key !== 'string' || key === '' || key.length > MAX_KEY_LENGTH) {
       return '✗ key: нужен key, например "Escape", "Delete", "Ctrl+S"';
     }
-    if (!KEY.test(key)) return `✗ key: нет клавиши ${JSON.stringify(key)} — например "Escape", "Delete", "Ctrl+S"`;
+    if (!isKey(key)) return `✗ key: ${noKey(key)}`;
     const press = { primitive: 'key', params: { key }, ...(!isMissing(ref) && { target: ref }) };
     const steps = [{ primitive: 'show' }, press];
     const telling = {

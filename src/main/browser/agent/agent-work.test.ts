@@ -126,6 +126,12 @@ test('in the manual mode the agent moves a tab only before the eyes of the perso
   expect((await record(first.tab.id))?.agentWaits).toBe(true);
   tabs.turns.setMode('chat', 'auto');
   expect(await done(hidden)).toMatchObject({ tab: { url: site('c') } });
+
+  tabs.turns.setMode('chat', 'manual');
+  const unseen = agent.openForAgent('chat', null);
+  await soon(10);
+  await tabs.closeTab('chat', (await tabs.thread('chat'))!.tabs.at(-1)!.id);
+  await expect(done(unseen)).rejects.toThrow('The tab was closed');
 });
 
 test('a tab in which the agent works stays awake until its turn ends', async () => {

@@ -100,6 +100,8 @@ export class AgentWork implements AgentTabs {
     if (!WRITES.has(method)) return false;
     const acts = page ? this.#spirits.get(page)?.acts : this.#actsBehind(address);
     if (!acts?.isAgents) return false;
+    // The person has taken the tab elsewhere since, and many a page sends data to show anything at all.
+    if (this.#deps.tabs.awake().some((tab) => tab.page === page && tab.pressedAt > acts.actedAt)) return false;
     // A page counts its visitors whatever they do.
     if (type !== 'Ping') acts.noteStoppedWrite(method);
     return true;
@@ -130,6 +132,7 @@ export class AgentWork implements AgentTabs {
     if (address === null) tabs.changed(tab);
     else tab.load(address);
     await this.#onStage(chat, tab, signal);
+    if (!chat.tabs.includes(tab)) throw new TabClosed();
     return tab.calls.run((stop) => settled(chat, tab, stop), signal);
   }
 

@@ -39,6 +39,9 @@ const PAGES: Readonly<Record<string, string>> = {
       .then(() => fetch('/message', { method: 'POST', body: 'привет' }))
       .then(() => { document.title = 'Ушло'; }, () => { document.title = 'Не ушло'; });
   </script>`,
+  '/eager': `${HEAD}<title>…</title><script>
+    fetch('/content', { method: 'POST' }).then(() => { document.title = 'Здесь'; }, () => { document.title = 'Пусто'; });
+  </script>`,
 };
 
 /** Sends by its service worker, which takes over as soon as it is there. */
@@ -165,6 +168,13 @@ test.each([
   },
   60_000,
 );
+
+test('a page that the person goes to after the agent has acted may ask for its content as it likes', async () => {
+  const { chat, id, act, says } = await visit('/form', 'Форма');
+  await act([{ primitive: 'type', target: '#name', params: { text: 'Анна' } }]);
+  await tabs.open(chat, `${origin}/eager`, { tabId: id });
+  await says('Здесь');
+}, 60_000);
 
 test('a link that opens a window does so for the agent, too', async () => {
   const { id, act, now } = await visit('/chat', 'Чат');

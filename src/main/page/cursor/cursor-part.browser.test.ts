@@ -60,6 +60,41 @@ test('fills a form by the events of the page, and gives back what the person has
   expect([pressed.mock.calls.length, document.querySelectorAll('[data-spirit]').length]).toEqual([0, 0]);
 });
 
+test('gives back what the person has written between two hand-overs', async () => {
+  document.body.innerHTML = '<textarea>Моя записка</textarea><button>Отправить</button>';
+  const handOver = async (text: string) => {
+    await run({ primitive: 'type', target: 'textarea', params: { text, clear: true } });
+    void ask('push', { step: { primitive: 'handoff', target: 'button' } });
+    await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+  };
+  await handOver('Позвоните');
+  pick('textarea').focus();
+  document.execCommand('insertText', false, ' после шести');
+  const written = pick('textarea').value;
+  await handOver('Не звоните');
+  await ask('resolve', { result: 'undo' });
+  expect(pick('textarea').value).toBe(written);
+});
+
+test('gives back what was ticked, also where the agent has chosen twice', async () => {
+  document.body.innerHTML = `<form><input id="news" type="checkbox" checked>
+    <label>Почтой <input type="radio" name="by" value="post" checked></label>
+    <label id="courier">Курьером <input type="radio" name="by"></label><input id="own" type="radio" name="by">
+    <button>Отправить</button></form>`;
+  let heard = '';
+  pick('form').addEventListener('change', ({ target }) => {
+    const { type, value } = target as HTMLInputElement;
+    if (type === 'radio') heard = value;
+  });
+  const ticked = () => [...document.querySelectorAll('input')].map(({ checked }) => checked);
+  await run(...['#news', '#courier', '#own'].map((target) => ({ primitive: 'click', target })));
+  expect(ticked()).toEqual([false, false, false, true]);
+  void ask('push', { step: { primitive: 'handoff', target: 'button' } });
+  await vi.waitFor(() => expect(messages.at(-1)).toMatchObject({ state: 'open' }));
+  await ask('resolve', { result: 'undo' });
+  expect([ticked(), heard]).toEqual([[true, true, false, false], 'post']);
+});
+
 test('asks for real input while the agent acts, and never for a press on what lies above the target', async () => {
   document.body.innerHTML = `
     <input id="name" style="position: absolute; left: 100px; top: 100px; width: 200px; height: 40px">
@@ -128,6 +163,17 @@ test('presses in a frame within a frame what was told of there', async () => {
   const { left, top } = document.querySelector('iframe')!.getBoundingClientRect();
   const away = 23 + outer.body.getBoundingClientRect().left + 23 + 10;
   expect(native()).toEqual([{ op: 'click', x: left + away, y: top + away }]);
+});
+
+test('gives back what it was writing over when it is broken off', async () => {
+  document.body.innerHTML = '<input value="Да"><textarea>Моя записка</textarea>';
+  await run({ primitive: 'type', target: 'input', params: { text: 'Нет', clear: true } });
+  await ask('spirit.visible', { on: true });
+  const typed = run({ primitive: 'type', target: 'textarea', params: { text: 'Позвоните мне', clear: true } });
+  await vi.waitFor(() => expect(pick('textarea').value).toMatch(/^Поз/), 5000);
+  await ask('stop', {});
+  await typed;
+  expect([pick('input').value, pick('textarea').value]).toEqual(['Нет', 'Моя записка']);
 });
 
 test('lets go of the mouse and of a handed-over button when it is broken off', async () => {

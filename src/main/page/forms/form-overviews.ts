@@ -3,7 +3,7 @@ import type { FieldSpec } from '../../page-commands/form-commands.ts';
 import { cleanText, normalText, shortText } from '../seeing/clean-text.ts';
 import { isOwnLayer } from '../seeing/own-layer.ts';
 import { codesIn, isSecretField } from '../seeing/secret-fields.ts';
-import { parentOf } from '../seeing/seen-element.ts';
+import { childrenOf, parentOf, styleOf } from '../seeing/seen-element.ts';
 import { createSeen } from '../seeing/seen-text.ts';
 import { elementsByMark, holds, hostOf } from './marks.ts';
 import { controlName, isShown } from './texts-around.ts';
@@ -44,7 +44,7 @@ export function outlineForm(fields: readonly FieldSpec[]): string {
 /** None for what a person has typed in: only the fields' own lines tell of that. */
 function readableIn(element: Element): Iterable<Node> {
   if (element.localName === 'textarea' || isSecretField(element, { cautious: true })) return [];
-  return (element.shadowRoot ?? element).childNodes;
+  return childrenOf(element);
 }
 
 function formAround(first: Element, all: readonly Element[]): Element {
@@ -135,7 +135,7 @@ function pageLines(fields: readonly FieldSpec[]): MapLine[] {
       lastText = '';
       return;
     }
-    if (element !== document.body && !isShown(element)) return;
+    if (element !== document.body && styleOf(element).display !== 'contents' && !isShown(element)) return;
     const line = lineOf(element);
     if (line) {
       if (line.text) add(line.text, element, line.interactive);

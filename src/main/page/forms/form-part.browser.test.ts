@@ -56,15 +56,17 @@ test('describes a field as a person sees it', async () => {
 });
 
 test('finds fields in components and frames', async () => {
-  document.body.innerHTML = '<div id="host"></div><iframe srcdoc="<input data-pax=a2 name=inner>"></iframe>';
+  document.body.innerHTML = '<div id="host"><p>Кому</p></div><iframe srcdoc="<input data-pax=a2 name=inner>"></iframe>';
   document.querySelector('#host')!.attachShadow({ mode: 'open' }).innerHTML =
-    '<label>Имя <input data-pax="a1"></label>';
+    '<slot></slot><label>Имя <input data-pax="a1"></label>';
   await new Promise((loaded) => document.querySelector('iframe')!.addEventListener('load', loaded));
   expect(await ask('paxinfo', {})).toMatchObject({
     a1: { label: 'Имя', visible: true },
     a2: { nameAttr: 'inner', visible: true },
   });
-  expect(await ask('outline', { fields: [field('a1', 'имя'), field('a2', 'рамка')] })).toBe('Имя\n  [имя]\n  [рамка]');
+  const fields = [field('a1', 'имя'), field('a2', 'рамка')];
+  expect(await ask('outline', { fields })).toBe('Кому\nИмя\n  [имя]\n  [рамка]');
+  expect(await ask('pageMap', { fields })).toBe('Кому\nИмя\n[имя]\n[рамка]  (в окне или фрейме)');
 });
 
 test('outlines a form and maps its page', async () => {

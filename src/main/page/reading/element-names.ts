@@ -47,13 +47,8 @@ function textOf(element: Element, whole: boolean): string {
   if (whole) return cleanText(element.textContent);
   const { text, lost } = seen.read(element);
   if (lost) return cleanText(text) || cleanText(seen.read(element, true).text);
-  return renderedText(element) || slottedText(element);
-}
-
-/** A component's button shows the text that the page put into the component. */
-function slottedText(element: Element): string {
-  const slotted = Array.from(element.querySelectorAll('slot')).flatMap((slot) => slot.assignedNodes({ flatten: true }));
-  return cleanText(slotted.map((node) => node.textContent).join(' '));
+  // What the page puts into a component's button is no text of the button's own.
+  return renderedText(element) || cleanText(text);
 }
 
 function typedValue(element: Element): string {

@@ -116,7 +116,9 @@ test.each([
 });
 
 test('reads components, and wrappers without a box', async () => {
-  show('<div style="display: contents"><p>Привет</p></div><own-button>Сохранить</own-button>');
+  show(
+    '<div style="display: contents"><p>Привет</p></div><own-button>Сохранить<i style="opacity: 0">нет</i></own-button>',
+  );
   document.querySelector('own-button')!.attachShadow({ mode: 'open' }).innerHTML = '<button><slot></slot></button>';
   expect(await body()).toEqual(['Привет', expect.stringMatching(/^\[b\d+ Сохранить\]$/)]);
 });

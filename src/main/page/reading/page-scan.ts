@@ -1,3 +1,4 @@
+import { isTickable } from '../../../cursor/choreography/field-kinds.ts';
 import { boxOf } from '../../../cursor/spirit/box-of.ts';
 import type { PageField } from '../../page-commands/reading-commands.ts';
 import { shortText } from '../seeing/clean-text.ts';
@@ -7,7 +8,7 @@ import { type SeenState, type Step, styleOf } from '../seeing/seen-element.ts';
 import { type ElementKind, isPlainClickable, kindOf } from './element-kinds.ts';
 import { shownText, titleOf } from './element-names.ts';
 import { lookAnew, seen } from './page-sight.ts';
-import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen, isTickable } from './shown-elements.ts';
+import { firstLabel, isDrawn, isLabelShown, isRendered, isTextOnScreen } from './shown-elements.ts';
 import { BLOCK_TAGS } from './text-blocks.ts';
 
 /** A part of the page by its purpose. */

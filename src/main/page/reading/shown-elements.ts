@@ -1,3 +1,4 @@
+import { isTickable } from '../../../cursor/choreography/field-kinds.ts';
 import { boxOf } from '../../../cursor/spirit/box-of.ts';
 import { parentOf, styleOf } from '../seeing/seen-element.ts';
 import { screenSize, seen } from './page-sight.ts';
@@ -34,9 +35,6 @@ export function isVisible(element: Element): boolean {
 export function firstLabel(element: Element): HTMLElement | undefined {
   return (element as Partial<HTMLInputElement>).labels?.[0];
 }
-
-export const isTickable = (element: Element) =>
-  element.localName === 'input' && /^(?:checkbox|radio)$/.test((element as HTMLInputElement).type);
 
 /** Sites hide the input and draw its label, boxes to tick also inside of the label. */
 export function isLabelShown(element: Element): boolean {

@@ -46,6 +46,15 @@ export function parentOf(element: Element | Text): Element | null {
   return element.parentElement ?? (element.getRootNode() as Partial<ShadowRoot>).host ?? null;
 }
 
+/** As they are drawn: those of a component, and in its slots what the page has put there. */
+export function childrenOf(parent: Element): Iterable<Node> {
+  if (parent.localName === 'slot') {
+    const assigned = (parent as HTMLSlotElement).assignedNodes({ flatten: true });
+    if (assigned.length > 0) return assigned;
+  }
+  return (parent.shadowRoot ?? parent).childNodes;
+}
+
 /** The elements that an attribute lists by their ids. */
 export function namedBy(element: Element, attribute: string): Element[] {
   const ids = element.getAttribute(attribute)?.match(/\S+/g) ?? [];

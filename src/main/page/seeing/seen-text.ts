@@ -1,6 +1,15 @@
 import { cutText } from '../../../shared/cut-text.ts';
 import { EVERYWHERE, isOutside } from './reach.ts';
-import { pageState, parentOf, type SeenState, type Step, step, styleOf, type Verdict } from './seen-element.ts';
+import {
+  childrenOf,
+  pageState,
+  parentOf,
+  type SeenState,
+  type Step,
+  step,
+  styleOf,
+  type Verdict,
+} from './seen-element.ts';
 
 export interface SeenRead {
   readonly text: string;
@@ -120,7 +129,7 @@ export function createSeen(): Seen {
     const walk = (parent: Element, taken: Step, depth: number): string => {
       if (depth > MAX_DEPTH) return '';
       let text = '';
-      for (const child of (parent.shadowRoot ?? parent).childNodes) {
+      for (const child of childrenOf(parent)) {
         if (child.nodeType === Node.TEXT_NODE) {
           const all = (child as Text).data;
           if (!/\S/.test(all)) {
@@ -146,7 +155,7 @@ export function createSeen(): Seen {
         return '';
       }
       const text = walk(element, taken, depth);
-      return display.startsWith('inline') ? text : ` ${text} `;
+      return /^(?:inline|contents)/.test(display) ? text : ` ${text} `;
     };
 
     const first = step(root, above, style);

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { HeldKeys, WebControl, WebInput, WebViewNews } from '../../messages/web-view.ts';
 import type { OwnedWebPages } from '../create-web-pages.ts';
-import { createTestWebPages } from '../test-web-pages.ts';
+import { createTestWebPages, TEST_GUARD } from '../test-web-pages.ts';
 import type { WebBrowser, WebFileRequest, WebPage } from '../web-pages.ts';
 
 const NO_KEYS: HeldKeys = { alt: false, control: false, meta: false, shift: false };
@@ -81,17 +81,11 @@ beforeAll(async () => {
     profile: join(folder, 'profile'),
     languages: ['ru'],
     guard: {
-      refusalOf: async () => null,
-      mayConnect: () => true,
-      onConnectionRefused() {},
-      mayOpenWindow: () => false,
-      answerDialog: async () => false,
+      ...TEST_GUARD,
       async chooseFiles(_page, request) {
         askedFiles.push(request);
         return chosenFiles;
       },
-      trustsCertificate: () => false,
-      onDownload() {},
     },
   });
 });

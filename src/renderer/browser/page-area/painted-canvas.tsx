@@ -12,7 +12,7 @@ export function PaintedCanvas({ tabId }: { readonly tabId: string }) {
     if (!element) return;
     // A canvas can be handed over to a worker only once.
     const canvas = document.createElement('canvas');
-    // A frame of a page that hasn't learnt its size yet is cut off, never stretched.
+    // A frame of another size keeps its proportions until the next one comes.
     canvas.className = 'block size-full object-cover object-left-top';
     element.append(canvas);
     const worker = new Worker(new URL('./draw-frames.ts', import.meta.url), { type: 'module' });

@@ -82,6 +82,11 @@ export function createWorkspaceServices({
       await unsent.load().catch(() => {});
       return unsent.editsOf(chatAt(sessionID)).size > 0;
     },
+    async ownSession(id) {
+      await start.engineTried();
+      const sessions = await readSessions().catch(() => []);
+      return sessions.find((session) => session.id === id);
+    },
     addToNewChat: (text) => unsent.add(draftSession(), text),
     ask: questions.ask,
     focusComposer,

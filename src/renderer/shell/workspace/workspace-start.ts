@@ -39,6 +39,8 @@ interface WorkspaceStartDeps {
 export interface WorkspaceStart extends Observable<WorkspaceStartState> {
   /** Starts the agent engine for the signed-in account, learns which models there are, and opens the first chat. */
   bootstrap(): Promise<void>;
+  /** Settles once the engine runs, or can't be started. */
+  engineTried(): Promise<void>;
   /** Opens a chat of this device; false when there is none of this id. */
   openChat(id: string): Promise<boolean>;
   /** Opens the chat whose notification the person has clicked: now, or once the first chat is there. */
@@ -96,6 +98,18 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
     if (!latest || isOpenInVain()) actions.newChat();
   }
 
+  function engineTried(): Promise<void> {
+    return new Promise((resolve) => {
+      const look = () => {
+        if (start.state.starting && start.state.engine.status !== 'ready') return;
+        stopLooking();
+        resolve();
+      };
+      const stopLooking = start.subscribe(look);
+      look();
+    });
+  }
+
   async function openChat(id: string): Promise<boolean> {
     const session = (await readSessions()).find((known) => known.id === id);
     if (session) actions.openTarget({ kind: 'local', session });
@@ -122,6 +136,7 @@ export function createWorkspaceStart({ open, actions, readSessions, ...deps }: W
 
   return Object.assign(start, {
     bootstrap,
+    engineTried,
     openChat,
     openClickedTask() {
       if (!start.state.starting) openClicked().catch(console.error);

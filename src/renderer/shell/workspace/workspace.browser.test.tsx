@@ -4,7 +4,7 @@ import { refusal, success } from '../../../shared/result.ts';
 import { main } from '../../testing/fake-bridge.ts';
 import { messageField } from '../../testing/message-field.ts';
 import { openApp } from '../../testing/open-app.tsx';
-import { session } from '../../testing/sample-chats.ts';
+import { session, thread } from '../../testing/sample-chats.ts';
 
 const answer = page.getByRole('article', { name: 'Ассистент' });
 const sidebar = page.getByRole('navigation', { name: 'Чаты' });
@@ -119,6 +119,29 @@ test('the browser knows in each chat whether the agent may work unseen', async (
   await expect.poll(told).toEqual(['session-1 manual', 'session-1 auto']);
   await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }));
   await expect.poll(() => told().at(-1)).toBe('session-2 manual');
+});
+
+test('a chat that is opened before the engine runs, and so before anybody knows whose it is, is this device’s', async () => {
+  let run = () => {};
+  const running = new Promise<void>((resolve) => {
+    run = resolve;
+  });
+  const lists = { next_cursor: null, onServer: [], deleting: [], parked: [], waiting: [] };
+  const items = [thread('session-2', { info: { title: 'Письмо' } })];
+  await openApp({
+    signedIn: true,
+    sessionStatus: success('idle'),
+    answers: {
+      chatListSessions,
+      chatEnsureEngine: () => running.then(() => ({ status: 'ready', reason: null })),
+      chatListThreads: () => success({ ...lists, items }),
+      chatRemoteMessages: () => success([]),
+    },
+  });
+  await userEvent.click(sidebar.getByRole('button', { name: 'Письмо' }).last());
+  run();
+  await expect.element(page.getByRole('heading', { name: 'Письмо' })).toBeVisible();
+  await expect.element(messageField).toBeVisible();
 });
 
 test('a chat that takes long to open is marked at once, and told of after a second', async () => {

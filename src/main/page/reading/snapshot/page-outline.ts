@@ -1,3 +1,4 @@
+import { isTickable } from '../../../../cursor/choreography/field-kinds.ts';
 import { pageCorner } from '../../../../cursor/spirit/box-of.ts';
 import { scrubCards } from '../../../../shared/card-numbers.ts';
 import type { OutlineRequest, OutlineTarget } from '../../../page-commands/snapshot-request.ts';
@@ -6,7 +7,6 @@ import type { Reach } from '../../seeing/reach.ts';
 import { isSecretField } from '../../seeing/secret-fields.ts';
 import { styleOf } from '../../seeing/seen-element.ts';
 import { seen } from '../page-sight.ts';
-import { isTickable } from '../shown-elements.ts';
 import { isSilent, windowOf, writeLines } from './snapshot-lines.ts';
 import { captionOf, isNamedByContent, isWeakName, labelText, nameOf } from './snapshot-names.ts';
 import { elementOfRef, frameIdFor, refFor, type SnapshotRefs } from './snapshot-refs.ts';

@@ -1,9 +1,9 @@
+import { isTickable } from '../../../../cursor/choreography/field-kinds.ts';
 import { isOwnLayer } from '../../seeing/own-layer.ts';
 import type { Reach } from '../../seeing/reach.ts';
 import { codesIn } from '../../seeing/secret-fields.ts';
-import { parentOf, type SeenState, styleOf, UNBOUNDED, type Verdict } from '../../seeing/seen-element.ts';
+import { childrenOf, parentOf, type SeenState, styleOf, UNBOUNDED, type Verdict } from '../../seeing/seen-element.ts';
 import { seen } from '../page-sight.ts';
-import { isTickable } from '../shown-elements.ts';
 import { spaced, squash } from './snapshot-text.ts';
 
 /** The end of a run of text. */
@@ -205,14 +205,6 @@ function isLeftOut(element: Element): boolean {
     (element.localName === 'input' && (element as HTMLInputElement).type === 'hidden') ||
     isOwnLayer(element)
   );
-}
-
-function childrenOf(parent: Element): Iterable<Node> {
-  if (parent.localName === 'slot') {
-    const assigned = (parent as HTMLSlotElement).assignedNodes({ flatten: true });
-    if (assigned.length > 0) return assigned;
-  }
-  return (parent.shadowRoot ?? parent).childNodes;
 }
 
 function keepsBreaks({ parentElement }: Text): boolean {

@@ -1,4 +1,5 @@
 import type { ListedPreset } from '../../../../contract/presets.ts';
+import type { LocalSession } from '../../../../shared/engine-session.ts';
 import type { ActiveChat } from '../active-chat.ts';
 import type { OpenChat } from '../open-chat.ts';
 import type { Question } from '../questions.ts';
@@ -14,6 +15,8 @@ export interface ChatActionDeps {
   isAtWork(sessionID: string): boolean;
   /** The person has begun to change messages of this chat, and their view counts them from the first. */
   hasEdits(sessionID: string): Promise<boolean>;
+  /** The chat of this id, if it is on this device. Waits for an engine that starts: until then nobody can tell. */
+  ownSession(id: string): Promise<LocalSession | undefined>;
   /** The list of this device's chats is out of date. */
   refreshSessions(): void;
   /** What a new chat is called for as long as it has the title it was born with. */

@@ -38,6 +38,7 @@ function openWorkspace(answers: Answers = {}) {
     isAtWork: () => false,
     presetOf: () => null,
     hasEdits: async () => false,
+    ownSession: async () => undefined,
     refreshSessions: () => {},
     rememberFirstWords: (id, birth, words) => person.names.set(id, `${birth}: ${words}`),
     joinGroup: (id, groupId) => person.joined.push(`${id} in ${groupId}`),

@@ -11,7 +11,7 @@ type RemoteThread = Omit<Extract<OpenTarget, { kind: 'remote' }>, 'kind'>;
 
 export interface OpenActions {
   openSession(session: LocalSession): Promise<void>;
-  /** A chat from another device, to be read only. */
+  /** A chat that no list has on this device: if that is so, it is to be read only. */
   openRemote(thread: RemoteThread): Promise<void>;
   /** Builds the view of the open chat anew from what there is of it by now. */
   reopenActive(): Promise<void>;
@@ -22,7 +22,11 @@ const MESSAGES_SEEN_FIRST = 20;
 /** Above the message to which a chat opens. */
 const MESSAGES_ABOVE = 10;
 
-export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open' | 'hasEdits'>): OpenActions {
+export function createOpenActions({
+  open,
+  hasEdits,
+  ownSession,
+}: Pick<ChatActionDeps, 'open' | 'hasEdits' | 'ownSession'>): OpenActions {
   const openRecord = async (record: ChatRecord, modelId?: string | null) => {
     const isWanted = open.want(record.id);
     const edited = await hasEdits(record.id);
@@ -36,9 +40,16 @@ export function createOpenActions({ open, hasEdits }: Pick<ChatActionDeps, 'open
     if (isWanted()) open.show(chat, modelId);
   };
 
+  const openSession = (session: LocalSession) =>
+    openRecord(recordOfSession(session), readStoredModel(session.id) ?? undefined);
+
   return {
-    openSession: (session) => openRecord(recordOfSession(session), readStoredModel(session.id) ?? undefined),
-    openRemote: (thread) => openRecord(recordOfThread(thread)),
+    openSession,
+    async openRemote(thread) {
+      const isWanted = open.want(thread.id);
+      const own = await ownSession(thread.id);
+      if (isWanted()) await (own ? openSession(own) : openRecord(recordOfThread(thread)));
+    },
     async reopenActive() {
       const { chat: before } = open.state;
       if (!before || before.draft) return;
