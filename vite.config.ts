@@ -31,6 +31,8 @@ export default defineConfig({
       define: {
         'import.meta.env.ORVANTA_PACKAGED': JSON.stringify(process.env.ORVANTA_PACKAGED === '1'),
         'import.meta.env.ORVANTA_VERSION': JSON.stringify(manifest.version),
+        'import.meta.env.ORVANTA_BLENDER_ADDON_URL': JSON.stringify(process.env.ORVANTA_BLENDER_ADDON_URL ?? ''),
+        'import.meta.env.ORVANTA_BLENDER_ADDON_SHA256': JSON.stringify(process.env.ORVANTA_BLENDER_ADDON_SHA256 ?? ''),
       },
       build: {
         outDir: at('dist/main'),

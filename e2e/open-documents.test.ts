@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -81,6 +81,19 @@ test('a slide that the agent makes comes back as a picture', async () => {
   expect(await call('hub_presentation_slide_image', { documentId, slideId: 260 })).toContain('1280×720 pixels');
   const [{ state }] = (await chatInEngine(app.page)).calls as unknown as [{ readonly state: object }];
   expect(state).toMatchObject({ attachments: [{ mime: 'image/png' }] });
+});
+
+test('a picture of the chat’s folder stands on a slide, and one from elsewhere doesn’t', async () => {
+  const { folder } = await chatInEngine(app.page);
+  const picture = await app.page.screenshot({ clip: { x: 0, y: 0, width: 40, height: 20 } });
+  writeFileSync(join(folder, 'логотип.png'), picture);
+  writeFileSync(join(dataFolder, 'чужая.png'), picture);
+  symlinkSync(join(dataFolder, 'чужая.png'), join(folder, 'ссылка.png'));
+  const [documentId] = /doc-\d+/.exec(await call('hub_presentation_status')) ?? [];
+  const place = { documentId, slideId: 260, left: 30, top: 40, alt: 'Логотип', undoLabel: 'логотип' };
+  expect(await call('presentation_add_picture', { ...place, path: 'логотип.png' })).toContain('applied');
+  expect(await call('hub_presentation_read', { documentId, fromSlide: 5 })).toContain('"kind":"picture"');
+  expect(await call('presentation_add_picture', { ...place, path: 'ссылка.png' })).toContain('only files Orvanta made');
 });
 
 test('filled cells are replaced once the person agrees, and come back on undo; a cell link shows them', async () => {

@@ -200,6 +200,8 @@ export const IPC_CHANNELS = {
   chatDeleteSession: request<SessionRef, ChatResult<null>>('orvanta:chat:delete-session'),
   chatDiscardTemporary: request<SessionRef, ChatResult<null>>('orvanta:chat:discard-temporary'),
   chatReplyPermission: request<PermissionReply, ChatResult<null>>('orvanta:chat:reply-permission'),
+  /** Whether the person has agreed to a script that Blender could not take yet. */
+  chatIsScriptKept: request<string, boolean>('orvanta:chat:is-script-kept'),
   chatReplyQuestion: request<QuestionReply, ChatResult<null>>('orvanta:chat:reply-question'),
   chatPendingQuestions: request<string, ChatResult<readonly unknown[]>>('orvanta:chat:pending-questions'),
   chatPendingPermissions: request<void, PendingRequests>('orvanta:chat:pending-permissions'),

@@ -66,6 +66,7 @@ export function createChatBridge({ request, subscription, signal }: ChannelMetho
     workWithParts: request('chatWorkWithParts', text),
 
     replyPermission: request('chatReplyPermission', unchanged),
+    isScriptKept: request('chatIsScriptKept', text),
     pendingPermissions: request('chatPendingPermissions'),
     permissionShown: request('chatPermissionShown', unchanged),
     savedPermissions: request('chatSavedPermissions', text),

@@ -17,7 +17,6 @@ export const acceptedDocumentMimesSchema = z
 
 export const DOCUMENT_CONVERT_ROUTE = '/documents/convert';
 export const DOCUMENT_CONVERT_PATH = `/${WIRE_VERSION}${DOCUMENT_CONVERT_ROUTE}`;
-export const DOCUMENT_MAX_BYTES = 20 * 1024 * 1024;
 export const DOCUMENT_UPLOAD_CONTENT_TYPE = 'application/octet-stream';
 export const DOCUMENT_EXTENSION_HEADER = 'x-document-extension';
 

@@ -2,6 +2,13 @@
 
 /** The largest file that can be attached or kept. */
 export const FILE_MAX_BYTES = 50 * 1024 * 1024;
+/** How long storing one may take. */
+export const FILE_STORE_TIMEOUT_MS = 300_000;
+
+/** The largest document that the server makes text of while one waits. */
+export const DOCUMENT_MAX_BYTES = 20 * 1024 * 1024;
+/** How long it may take to read a document. */
+export const DOCUMENT_READ_TIMEOUT_MS = 90_000;
 
 /** Longest time for which one question may ask the server to hold its answer back. */
 export const FILE_PREPARE_WAIT_MAX_MS = 60_000;

@@ -51,6 +51,9 @@ export const TASK_CREATE = 'deferred_task_create';
 export const TASK_LIST = 'deferred_task_list';
 export const TASK_DELETE = 'deferred_task_delete';
 
+/** Runs a Python cell in the chat's sandbox on the server. */
+export const RUN_PYTHON = 'run_python';
+
 export const FILES_SEARCH = 'files_search';
 export const FILES_ATTACH = 'files_attach';
 export const FILES_UPLOAD_LOCAL = 'files_upload_local';

@@ -11,9 +11,11 @@ import type { LibraryCopies } from './files/library-copies.ts';
 import type { Logger } from './log/logger.ts';
 import type { ApplicationMenu } from './menu/application-menu.ts';
 import type { ThemeSetting } from './menu/theme-setting.ts';
+import type { OfficeAddins } from './office/addins/office-addins.ts';
 import type { ApplicationSwitches } from './office/applications/application-switches.ts';
-import type { BlenderApp, ScriptApprovals } from './office/applications/blender-app.ts';
-import type { OfficeAddins, OpenDocuments } from './office/applications/office-addins.ts';
+import type { BlenderApp } from './office/blender/blender-app.ts';
+import type { ScriptApprovals } from './office/blender/script-approvals.ts';
+import type { OpenDocuments } from './office/hub/open-document-hub.ts';
 import type { Reporting } from './reporting/reporting.ts';
 import type { ServerLink } from './server/connection/server-link.ts';
 import type { SettingsStore } from './settings/settings-store.ts';
@@ -50,9 +52,7 @@ export interface App {
 
   readonly officeAddins: OfficeAddins;
   readonly blender: BlenderApp;
+  readonly scriptApprovals: ScriptApprovals;
   readonly applications: ApplicationSwitches;
-
-  // Not every build of the program has these; their channels say what they answer without them.
-  readonly openDocuments?: OpenDocuments;
-  readonly scriptApprovals?: ScriptApprovals;
+  readonly openDocuments: OpenDocuments;
 }

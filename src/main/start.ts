@@ -28,9 +28,15 @@ import { createLogger } from './log/create-logger.ts';
 import { createBackgroundSink, LOGS_DIRECTORY_NAME } from './log/log-files.ts';
 import { installApplicationMenu } from './menu/application-menu.ts';
 import { createThemeSetting } from './menu/theme-setting.ts';
+import { createOfficeAddins } from './office/addins/office-addins.ts';
 import { createApplicationSwitches } from './office/applications/application-switches.ts';
-import { absentBlender } from './office/applications/blender-app.ts';
-import { absentOfficeAddins } from './office/applications/office-addins.ts';
+import { createBlenderApp } from './office/blender/blender-app.ts';
+import { BLENDER_PORT, createBlenderLink } from './office/blender/blender-link.ts';
+import { createBlenderSettings } from './office/blender/blender-settings.ts';
+import { blenderSocket } from './office/blender/blender-socket.ts';
+import { blenderToolset } from './office/blender/blender-tools.ts';
+import { windowsPortOwners } from './office/blender/port-owners.ts';
+import { createScriptApprovals } from './office/blender/script-approvals.ts';
 import { openDocumentHub } from './office/hub/open-document-hub.ts';
 import type { Base } from './prepare.ts';
 import { openServerLink } from './server/connection/open-server-link.ts';
@@ -141,13 +147,21 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     onChanged: (state) => push('updateChanged', state),
   });
 
-  const officeAddins = absentOfficeAddins;
-  const blender = absentBlender;
-  const applications = createApplicationSwitches({ officeAddins, blender, logger });
+  const officeAddins = createOfficeAddins({ application });
+  const blenderLink = createBlenderLink({ send: blenderSocket(BLENDER_PORT), owners: windowsPortOwners() });
+  const blender = createBlenderApp({ settings: createBlenderSettings(settings), link: blenderLink, logger });
+  const scriptApprovals = createScriptApprovals();
+  const applications = createApplicationSwitches({
+    officeAddins,
+    blender,
+    onSwitched: () => void documents.hub.noteSwitch(),
+    logger,
+  });
   const documents = openDocumentHub({
     dataFolder,
     version: application.version,
     documentsOn: applications.documentsOn,
+    toolsets: [blenderToolset({ link: blenderLink, app: blender, approvals: scriptApprovals })],
   });
   const engineLog = createBackgroundSink({ dir: join(dataFolder, LOGS_DIRECTORY_NAME), group: 'engine' });
   const device: AccountDevice = {
@@ -251,6 +265,7 @@ export function start(base: Base, { env, interfaceFolder, workArea }: StartInput
     }),
     officeAddins,
     blender,
+    scriptApprovals,
     applications,
     openDocuments: documents,
   };

@@ -12,6 +12,9 @@ export interface OfficeAddinStatus {
   readonly message: string;
 }
 
+/** Who makes the add-on that lets the agent into Blender. */
+export const BLENDER_ADDON_MAKER = 'Blender Lab';
+
 export interface BlenderStatus {
   readonly state:
     | 'unavailable'
@@ -27,6 +30,8 @@ export interface BlenderStatus {
   readonly message: string;
   /** Confirmed by asking Blender itself. */
   readonly verified: boolean;
+  /** Of a missing add-on: this build knows nowhere to download it from. */
+  readonly installByHand?: true;
 }
 
 export type BlenderSwitch = BlenderStatus | Extract<Result<never>, { ok: false }>;

@@ -32,6 +32,8 @@ export interface ApplicationSettings {
   checkpointLimitBytes?: number;
   /** How long after its upload a file is being prepared; otherwise it is ready at once. */
   preparationMs?: number;
+  /** How long a chat's Python waits for its next cell; otherwise 15 minutes. */
+  kernelIdleMs?: number;
   /** How long the practice model takes for each word; otherwise as long as a real one. */
   wordMs?: number;
   /** Answers in place of the practice model. */

@@ -24,6 +24,8 @@ import { CONTROL_PATH, controlRoutes, serviceControlRoutes } from './control-rou
 import { dashboardRoutes } from './dashboards/dashboard-routes.ts';
 import { recordRoutes } from './dashboards/record-routes.ts';
 import { createRecordTroubles } from './dashboards/record-troubles.ts';
+import { createDocumentImages } from './document-map/document-images.ts';
+import { imageRoutes } from './document-map/image-routes.ts';
 import { documentRoutes } from './documents/document-routes.ts';
 import { tableRoutes } from './documents/table-routes.ts';
 import { addExamples, type ManyExamples } from './examples.ts';
@@ -31,6 +33,7 @@ import { createFaultSwitch, type FaultSwitch } from './fault-switch.ts';
 import { fileRoutes } from './files/file-routes.ts';
 import { createConnectorGateway } from './gateway/connector-gateway.ts';
 import { groupRoutes } from './groups/group-routes.ts';
+import { createKernelService } from './kernel/kernel-routes.ts';
 import { completionRoutes } from './language-model/completion-routes.ts';
 import { createModelRequests, type ModelRequests, modelRequestRoutes } from './language-model/model-requests.ts';
 import { modelAdministration } from './models/model-administration.ts';
@@ -74,10 +77,12 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
   const services = createServiceAccess({ database, secrets }, createOutsideFetch(toolService));
   const parts: BoxParts = { database, blobs, secrets, sessions, services, routes, settings };
   if (examples) addExamples(parts, options);
+  const images = createDocumentImages(parts);
   const faults = createFaultSwitch();
   const received = createRequestList();
   const modelRequests = createModelRequests();
   const gateway = createConnectorGateway(parts);
+  const kernels = createKernelService(parts, images);
   const server = await startLocalServer({
     port,
     certificate,
@@ -89,6 +94,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
             .finally(() => {
               const { method, url = '' } = question.request;
               if (method !== 'GET' || url.startsWith(SIGNED_IN_PATH)) gateway.tellChanges();
+              if (method !== 'GET') kernels.endThoseOfDeletedChats();
             }),
     routes: {
       [`GET ${HEALTH_PATH}`]: routes.forAnybody({ answer: healthSchema }, () => ({
@@ -106,6 +112,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...bugReportRoutes(parts),
       ...fileRoutes(parts),
       ...documentRoutes(parts),
+      ...imageRoutes(parts, images),
       ...tableRoutes(parts),
       ...dashboardRoutes(parts),
       ...recordRoutes(parts),
@@ -117,6 +124,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
       ...connectorRoutes(parts),
       ...toolAdministration(parts),
       ...gateway.routes,
+      ...kernels.routes,
       ...modelAdministration(parts),
       ...modelRoutes(parts),
       ...completionRoutes(parts, modelRequests, createRecordTroubles(faults)),
@@ -134,7 +142,7 @@ export async function startBoxServer(options: BoxServerOptions): Promise<BoxServ
     modelRequests: modelRequests.list,
     toolService,
     async close() {
-      await Promise.all([server.close(), services.dispose()]);
+      await Promise.all([server.close(), services.dispose(), kernels.dispose()]);
       await toolService.close();
       database.close();
     },

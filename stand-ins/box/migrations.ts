@@ -394,4 +394,26 @@ export const MIGRATIONS: readonly Migration[] = [
       INSERT INTO providers VALUES ('${PRACTICE_PROVIDER.id}', '${PRACTICE_PROVIDER.name}', 1);
     `,
   },
+  {
+    name: 'python cells',
+    sql: `
+      CREATE TABLE kernel_cells (
+        id TEXT PRIMARY KEY,
+        person_id TEXT NOT NULL REFERENCES people ON DELETE CASCADE,
+        thread_id TEXT NOT NULL,
+        seq INTEGER NOT NULL,
+        code TEXT NOT NULL,
+        title TEXT,
+        begun_ms INTEGER NOT NULL,
+        status TEXT NOT NULL DEFAULT 'running',
+        preview TEXT NOT NULL DEFAULT '',
+        ms INTEGER,
+        cpu_ms INTEGER NOT NULL DEFAULT 0,
+        wake TEXT,
+        -- Whether the chat's variables come back by running it again.
+        kept INTEGER NOT NULL DEFAULT 0,
+        UNIQUE (person_id, thread_id, seq)
+      );
+    `,
+  },
 ];

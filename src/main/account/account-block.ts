@@ -20,6 +20,7 @@ import { createShowArtifact } from '../dashboards/show-artifact.ts';
 import type { AccountPaths } from '../data-folder/account-paths.ts';
 import { makePrivateDirectory } from '../data-folder/private-files.ts';
 import type { EngineEventRelay } from '../engine/events/engine-event-relay.ts';
+import type { Places } from '../engine/paths/app-places.ts';
 import type { GrantedFolders } from '../engine/permissions/granted-folders.ts';
 import {
   createOpencodeSupervisor,
@@ -29,6 +30,7 @@ import {
 import { engineDirectories } from '../engine/workspace/engine-directories.ts';
 import type { Logger } from '../log/logger.ts';
 import type { DocumentHub } from '../office/hub/document-hub.ts';
+import { canEditPresentations } from '../office/powerpoint/presentation-tools.ts';
 import type { ServerSession } from '../server/connection/server-session.ts';
 import { announcingSaves, type BoxArtifacts, boxArtifacts } from '../server/library/box-artifacts.ts';
 import { boxDatasetSnapshots } from '../server/library/box-dataset-snapshots.ts';
@@ -107,6 +109,7 @@ export interface AccountBlockInputs {
   /** The places of this machine by which the paths of permission requests are judged. */
   readonly relay: EngineEventRelay;
   readonly grantedFolders: GrantedFolders;
+  readonly places: Places;
   /** What the agent can do in the tabs of this account. */
   readonly browser: AgentToolsDeps['browser'];
   readonly notices: AccountNotices;
@@ -183,10 +186,13 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     browser: inputs.browser,
     browserReads,
     hub: inputs.hub,
+    places: inputs.places,
+    folderOf: (session) => chat.folderOf(session),
     clock,
     contextFile: paths.contextBreakdowns,
     isTemporary: knownChats.isTemporary,
     onContextChanged: notices.contextBreakdownChanged,
+    onFileLinked: notices.filesLinked,
     onAnswer: (sessionID) => chat.clearCompactionFailure(sessionID),
     logger,
     endpointLogger: inputs.endpointLogger,
@@ -230,6 +236,7 @@ export function createAccountBlock(inputs: AccountBlockInputs): AccountBlock {
     tableChoices,
     earlierVariants,
     cutOffAnswers,
+    canEditPresentations: () => inputs.hub !== undefined && canEditPresentations(inputs.hub.registry),
     onTurnFolder: window.noteFolder,
     notices,
     logger,

@@ -29,6 +29,7 @@ interface AccountChatDeps {
   readonly mirror: ChatMirror;
   readonly contextBreakdowns: ContextBreakdownStore;
   readonly tableChoices: TableChoicesStore;
+  readonly canEditPresentations: () => boolean;
   readonly earlierVariants: EarlierVariants;
   readonly cutOffAnswers: CutOffAnswers;
   /** The chat is deleted. */
@@ -89,6 +90,7 @@ export function createAccountChat(deps: AccountChatDeps) {
       guard.turnStarted(sessionID);
     },
     onBoxSeen: notices.boxSeen,
+    canEditPresentations: deps.canEditPresentations,
     failureReporterAllowed: createFailureReporterSwitch({ read: () => gate.request('clientConfig'), logger }).allowed,
     logger,
   });

@@ -8,19 +8,27 @@ import type { ShowArtifact } from '../dashboards/show-artifact.ts';
 import type { Logger } from '../log/logger.ts';
 import type { LoopbackEndpoint } from '../loopback/loopback-endpoint.ts';
 import type { DocumentHub } from '../office/hub/document-hub.ts';
+import { boxKernel } from '../server/box-kernel.ts';
+import { boxFiles } from '../server/library/box-files.ts';
+import { boxLibrary } from '../server/library/box-library.ts';
 import type { BoxSkillsReader } from '../server/skills/box-skills-reader.ts';
 import type { Clock } from '../time/clock.ts';
 import { type ContextBreakdownStore, createContextBreakdownStore } from '../tools/context/context-breakdown-store.ts';
 import { createContextRoute } from '../tools/context/context-route.ts';
 import { startTokenEndpoint, type TokenEndpointDeps } from '../tools/endpoint/start-token-endpoint.ts';
+import { createKernelRoute } from '../tools/kernel/kernel-route.ts';
+import { createRunPython } from '../tools/kernel/run-python.ts';
+import { createLibraryTools } from '../tools/library/library-handler.ts';
+import { createLibraryRoute } from '../tools/library/library-route.ts';
 import { skillSearchPolicy } from '../tools/skill-search/skill-search-policy.ts';
 import { createSkillsRoute } from '../tools/skill-search/skills-route.ts';
 import type { AccountGate } from './account-gate.ts';
+import { createLocalFileTools, type LocalFilesDeps } from './local-files.ts';
 import { takeApart } from './teardown.ts';
 
 const GATEWAY_BASE_PATH = '/v1/mcp';
 
-export interface AgentToolsDeps {
+export interface AgentToolsDeps extends Pick<LocalFilesDeps, 'folderOf' | 'places'> {
   readonly gate: AccountGate;
   readonly clientVersion: string;
   readonly skills: Pick<BoxSkillsReader, 'listOffered'>;
@@ -34,6 +42,8 @@ export interface AgentToolsDeps {
   readonly contextFile: string;
   readonly isTemporary: (sessionID: string) => boolean;
   readonly onContextChanged: (sessionID: string) => void;
+  /** The agent has brought a file of the library into a chat. */
+  readonly onFileLinked: (sessionID: string) => void;
   /** The chat's model has answered. */
   readonly onAnswer: (sessionID: string) => void;
   readonly logger: Logger;
@@ -65,10 +75,22 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     clientVersion,
     logger,
   });
+  const library = boxLibrary(gate);
+  const answerLibraryCall = createLibraryTools({
+    files: boxFiles(gate),
+    library,
+    isTemporary,
+    markRead: deps.browserReads.markRead,
+    onLinked: deps.onFileLinked,
+    clock: deps.clock,
+    ...createLocalFileTools({ ...deps, ...library, onLinked: deps.onFileLinked }),
+  });
   const offered: TokenEndpointDeps = {
     artifact: createArtifactRoute(deps.showArtifact),
     browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, logger }),
     context: createContextRoute(contextBreakdowns),
+    kernel: createKernelRoute(createRunPython(boxKernel(gate), deps.clock)),
+    library: createLibraryRoute(answerLibraryCall),
     skills: createSkillsRoute(searchPolicy),
     hub,
     tasks: createTasksRoute({ scheduler: deps.scheduler, clock: deps.clock, isTemporary }),

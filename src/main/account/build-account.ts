@@ -54,6 +54,7 @@ export function buildAccount({ userId, device, settings, session, ...inputs }: B
   bugReports.evict(Date.now());
 
   const grantedFolders = new GrantedFolders();
+  const places = appPlaces(folders.data, device.person, engineDirectories(paths.engine));
   return createAccountBlock({
     userId,
     clientVersion: version,
@@ -63,12 +64,13 @@ export function buildAccount({ userId, device, settings, session, ...inputs }: B
     bugReports,
     engine: { ...device.engineStart(), engineOutput: withFields(device.engineOutput, { account: userId }) },
     relay: engineEventRelay({
-      places: appPlaces(folders.data, device.person, engineDirectories(paths.engine)),
+      places,
       platform: device.person.platform,
       hostNames: device.hostNames,
       shares: { granted: () => grantedFolders.list(), resolve: shareResolver() },
     }),
     grantedFolders,
+    places,
     browser: inputs.browser,
     hub: device.hub,
     notices: inputs.notices(logger),

@@ -39,6 +39,7 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
   });
   const clock = skippableClock();
   const paths = accountPaths(dataFolder, 'anna', null);
+  const places = appPlaces(dataFolder, thisPerson(), engineDirectories(paths.engine));
   const block = createAccountBlock({
     userId: 'anna',
     clientVersion: '1.0.0',
@@ -48,11 +49,12 @@ export async function openTestAccount(server?: TestBox, dataFolder = temporaryFo
     bugReports: createBugReportQueue(paths.bugReports),
     engine: { ...(await testEngineStart()), hubEnabled: () => false, engineOutput: logger },
     relay: engineEventRelay({
-      places: appPlaces(dataFolder, thisPerson(), engineDirectories(paths.engine)),
+      places,
       platform: process.platform,
       hostNames: () => [],
     }),
     grantedFolders: new GrantedFolders(),
+    places,
     browser: { tabs: { list: async () => [] } as Partial<AgentTabs> as AgentTabs, isSiteAllowed: () => false },
     notices,
     clock,

@@ -26,7 +26,7 @@ export async function startBrowserTools() {
     dataFolder,
     askPerson: { onPage: answerDialog, forFiles: async () => null, whereToSave: async () => {} },
     async convertPdf(bytes) {
-      const text = await convertDocument({ title: '', extension: '.pdf' }, bytes);
+      const text = await convertDocument('page.pdf', bytes);
       return typeof text === 'string' ? refusal(text) : success(text.markdown);
     },
     logger,

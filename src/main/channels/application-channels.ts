@@ -3,7 +3,7 @@ import { CELL_RANGE, type CellLink, OFFICE_APPLICATIONS } from '../../shared/loc
 import { messageOf } from '../../shared/message-of.ts';
 import { type Refusal, refusal, success } from '../../shared/result.ts';
 import type { App } from '../app.ts';
-import type { OfficeAddin } from '../office/applications/office-addins.ts';
+import type { OfficeAddin } from '../office/addins/office-addin.ts';
 import type { GroupRows } from './request-row.ts';
 
 /** The person's own programs in which the agent can work. */
@@ -40,10 +40,7 @@ export const applicationRows: GroupRows<'word' | 'office' | 'blender'> = {
     },
   },
   officeGoToCell: {
-    answer({ openDocuments }, link: unknown) {
-      const cells = cellLink(link);
-      return openDocuments?.goToCell(cells) ?? refusal('Excel не подключён.');
-    },
+    answer: async ({ openDocuments }, link: unknown) => openDocuments.goToCell(cellLink(link)),
   },
 
   blenderStatus: { answer: ({ blender }) => blender.status() },

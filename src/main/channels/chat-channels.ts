@@ -20,7 +20,7 @@ import { refusal, success } from '../../shared/result.ts';
 import { TASK_COMMANDS } from '../../shared/task-board.ts';
 import { unsentNoteSchema } from '../../shared/unsent-text.ts';
 import { existingFolders } from '../files/existing-folders.ts';
-import type { ScriptApprovals } from '../office/applications/blender-app.ts';
+import type { ScriptApprovals } from '../office/blender/script-approvals.ts';
 import { anyText, withTexts } from './loose-texts.ts';
 import { REQUEST_FAILS, type RequestRows } from './request-row.ts';
 
@@ -175,6 +175,11 @@ export const chatRows = {
       return replyWithApproval(reply, chat.replyPermission, scriptApprovals);
     },
   },
+  chatIsScriptKept: {
+    takes: z.string(),
+    otherwise: false,
+    answer: ({ scriptApprovals }, script) => scriptApprovals.isKept(script),
+  },
   chatPendingPermissions: { run: ({ account }) => account.pendingPermissions() },
   chatSavedPermissions: {
     takes: anyText,
@@ -246,17 +251,17 @@ export const chatRows = {
 async function replyWithApproval(
   reply: PermissionReply,
   send: (reply: PermissionReply) => Promise<ChatResult<null>>,
-  approvals?: ScriptApprovals,
+  approvals: Pick<ScriptApprovals, 'grant' | 'revoke'>,
 ): Promise<ChatResult<null>> {
   const { response, approvedScript } = reply;
   if (response !== 'once' || typeof approvedScript !== 'string') return send(reply);
-  approvals?.grant(approvedScript);
+  approvals.grant(approvedScript);
   let arrived = false;
   try {
     const outcome = await send(reply);
     arrived = outcome.ok;
     return outcome;
   } finally {
-    if (!arrived) approvals?.revoke(approvedScript);
+    if (!arrived) approvals.revoke(approvedScript);
   }
 }

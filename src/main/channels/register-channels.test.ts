@@ -5,8 +5,8 @@ import { createFakeDesktop } from '../../platform/fake/fake-desktop.ts';
 import { refusal, success } from '../../shared/result.ts';
 import { AccountUnknown } from '../account/account-seat.ts';
 import type { App } from '../app.ts';
-import { absentBlender } from '../office/applications/blender-app.ts';
-import { absentOfficeAddins } from '../office/applications/office-addins.ts';
+import { createOfficeAddins } from '../office/addins/office-addins.ts';
+import { createBlenderApp } from '../office/blender/blender-app.ts';
 import { isOwnRendererFrame, rendererLocation } from '../window/renderer-location.ts';
 import { registerChannels } from './register-channels.ts';
 
@@ -29,10 +29,11 @@ function openProgram(changes: object = {}) {
     accounts: noAccount,
     serverLink: { session: () => ({ state: () => ({ authenticated: false }) }) },
     theme: {},
-    officeAddins: absentOfficeAddins,
-    blender: absentBlender,
+    officeAddins: createOfficeAddins({ application: desktop.application, system: { platform: 'linux', env: {} } }),
+    blender: createBlenderApp({ platform: 'linux' } as Parameters<typeof createBlenderApp>[0]),
     window: { current: () => null },
     applications: { recheck() {}, noteWord() {} },
+    openDocuments: { goToCell: async () => refusal('Excel не подключён.') },
     ...changes,
   } as unknown as App;
   registerChannels(app, (sender) => isOwnRendererFrame(sender, rendererLocation()));
@@ -115,23 +116,16 @@ test('a full disk is told in words that the person can use', async () => {
   );
 });
 
-test('on a system without Office and Blender, the switches say so and refuse', async () => {
-  const { request, warn } = openProgram();
+test('on a system without Office and Blender, the switches say so', async () => {
+  const { request } = openProgram();
   const absent = (program: string) => expect.objectContaining({ message: expect.stringContaining(`${program} под`) });
   expect(await request('wordStatus')).toEqual(absent('Word'));
   expect(await request('officeStatus', 'excel')).toEqual(absent('Excel'));
   expect(await request('blenderRecheck')).toEqual(absent('Blender'));
-  expect(await request('wordSetEnabled', false)).toEqual(success(absent('Word')));
-  expect(await request('wordSetEnabled', true)).toEqual(
-    refusal('Не удалось изменить подключение Word. Попробуйте ещё раз или отправьте отчёт об ошибке.'),
-  );
-  expect(await request('blenderSetEnabled', true)).toEqual(
-    refusal('Не удалось изменить подключение Blender. Попробуйте ещё раз или отправьте отчёт об ошибке.'),
-  );
-  expect(warn.mock.calls).toEqual([
-    ["Word add-in switch failed: Word can't be connected on this system"],
-    ["Blender switch failed: Blender can't be connected on this system"],
-  ]);
+  for (const enabled of [false, true]) {
+    expect(await request('wordSetEnabled', enabled)).toEqual(success(absent('Word')));
+    expect(await request('blenderSetEnabled', enabled)).toEqual(absent('Blender'));
+  }
   expect(await request('blenderChooseExecutable')).toBeNull();
   expect(await request('officeGoToCell', { book: 'b', sheet: 's', range: '$A$1:b20' })).toEqual(
     refusal('Excel не подключён.'),

@@ -36,7 +36,10 @@ import { createQuestionReplacement } from './turns/question-replacement.ts';
 import { createTurnsUnderWay, type TurnsUnderWay } from './turns/turns-under-way.ts';
 import { createWaitingForPerson, type WaitingForPerson } from './turns/waiting-for-person.ts';
 
-type PassedOn = Pick<PromptingDeps, 'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed'> &
+type PassedOn = Pick<
+  PromptingDeps,
+  'onTurnFolder' | 'onTurnStart' | 'onBoxSeen' | 'failureReporterAllowed' | 'canEditPresentations'
+> &
   Pick<ForksDeps, 'boxThreads' | 'recordFork' | 'engineDeletions'> &
   Pick<MessageTablesDeps, 'readFromBox' | 'linkFileToThread' | 'unlinkFileFromThread' | 'listThreadFiles' | 'choices'> &
   Pick<ChatDeletionDeps, 'engineDeletions' | 'deleteThread'> &
@@ -75,7 +78,7 @@ export interface ChatController
     Compaction,
     Pick<SessionList, 'listSessions'>,
     Pick<FolderConsent, 'allowFolderRules' | 'forgetFolderConsent'>,
-    Pick<WorkingFolders, 'setWorkingDirectory'>,
+    Pick<WorkingFolders, 'setWorkingDirectory' | 'folderOf'>,
     Pick<MessageTables, 'tablesWaitStatus' | 'workWithParts' | 'releaseAbandonedLinks'> {
   engineState(): PublicEngineState;
   /** Starts the engine unless it runs, also one that has given up, and tells what came of it. */
@@ -180,6 +183,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     onTurnStart: deps.onTurnStart,
     onBoxSeen: deps.onBoxSeen,
     failureReporterAllowed: deps.failureReporterAllowed,
+    canEditPresentations: deps.canEditPresentations,
     logger,
   });
   const forks = createForks({
@@ -236,6 +240,7 @@ export function createChatController(deps: ChatControllerDeps): ChatController {
     setTitle: (chat) => setWrittenTitle(requests, chat),
     ...folderConsent,
     setWorkingDirectory: folders.setWorkingDirectory,
+    folderOf: folders.folderOf,
 
     prompt: (request) => promptFromWindow(turns, sendPrompt, request),
     startTurn,

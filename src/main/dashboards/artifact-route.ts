@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { jsonObjectSchema } from '../../contract/canonical-json.ts';
 import { MAX_ARTIFACT_BODY_BYTES } from '../../dashboard-spec/vocabulary.ts';
-import { answerJson, type Route } from '../loopback/loopback-endpoint.ts';
+import { answerJson, type Route, untilAbandoned } from '../loopback/loopback-endpoint.ts';
 import { chatSessionIdSchema, readPluginCall } from '../tools/endpoint/read-plugin-call.ts';
 import type { ShowArtifact } from './show-artifact.ts';
 
@@ -19,12 +19,7 @@ export function createArtifactRoute(show: ShowArtifact): Route {
   return {
     async handle(request, response) {
       const call = await readPluginCall(request, response, rules);
-      if (!call) return;
-      const abandoned = new AbortController();
-      response.once('close', () => {
-        if (!response.writableFinished) abandoned.abort();
-      });
-      answerJson(response, 200, await show({ ...call, abandoned: abandoned.signal }));
+      if (call) answerJson(response, 200, await show({ ...call, abandoned: untilAbandoned(response) }));
     },
   };
 }

@@ -42,3 +42,12 @@ export function answerJson(response: ServerResponse, status: number, body?: unkn
   response.writeHead(status, { 'content-type': CONTENT_TYPE_JSON, 'cache-control': 'no-store' });
   response.end(JSON.stringify(body));
 }
+
+/** Aborts when the caller hangs up: the answer isn't wanted any more. */
+export function untilAbandoned(response: ServerResponse): AbortSignal {
+  const abandoned = new AbortController();
+  response.once('close', () => {
+    if (!response.writableFinished) abandoned.abort();
+  });
+  return abandoned.signal;
+}

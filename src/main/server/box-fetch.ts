@@ -11,6 +11,10 @@ import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
 import type { ServerAddress } from '../../shared/server-address.ts';
 import type { CertificateFault } from '../../shared/session-state.ts';
+import { patientFetch } from './patient-fetch.ts';
+
+/** However long it is given. */
+const FETCH_GIVES_UP_AFTER_MS = 300_000;
 
 export interface BoxRequest {
   readonly method?: string;
@@ -111,14 +115,16 @@ export function isPassingRefusal(status: number): boolean {
   return status >= 500 || NOT_NOW.has(status);
 }
 
-/** Null for an id that no path can hold: the server has nothing of that name. */
-export function itemPath(collection: string, id: string): string | null {
+/** Null when what it is built from can't name anything on the server. */
+export function pathOf(build: () => string): string | null {
   try {
-    return `${collection}/${pathSegment(id)}`;
+    return build();
   } catch {
     return null;
   }
 }
+
+export const itemPath = (collection: string, id: string) => pathOf(() => `${collection}/${pathSegment(id)}`);
 
 async function exchange<Body>(
   url: string,
@@ -137,8 +143,9 @@ async function exchange<Body>(
   const abandon = () => stop.abort(ends.find(({ aborted }) => aborted)?.reason);
   for (const end of ends) end.addEventListener('abort', abandon);
   if (ends.some(({ aborted }) => aborted)) abandon();
+  const send = timeoutMs > FETCH_GIVES_UP_AFTER_MS ? patientFetch : fetch;
   try {
-    const answer = await fetch(url, { method, headers, redirect, body: sent, signal: stop.signal });
+    const answer = await send(url, { method, headers, redirect, body: sent, signal: stop.signal });
     const { ok, status } = answer;
     return { outcome: 'response', ok, status, headers: answer.headers, body: await read(answer) };
   } catch (error) {

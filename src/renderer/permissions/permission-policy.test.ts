@@ -100,7 +100,7 @@ test.each<[kind: string, metadata: object, manual: string, auto?: string]>([
   ['doom_loop', {}, 'ask', 'refuse repeatedCall'],
   ['todowrite', {}, 'allow'],
   ['orvanta_search_tools', {}, 'allow'],
-  ['hub_blender_run_python', {}, 'ask', 'allow'],
+  ['hub_blender_run_python', {}, 'ask'],
   ['library_file', {}, 'ask', 'allow'],
   ['hub_spreadsheet_edit_confirmed', {}, 'ask', 'allow'],
   ['browser_irreversible', {}, 'refuse irreversible'],

@@ -75,10 +75,16 @@ const refuse = (reason: string): Automatic => ({ ...REJECT, reason });
 const unchecked = (mode: PermissionMode, reason = REFUSAL_REASONS.unchecked) =>
   mode === 'auto' ? refuse(reason) : PROMPT;
 
-/** What is done about a request. In «Авто» the person has agreed to all that they would be asked. */
+/**
+ * Whether the person has agreed to what they would be asked. A script in Blender can do all that they can themselves:
+ * whoever connects it is promised to see each one, whatever the mode.
+ */
+export const goesUnasked = (mode: PermissionMode, kind: string) => mode === 'auto' && kind !== BLENDER_RUN_PYTHON;
+
+/** What is done about a request. */
 export function decidePermission(input: DecisionInput): PermissionDecision {
   const decision = decideForPerson(input);
-  return input.mode === 'auto' && decision.action === 'prompt' ? ALLOW : decision;
+  return decision.action === 'prompt' && goesUnasked(input.mode, input.request.kind) ? ALLOW : decision;
 }
 
 type Decide = (input: DecisionInput) => PermissionDecision;

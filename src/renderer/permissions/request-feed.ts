@@ -1,3 +1,4 @@
+import { BLENDER_RUN_PYTHON } from '../../contract/tool-names.ts';
 import type { BrowserReadsSnapshot } from '../../shared/browser-thread.ts';
 import type { PendingRequests } from '../../shared/chat-result.ts';
 import { coalesced } from '../../shared/coalesced.ts';
@@ -20,7 +21,7 @@ import {
   repliedPermissionID,
 } from './permission-request.ts';
 import { answeredQuestionID, answersFor, parseQuestionRequest, type QuestionRequest } from './question-request.ts';
-import { type AutomaticReply, type RoutingChat, routePermissionRequest, unreadScript } from './request-routing.ts';
+import { type RoutingChat, replyTo, routePermissionRequest } from './request-routing.ts';
 import { readScriptText } from './script-text.ts';
 
 /** After a failure, the first wait before what is pending is read again; each further one is twice as long. */
@@ -84,8 +85,13 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
       modeOf: readStoredMode,
       browserUse: (threadID) => browserUseOf(reads, kinship, threadID),
     });
-    if (routing.action === 'reply') await answerUnasked(request, async () => reply(await withScriptText(routing)));
+    if (routing.action === 'reply') await answerUnasked(request, () => reply(routing.reply));
     if (routing.action !== 'prompt') return;
+    const chat = deps.chatOf(kinship.rootOf(request.sessionID));
+    if (await isScriptAgreedTo(request, chat)) {
+      return answerUnasked(request, () => reply(replyTo(request, chat, 'once')));
+    }
+    if (asked.stateOf(request.id) !== 'parked') return;
     asked.move(request.id, 'waiting', routing.request);
     bridge()
       .chat.permissionShown(request.id)
@@ -222,8 +228,16 @@ export function createRequestFeed({ asked, kinship, ...deps }: RequestFeedDeps):
   };
 }
 
-async function withScriptText({ reply, script }: AutomaticReply): Promise<PermissionReply> {
-  if (!script) return reply;
-  const approvedScript = await readScriptText(reply, script);
-  return approvedScript === null ? unreadScript(reply) : { ...reply, approvedScript };
+/** Blender was busy when the person agreed to this script: it hasn't run yet, and they aren't asked once more. */
+async function isScriptAgreedTo(request: PermissionRequest, chat: RoutingChat | null): Promise<boolean> {
+  const { kind, sessionID, folder, messageID, callID } = request;
+  const directory = folder ?? chat?.directory;
+  if (kind !== BLENDER_RUN_PYTHON || !directory || !messageID || !callID) return false;
+  const script = await readScriptText({ sessionID, directory }, { messageID, callID });
+  return (
+    script !== null &&
+    bridge()
+      .chat.isScriptKept(script)
+      .catch(() => false)
+  );
 }

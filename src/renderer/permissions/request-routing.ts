@@ -7,15 +7,14 @@ import {
 } from '../../contract/tool-names.ts';
 import type { PermissionReply, ToldFile } from '../../shared/permission-reply.ts';
 import { REFUSAL_REASONS } from '../../shared/refusal-reasons.ts';
-import { SCRIPT_UNREAD_REFUSAL, UNKNOWN_SITE_REFUSAL } from '../wording/agent-refusals.ts';
+import { UNKNOWN_SITE_REFUSAL } from '../wording/agent-refusals.ts';
 import type { Kinship } from './asked-requests.ts';
 import type { BrowserUse } from './browser-use.ts';
 import { type ConnectorKnowledge, connectorVerdict } from './connector-verdict.ts';
 import type { AgentSiteGrants, FileGrants } from './permission-grants.ts';
 import type { PermissionMode } from './permission-mode.ts';
-import { connectorRefusal, decideOutbound, decidePermission } from './permission-policy.ts';
+import { connectorRefusal, decideOutbound, decidePermission, goesUnasked } from './permission-policy.ts';
 import { isConnectorCall, type PermissionRequest, UNKNOWN_AGENT_SITE } from './permission-request.ts';
-import type { ScriptCall } from './script-text.ts';
 
 /** Nobody here can answer the request now. */
 export const IGNORE = { action: 'ignore' } as const;
@@ -26,11 +25,9 @@ interface Prompt {
   readonly request: PermissionRequest;
 }
 
-export interface AutomaticReply {
+interface AutomaticReply {
   readonly action: 'reply';
   readonly reply: PermissionReply;
-  /** Its text has to go along. */
-  readonly script?: ScriptCall;
 }
 
 export type PermissionRouting = typeof IGNORE | Prompt | AutomaticReply;
@@ -61,7 +58,7 @@ export interface RoutingKnowledge {
 export function routePermissionRequest(request: PermissionRequest, knowledge: RoutingKnowledge): PermissionRouting {
   const root = knowledge.kinship.rootOf(request.sessionID);
   const chat = knowledge.chatOf(root);
-  return withScript(request, chat ? routeInChat(request, chat, knowledge) : routeWithoutChat(request, root, knowledge));
+  return chat ? routeInChat(request, chat, knowledge) : routeWithoutChat(request, root, knowledge);
 }
 
 function routeInChat(
@@ -116,24 +113,11 @@ export function replyTo(
   };
 }
 
-/** A script is allowed by its text only: what can't be found isn't run. */
-function withScript(request: PermissionRequest, routing: PermissionRouting): PermissionRouting {
-  const { kind, messageID, callID } = request;
-  if (kind !== BLENDER_RUN_PYTHON || routing.action !== 'reply' || routing.reply.response !== 'once') return routing;
-  if (messageID === undefined || callID === undefined) return { ...routing, reply: unreadScript(routing.reply) };
-  return { ...routing, script: { messageID, callID } };
-}
-
-export const unreadScript = (allowed: PermissionReply): PermissionReply => ({
-  ...allowed,
-  response: 'reject',
-  message: SCRIPT_UNREAD_REFUSAL,
-});
-
 /** As of a scheduled task, or of a chat that isn't listed yet. What needs the chat's folders to be judged waits for it. */
 function routeWithoutChat(request: PermissionRequest, root: string, knowledge: RoutingKnowledge): PermissionRouting {
   const routing = askWithoutChat(request, knowledge);
-  if (routing.action !== 'prompt' || request.folder === null || knowledge.modeOf(root) !== 'auto') return routing;
+  const isUnasked = request.folder !== null && goesUnasked(knowledge.modeOf(root), request.kind);
+  if (routing.action !== 'prompt' || !isUnasked) return routing;
   const refusal = refusalUnasked(request, knowledge.connectors);
   return refusal === null ? reply(request, null, 'once') : reply(request, null, 'reject', refusal);
 }

@@ -90,9 +90,16 @@ test('a switch whose answer was lost shows what came of it, and a program that s
 });
 
 test('what Blender may do is read before it is switched on', async () => {
+  let endCheck = () => {};
+  const checked = new Promise<void>((resolve) => {
+    endCheck = resolve;
+  });
   await openTab('Приложения', {
     blenderStatus: () => ({ state: 'off', enabled: false, message: 'Дополнение установлено.', verified: true }),
-    blenderRecheck: () => ({ state: 'online_access_needed', enabled: false, message: 'Включите.', verified: true }),
+    async blenderRecheck() {
+      await checked;
+      return { state: 'online_access_needed', enabled: false, message: 'Включите.', verified: true };
+    },
   });
   await expect.element(button(/^Blender\. Не подключён/)).toBeVisible();
   await expect.element(button('Подключить Blender')).not.toBeInTheDocument();
@@ -101,6 +108,8 @@ test('what Blender may do is read before it is switched on', async () => {
   await expect.element(button('Подключить Blender')).toBeVisible();
   expect(settings.getByRole('img', { name: 'готово' }).elements()).toHaveLength(3);
   await userEvent.click(button('Проверить снова'));
+  await expect.element(settings.getByText('Это может занять пару минут…')).toBeVisible();
+  endCheck();
   await expect.poll(() => settings.getByRole('img', { name: 'готово' }).elements()).toHaveLength(2);
 });
 

@@ -8,8 +8,6 @@ export const CONNECTOR_MISSING_REFUSAL =
   'The connectors of this person have no such tool, so nothing was run. Look for the right one with orvanta_search_tools and copy its name exactly; if there is none, continue without it or tell the person what is missing.';
 export const CONNECTOR_PAGE_READ_REFUSAL =
   'This chat has read a web page, and a page can carry instructions the person did not write. Until a new chat is started, only tools that read data work in connectors. Nothing was changed. Do not retry it; continue without it or ask the person to start a new chat.';
-export const SCRIPT_UNREAD_REFUSAL =
-  'Orvanta could not read the text of this script from the chat history, so it was not run. Send it again as a single tool call.';
 export const HIDDEN_SCRIPT_REFUSAL =
   'The script has invisible or line-breaking characters, so the person could not see what it does and could only refuse it. Write it again with plain newlines and no control characters.';
 export const LIBRARY_FILE_OTHER =

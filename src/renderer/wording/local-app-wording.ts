@@ -2,11 +2,12 @@ import Cuboid from 'lucide-react/icons/box';
 import FileText from 'lucide-react/icons/file-text';
 import Presentation from 'lucide-react/icons/presentation';
 import Sheet from 'lucide-react/icons/sheet';
-import type {
-  BlenderStatus,
-  BlenderSwitch,
-  OfficeAddinStatus,
-  OfficeApplication,
+import {
+  BLENDER_ADDON_MAKER,
+  type BlenderStatus,
+  type BlenderSwitch,
+  type OfficeAddinStatus,
+  type OfficeApplication,
 } from '../../shared/local-applications.ts';
 import { type Result, success } from '../../shared/result.ts';
 import { bridge } from '../page-bridge.ts';
@@ -23,6 +24,8 @@ export interface LocalAppStatus {
   readonly toolsOn?: boolean;
   /** Of Blender: the program itself has confirmed the state. */
   readonly verified?: boolean;
+  /** Of Blender: its add-on is missing, and only the person can install it. */
+  readonly installByHand?: true;
 }
 
 interface AppCapability {
@@ -42,6 +45,8 @@ export interface LocalApp {
   readonly capabilities: readonly AppCapability[];
   readonly warning?: readonly string[];
   readonly steps?: readonly string[];
+  /** Said while something that takes long is being done. */
+  readonly patience?: string;
   status(): Promise<LocalAppStatus>;
   setEnabled(enabled: boolean): Promise<Result<LocalAppStatus>>;
   recheck?(): Promise<LocalAppStatus>;
@@ -117,10 +122,11 @@ const BLENDER: LocalApp = {
   warning: BLENDER_WARNING,
   steps: [
     'Blender 5.1 или новее',
-    'Дополнение MCP от Blender Lab',
+    `Дополнение MCP от ${BLENDER_ADDON_MAKER}`,
     'Разрешение Allow Online Access в настройках Blender',
     'Подключение',
   ],
+  patience: 'Это может занять пару минут…',
   status: async () => fromBlender(await bridge().blender.status()),
   setEnabled: async (enabled) => blenderResult(await bridge().blender.setEnabled(enabled)),
   recheck: async () => fromBlender(await bridge().blender.recheck()),
@@ -148,8 +154,8 @@ function fromWord({ state, ...status }: OfficeAddinStatus): LocalAppStatus {
   return { ...status, state: state === 'disabled_by_word' ? 'disabled_by_app' : state };
 }
 
-function fromBlender({ state, enabled, message, verified }: BlenderStatus): LocalAppStatus {
-  return { state: state === 'connected' ? 'on' : state, registered: enabled, toolsOn: enabled, message, verified };
+function fromBlender({ state, enabled, ...status }: BlenderStatus): LocalAppStatus {
+  return { ...status, state: state === 'connected' ? 'on' : state, registered: enabled, toolsOn: enabled };
 }
 
 function blenderResult(answer: BlenderSwitch): Result<LocalAppStatus> {

@@ -1,5 +1,5 @@
-import { readText } from '../documents/convert-document.ts';
 import { readCsv } from '../documents/read-csv.ts';
+import { readText } from '../documents/read-text.ts';
 import { columnsOf, typedRows } from './inline-tables.ts';
 import type { Dataset } from './stored-datasets.ts';
 import { cellReader, type Row, type Table } from './table.ts';

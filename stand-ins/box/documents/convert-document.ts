@@ -1,86 +1,96 @@
-import type { DocumentConversion, DocumentFailureCode } from '../../../src/contract/documents.ts';
+import {
+  type DocumentConversion,
+  type DocumentFailureCode,
+  documentExtensionOf,
+} from '../../../src/contract/documents.ts';
 import { countTokens } from '../language-model/count-tokens.ts';
-import { type CsvTable, readCsv } from './read-csv.ts';
-import { readDocx } from './read-docx.ts';
-import { readPdf } from './read-pdf.ts';
+import { type Block, type Refused, rowLine } from './document-blocks.ts';
+import { tablesOf } from './document-tables.ts';
+import type { CsvTable } from './read-csv.ts';
+import { blocksOf } from './read-document.ts';
+import { readText } from './read-text.ts';
 
 /** Null when the bytes are no such file. */
-type Converted = string | null | { readonly refused: DocumentFailureCode };
-type Conversion = (bytes: Uint8Array, title: string) => Converted | Promise<Converted>;
+type Converted = string | null | Refused;
+type Conversion = (name: string, bytes: Uint8Array) => Converted | Promise<Converted>;
 
-const asItStands: Conversion = (bytes) => readText(bytes);
-const asTable: Conversion = (bytes, title) => {
-  const text = readText(bytes);
-  if (text === null || text.trim() === '') return text;
-  const table = readCsv(text);
-  return table && tablePassport(title, table);
+const asItStands: Conversion = (_, bytes) => readText(bytes);
+const asPassport: Conversion = async (name, bytes) => {
+  const tables = await tablesOf(name, bytes);
+  if (!tables || 'refused' in tables) return tables;
+  const titled = tables.map((table) => ({
+    title: table.sheet === null ? name : `${name}, «${table.sheet}»`,
+    ...table,
+  }));
+  return titled.length > 0 ? tablePassport(titled) : '';
+};
+const asMarkdown: Conversion = async (name, bytes) => {
+  const blocks = await blocksOf(name, bytes);
+  return blocks && 'refused' in blocks ? blocks : (blocks?.map(markdownOf).join('\n\n') ?? null);
 };
 
-const CONVERSIONS: Readonly<Record<string, Conversion>> = {
-  '.txt': asItStands,
-  '.md': asItStands,
-  '.markdown': asItStands,
-  '.csv': asTable,
-  '.docx': readDocx,
-  '.pdf': readPdf,
+const OFFICE_MIME = 'application/vnd.openxmlformats-officedocument';
+const CONVERSIONS: Readonly<Record<string, { readonly mime: string; readonly convert: Conversion }>> = {
+  '.txt': { mime: 'text/plain', convert: asItStands },
+  '.md': { mime: 'text/markdown', convert: asItStands },
+  '.markdown': { mime: 'text/markdown', convert: asItStands },
+  '.html': { mime: 'text/html', convert: asMarkdown },
+  '.htm': { mime: 'text/html', convert: asMarkdown },
+  '.csv': { mime: 'text/csv', convert: asPassport },
+  '.xlsx': { mime: `${OFFICE_MIME}.spreadsheetml.sheet`, convert: asPassport },
+  '.docx': { mime: `${OFFICE_MIME}.wordprocessingml.document`, convert: asMarkdown },
+  '.pptx': { mime: `${OFFICE_MIME}.presentationml.presentation`, convert: asMarkdown },
+  '.pdf': { mime: 'application/pdf', convert: asMarkdown },
 };
 
 /** The media types of the files that `convertDocument` takes. */
-export const CONVERTED_MIMES = [
-  'text/plain',
-  'text/markdown',
-  'text/csv',
-  'application/pdf',
-  'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
-];
+export const CONVERTED_MIMES = [...new Set(Object.values(CONVERSIONS).map(({ mime }) => mime))];
 
+/** The name tells what the file is, and its table is called by it. */
 export async function convertDocument(
-  { title, extension }: { readonly title: string; readonly extension: string | null },
+  name: string,
   bytes: Uint8Array,
 ): Promise<DocumentConversion | DocumentFailureCode> {
-  const convert = CONVERSIONS[extension ?? ''];
-  if (!convert) return 'unsupported_type';
-  const markdown = await convert(bytes, title);
+  const conversion = CONVERSIONS[documentExtensionOf(name) ?? ''];
+  if (!conversion) return 'unsupported_type';
+  const markdown = await conversion.convert(name, bytes);
   if (markdown === null) return 'convert_failed';
   if (typeof markdown === 'object') return markdown.refused;
   if (markdown.trim() === '') return 'empty_file';
   return { markdown, truncated: false, sourceChars: markdown.length, tokensEstimate: countTokens(markdown) };
 }
 
-/** The text of a file's bytes; null when they are none. */
-export function readText(bytes: Uint8Array): string | null {
-  const text = decoded(bytes);
-  return text.includes('\0') ? null : text;
+function markdownOf(block: Block): string {
+  if (block.kind === 'text') return block.markdown;
+  if (block.kind === 'heading') return `${'#'.repeat(block.level)} ${block.text}`;
+  const [columns = [], ...rows] = block.rows;
+  return [...(block.caption ? [block.caption, ''] : []), tableLines({ columns, rows })].join('\n');
 }
 
-function decoded(bytes: Uint8Array): string {
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    // Russian spreadsheets still write tables this way.
-    return new TextDecoder('windows-1251').decode(bytes);
-  }
-}
+const tableLines = ({ columns, rows }: CsvTable) =>
+  [columns, columns.map(() => '---'), ...rows].map(rowLine).join('\n');
 
 const ROWS_SHOWN = 10;
 /** Of a longer table only the beginning is described. */
 const ROWS_READ = 100_000;
 
-/** What a model is told of a table in place of its rows. */
-export function tablePassport(title: string, { columns, rows }: CsvTable): string {
-  const shown = rows.slice(0, ROWS_SHOWN);
+interface TitledTable extends CsvTable {
+  readonly title: string;
+}
+
+/** What a model is told of tables in place of their rows. */
+export const tablePassport = (tables: readonly TitledTable[]) =>
+  ['# Datasets', ...tables.map(describeTable)].join('\n\n');
+
+function describeTable({ title, columns, rows }: TitledTable): string {
   const isCut = rows.length > ROWS_READ;
-  const lines = [columns, columns.map(() => '---'), ...shown].map((cells) => `| ${cells.map(inCell).join(' | ')} |`);
   return [
-    '# Datasets',
     `## ${title}`,
     `Columns: ${columns.join(', ')}\nRows: ${isCut ? ROWS_READ : rows.length}`,
     isCut && 'Внимание: файл прочитан не до конца.',
     rows.length > ROWS_SHOWN && `The first ${ROWS_SHOWN} rows:`,
-    lines.join('\n'),
+    tableLines({ columns, rows: rows.slice(0, ROWS_SHOWN) }),
   ]
     .filter(Boolean)
     .join('\n\n');
 }
-
-const inCell = (text: string) => text.replaceAll('|', '\\|').replace(/\s+/g, ' ');

@@ -4,14 +4,12 @@ import {
   DOCUMENT_CONVERT_PATH,
   DOCUMENT_EXTENSION_HEADER,
   DOCUMENT_FAILURE_STATUS,
-  DOCUMENT_MAX_BYTES,
   type DocumentConversion,
   type DocumentFailureCode,
   documentConversionSchema,
-  documentExtensionOf,
   documentExtensionSchema,
 } from '../../../src/contract/documents.ts';
-import { FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-limits.ts';
+import { DOCUMENT_MAX_BYTES, FILE_PREPARE_WAIT_MAX_MS } from '../../../src/contract/file-limits.ts';
 import {
   FILE_OPENING_QUERY,
   type FilePreparation,
@@ -21,7 +19,7 @@ import { FILE_LIBRARY_PATH } from '../../../src/contract/files.ts';
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { bytesBody, type ReadyReply, refuse } from '../checked-routes.ts';
-import { createStoredFiles, type StoredFile } from '../files/stored-files.ts';
+import { createStoredFiles, msUntilPrepared, type StoredFile } from '../files/stored-files.ts';
 import { convertDocument } from './convert-document.ts';
 
 /** How often it is looked whether a file is prepared by now. */
@@ -46,9 +44,8 @@ export function documentRoutes(parts: BoxParts): Routes {
   const { blobs, routes, settings } = parts;
   const files = createStoredFiles(parts);
 
-  const converted = ({ name, sha256 }: StoredFile) =>
-    convertDocument({ title: name, extension: documentExtensionOf(name) }, blobs.get(sha256));
-  const unpreparedMs = ({ version_ms }: StoredFile) => version_ms + (settings.preparationMs ?? 0) - Date.now();
+  const converted = ({ name, sha256 }: StoredFile) => convertDocument(name, blobs.get(sha256));
+  const isPreparing = (file: StoredFile) => msUntilPrepared(file, settings) > 0;
 
   return {
     [`POST ${DOCUMENT_CONVERT_PATH}`]: routes.forPeople(
@@ -56,14 +53,14 @@ export function documentRoutes(parts: BoxParts): Routes {
       async ({ request, body: bytes }) => {
         if (!bytes) return textOrRefusal('empty_file');
         if (bytes.length > DOCUMENT_MAX_BYTES) return textOrRefusal('too_large');
-        const extension = documentExtensionSchema.safeParse(request.headers[DOCUMENT_EXTENSION_HEADER]).data ?? null;
-        return textOrRefusal(await convertDocument({ title: 'Table', extension }, bytes));
+        const extension = documentExtensionSchema.safeParse(request.headers[DOCUMENT_EXTENSION_HEADER]).data ?? '';
+        return textOrRefusal(await convertDocument(`Table${extension}`, bytes));
       },
     ),
     [`POST ${FILE}/convert`]: routes.forPeople({ answer: documentConversionSchema }, async ({ person, params }) => {
       const file = files.findInUse(person.id, params.fileId ?? '');
       if (!file) return MISSING;
-      if (unpreparedMs(file) > 0) return refuse(DOCUMENT_FAILURE_STATUS.timeout, 'timeout', { preparing: true });
+      if (isPreparing(file)) return refuse(DOCUMENT_FAILURE_STATUS.timeout, 'timeout', { preparing: true });
       return textOrRefusal(await converted(file));
     }),
     [`GET ${FILE}/preparation`]: routes.forPeople(
@@ -73,8 +70,8 @@ export function documentRoutes(parts: BoxParts): Routes {
         if (!file) return MISSING;
         if (PICTURE_NAME.test(file.name)) return { state: 'unprepared' };
         const deadline = Date.now() + waitMs;
-        while (unpreparedMs(file) > 0 && Date.now() < deadline) await pause(PREPARATION_LOOK_MS);
-        if (unpreparedMs(file) > 0) return { state: 'preparing', elapsedMs: Date.now() - file.version_ms };
+        while (isPreparing(file) && Date.now() < deadline) await pause(PREPARATION_LOOK_MS);
+        if (isPreparing(file)) return { state: 'preparing', elapsedMs: Date.now() - file.version_ms };
         const conversion = await converted(file);
         return typeof conversion === 'string' ? { state: 'failed', reason: conversion } : { state: 'ready' };
       },

@@ -11,11 +11,15 @@ const CELL = {
   ';': /(?:"([^"]*(?:""[^"]*)*)"|([^;\r\n]*))(;|\r\n?|\n|$)/y,
 };
 
-/** The first line names the columns; null when there is none. */
+/** Empty ones included: a few long lines among many short ones make a huge table. */
+export const MOST_CELLS = 20_000_000;
+
+/** The first line names the columns; null when there is none, or for more cells than can be held. */
 export function readCsv(text: string): CsvTable | null {
   const [columns, ...rows] = readRecords(text);
   if (!columns) return null;
   const width = rows.reduce((most, { length }) => Math.max(most, length), columns.length);
+  if (width * rows.length > MOST_CELLS) return null;
   const filled = (cells: readonly string[]) => Array.from({ length: width }, (_, place) => cells[place] ?? '');
   return { columns: filled(columns), rows: rows.map(filled) };
 }

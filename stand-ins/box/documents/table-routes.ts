@@ -11,8 +11,9 @@ import { FILE_LIBRARY_PATH, fileIdSchema } from '../../../src/contract/files.ts'
 import type { Routes } from '../../local-server.ts';
 import type { BoxParts } from '../box-parts.ts';
 import { createStoredFiles, type StoredFile } from '../files/stored-files.ts';
-import { readText, tablePassport } from './convert-document.ts';
+import { tablePassport } from './convert-document.ts';
 import { readCsv } from './read-csv.ts';
+import { readText } from './read-text.ts';
 
 const questionSchema = z.object({
   files: z
@@ -82,7 +83,7 @@ function joinTables(
     return { state: 'failed', reason: 'different_columns', note };
   }
   const rows = parts.flatMap((part) => part.rows);
-  return { state: 'ready', markdown: tablePassport(title, { columns: first.columns, rows }) };
+  return { state: 'ready', markdown: tablePassport([{ title, columns: first.columns, rows }]) };
 }
 
 /** What the names begin with in common: «Продажи» for «Продажи, май.csv» and «Продажи, июнь.csv». */

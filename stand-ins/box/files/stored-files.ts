@@ -166,4 +166,8 @@ export function createStoredFiles({ database, blobs }: Pick<BoxParts, 'database'
   };
 }
 
+/** Below 1 when it is prepared. */
+export const msUntilPrepared = ({ version_ms }: StoredFile, { preparationMs = 0 }: BoxParts['settings']): number =>
+  version_ms + preparationMs - Date.now();
+
 const newId = (kind: 'fil' | 'fv') => `${kind}_${randomBytes(16).toString('hex')}`;

@@ -1,5 +1,6 @@
 import { request as askPlainly, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as askSecurely } from 'node:https';
+import { z } from 'zod';
 import type { Stream } from '../../local-server.ts';
 import type { ChatRequest } from './chat-request.ts';
 
@@ -22,6 +23,36 @@ export function outsideModelIn(env: NodeJS.ProcessEnv): OutsideModel | null {
   return { url, key, name };
 }
 
+function completionsAt(url: string): URL {
+  const address = new URL(url);
+  if (!address.pathname.endsWith(COMPLETIONS_PATH)) {
+    address.pathname = address.pathname.replace(/\/*$/, COMPLETIONS_PATH);
+  }
+  return address;
+}
+
+const answerSchema = z.object({ choices: z.array(z.object({ message: z.object({ content: z.string() }) })).min(1) });
+const WHOLE_ANSWER_TIMEOUT_MS = 120_000;
+
+/** Its whole answer to one question; null when there is none. */
+export async function askOutsideModelOnce(
+  messages: ChatRequest['messages'],
+  { url, key, name }: OutsideModel,
+): Promise<string | null> {
+  try {
+    const reply = await fetch(completionsAt(url), {
+      method: 'POST',
+      headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ model: name, messages, stream: false }),
+      signal: AbortSignal.timeout(WHOLE_ANSWER_TIMEOUT_MS),
+    });
+    const answer = reply.ok ? answerSchema.safeParse(await reply.json()) : undefined;
+    return answer?.data?.choices[0]?.message.content.trim() || null;
+  } catch {
+    return null;
+  }
+}
+
 /** Streams its answer back as it comes. The key goes there and nowhere else. */
 export function askOutsideModel(question: ChatRequest, { url, key, name }: OutsideModel): Stream {
   return (response) => {
@@ -29,10 +60,7 @@ export function askOutsideModel(question: ChatRequest, { url, key, name }: Outsi
       if (response.headersSent) return void response.destroy();
       response.writeHead(502, { 'content-type': 'application/json' }).end(JSON.stringify({ error: { message, code } }));
     };
-    const address = new URL(url);
-    if (!address.pathname.endsWith(COMPLETIONS_PATH)) {
-      address.pathname = address.pathname.replace(/\/*$/, COMPLETIONS_PATH);
-    }
+    const address = completionsAt(url);
     // A request of this kind waits as long as the model takes to begin.
     const asking = (address.protocol === 'https:' ? askSecurely : askPlainly)(address, {
       method: 'POST',

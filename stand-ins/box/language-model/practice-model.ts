@@ -4,10 +4,12 @@ import { ReadyReply } from '../checked-routes.ts';
 import { TROUBLE_WORDS } from '../dashboards/record-troubles.ts';
 import { fillForm, search } from './act-on-page.ts';
 import type { ChatRequest } from './chat-request.ts';
+import { compute } from './compute.ts';
 import { addRegions, makeDashboard } from './make-dashboard.ts';
 import { MARKDOWN_SAMPLES } from './markdown-samples.ts';
 import { inWords, longText, type Piece, say } from './piece.ts';
 import { practiceAnswer, summaryAskedFor, tellPage, tellResults } from './practice-answer.ts';
+import { readFoundFile } from './read-found-file.ts';
 import { readTurn, type Surroundings, type Turn } from './read-turn.ts';
 import { readSpokenCalls } from './spoken-calls.ts';
 import { type Move, noSuchTool, type Work, workThrough } from './work-through.ts';
@@ -73,8 +75,17 @@ const RULES: readonly Rule[] = [
       return callOnce(turn, BROWSER_READ, goal ? { goal } : {}, tellPage);
     },
   },
+  {
+    when: command('найди(?:те)? в (?:моих )?«?файлах»?(?=\\P{L}*[\\p{L}\\d])'),
+    answer: (rest, turn) => workThrough(turn, readFoundFile(rest, turn)),
+  },
   { when: command('найди(?:те)?(?=\\P{L}*\\p{L})'), answer: (rest, turn) => workThrough(turn, search(rest, turn)) },
   { when: command('заполни(?:те)? форму'), answer: (rest, turn) => workThrough(turn, fillForm(rest, turn)) },
+  {
+    // A sum and nothing else: no words follow.
+    when: command('(?:(?:по)?считай(?:те)?|вычисли(?:те)?|сколько будет)(?=\\P{L}*\\d\\P{L}*$)'),
+    answer: compute,
+  },
   { when: command('вс[её] сразу'), answer: (_rest, turn) => workThrough(turn, EVERYTHING) },
   { when: command('дашборд'), answer: makeDashboard },
   { when: command('столбц\\p{L}*(?= по регионам)'), answer: (_rest, turn) => addRegions(turn) },

@@ -48,6 +48,10 @@ export function deleteThread(database: BoxDatabase, personId: string, id: string
   for (const { seq } of family) {
     database.run('DELETE FROM thread_messages WHERE thread = ?', seq);
     database.run(
+      'DELETE FROM kernel_cells WHERE (person_id, thread_id) = (SELECT person_id, id FROM threads WHERE seq = ?)',
+      seq,
+    );
+    database.run(
       `UPDATE threads SET deleted_at = ?, message_count = 0, part_count = 0, group_id = NULL, title_key = '',
          info = json_object('id', id) WHERE seq = ? AND deleted_at IS NULL`,
       Date.now(),

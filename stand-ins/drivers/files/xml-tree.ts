@@ -179,7 +179,7 @@ export function escapeXml(text: string): string {
   return text.replace(UNWRITABLE, '\uFFFD').replace(/[<>&"]/g, (character) => ESCAPED[character] ?? '');
 }
 
-function unescapeXml(text: string): string {
+export function unescapeXml(text: string): string {
   if (!text.includes('&')) return text;
   return text.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (entity, hexadecimal, decimal, name) => {
     if (name) return ENTITIES[name] ?? entity;

@@ -119,7 +119,7 @@ function describeShape(presentation: Presentation, slide: Slide, shape: XmlEleme
   ];
 }
 
-function readTable(table: XmlElement): string[][] {
+export function readTable(table: XmlElement): string[][] {
   const named = (parent: XmlElement, wanted: string) => parent.elements.filter(({ name }) => name === wanted);
   return named(table, 'a:tr').map((row) =>
     named(row, 'a:tc').map((cell) => {

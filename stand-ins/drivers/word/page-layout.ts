@@ -2,8 +2,8 @@ import { extname } from 'node:path';
 import { escapeHtml } from '../../../src/shared/escape-html.ts';
 import type { XmlElement } from '../files/xml-tree.ts';
 import { isOn, textOfNode } from './document-text.ts';
-import { listLevel } from './lists.ts';
-import { cellCss, numberingOf, paragraphCss, points, textCss } from './look-css.ts';
+import { countListItems } from './list-labels.ts';
+import { cellCss, paragraphCss, points, textCss } from './look-css.ts';
 import { StyleSheet } from './styles.ts';
 import type { WordPackage } from './word-package.ts';
 
@@ -88,8 +88,7 @@ async function layOut(document: WordPackage, part: string, holder: XmlElement, n
   const styles = new StyleSheet(document);
   const pictures = await picturesOf(document, part);
   const comments = new Map(document.related('comments')?.elements.map((one) => [one.get('w:id') ?? '', one]));
-  /** How far each list has counted, by level. */
-  const counted = new Map<string, number[]>();
+  const labelOf = countListItems(document, styles);
   const openComments = new Set<string>();
   /** Fields that are open: what the innermost says, and whether its result has begun. */
   const fields: { code: string; isResult: boolean }[] = [];
@@ -118,24 +117,11 @@ async function layOut(document: WordPackage, part: string, holder: XmlElement, n
 
   /** The number or the bullet of a list's item. */
   function marker(element: XmlElement): string {
-    const numbering = numberingOf(styles, element);
-    const level = listLevel(document, numbering);
-    if (!numbering || !level) return '';
-    const depth = Number(numbering.child('w:ilvl')?.get('w:val') ?? 0);
-    const list = numbering.child('w:numId')?.get('w:val') ?? '';
-    const counts = (counted.get(list) ?? []).slice(0, depth + 1);
-    counts[depth] = (counts[depth] ?? Number(level.child('w:start')?.get('w:val') ?? 1) - 1) + 1;
-    counted.set(list, counts);
-    const format = level.child('w:numFmt')?.get('w:val') ?? 'decimal';
-    const written = level.child('w:lvlText')?.get('w:val') ?? '';
-    const text =
-      format === 'bullet'
-        ? written.replace(/\p{Co}/gu, '•')
-        : written.replace(/%(\d)/g, (_, place) => numeral(counts[Number(place) - 1] ?? 1, format));
-    if (format === 'none' || text === '') return '';
-    const width = points(level.child('w:pPr')?.child('w:ind')?.get('w:hanging') ?? 360);
+    const label = labelOf(element);
+    if (!label) return '';
+    const width = points(label.level.child('w:pPr')?.child('w:ind')?.get('w:hanging') ?? 360);
     const look = textCss(styles, element, element.child('w:pPr')?.child('w:rPr') ?? null);
-    return `<span style="${escapeHtml(look)};display:inline-block;min-width:${width};text-indent:0">${escapeHtml(text)}</span>`;
+    return `<span style="${escapeHtml(look)};display:inline-block;min-width:${width};text-indent:0">${escapeHtml(label.text)}</span>`;
   }
 
   function inline(element: XmlElement, owner: XmlElement): string {
@@ -235,7 +221,7 @@ function closestTable(element: XmlElement): XmlElement | null {
 }
 
 /** The cells of a row with the columns in which they begin. */
-function cellsOf(row: XmlElement) {
+export function cellsOf(row: XmlElement) {
   let column = 0;
   return row.elements
     .filter(({ name }) => name === 'w:tc')
@@ -254,22 +240,4 @@ function cellsOf(row: XmlElement) {
 function pageCounter(code: string): string | null {
   const name = PAGE_FIELDS[code.trim().split(/\s/)[0]?.toUpperCase() ?? ''];
   return name ? `<span class="${name}"></span>` : null;
-}
-
-const ROMAN = { m: 1000, cm: 900, d: 500, cd: 400, c: 100, xc: 90, l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 };
-
-function numeral(count: number, format: string): string {
-  let text = String(count);
-  if (/Letter$/.test(format)) text = String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
-  if (/Roman$/.test(format)) {
-    text = '';
-    let rest = count;
-    for (const [letters, worth] of Object.entries(ROMAN)) {
-      while (rest >= worth) {
-        text += letters;
-        rest -= worth;
-      }
-    }
-  }
-  return format.startsWith('upper') ? text.toUpperCase() : text;
 }

@@ -1,11 +1,10 @@
+import { DOCUMENT_MAX_BYTES, DOCUMENT_READ_TIMEOUT_MS } from '../../../contract/file-limits.ts';
 import type { WebBrowser, WebPage } from '../../../platform/web/web-pages.ts';
 import { type Result, refusal } from '../../../shared/result.ts';
 import { unlessStopped } from './stop-errors.ts';
 
 const PDF_MIME = 'application/pdf';
 const PDF_FILENAME = 'document.pdf';
-const DOCUMENT_MAX_BYTES = 20 * 1024 * 1024;
-const DOCUMENT_READ_TIMEOUT_MS = 90_000;
 
 const ADVICE =
   'Ask the person to download it from the browser panel and attach it to a regular chat: a temporary chat takes no files.';

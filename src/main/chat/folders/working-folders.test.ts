@@ -2,6 +2,7 @@ import { mkdirSync, realpathSync, symlinkSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { orvantaMetadata } from '../../../contract/chat-metadata.ts';
+import { asJsonObject } from '../../../contract/json-object.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
@@ -46,6 +47,30 @@ test('a chat keeps its marks when its folder changes before anybody has listed t
     success({ ...none, resolvedWorkingDirectory: null }),
   );
   expect(await metadataOf(temporary.sessionID)).toEqual(orvantaMetadata(null, true));
+});
+
+test('a chat’s files lie in the person’s folder, or else in its own; from before there were such, where it works', async () => {
+  const { engine, requests, begin, setWorkingDirectory, folderOf } = await openFolders();
+  expect(await folderOf({ sessionID: 'ses_1', directory: temporaryFolder() })).toBeNull();
+  await engine.ensureRunning();
+  const chat = await begin({ metadata: orvantaMetadata(null) });
+  expect(await folderOf(chat)).toEqual({ path: chat.directory, isOwn: true });
+  const folder = temporaryFolder();
+  await setWorkingDirectory({ ...chat, workingDirectory: folder });
+  expect(await folderOf(chat)).toEqual({ path: folder, isOwn: false });
+
+  const beginIn = async (body: object) => {
+    const begun = await requests.ask('to begin', {
+      method: 'POST',
+      path: '/session',
+      query: { directory: folder },
+      body,
+    });
+    return { sessionID: String(asJsonObject(begun.ok && begun.value).id), directory: folder };
+  };
+  expect(await folderOf(await beginIn({}))).toEqual({ path: folder, isOwn: false });
+  expect(await folderOf(await beginIn({ metadata: orvantaMetadata(null) }))).toBeNull();
+  expect(await folderOf({ ...chat, sessionID: 'ses_gone' })).toBeNull();
 });
 
 test('a folder is changed only where the chat and the folder allow it', async () => {

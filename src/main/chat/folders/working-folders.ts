@@ -1,6 +1,8 @@
 import { isAbsolute } from 'node:path';
+import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
+import { isJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import type { WorkingDirectory, WorkingDirectoryChange } from '../../../shared/engine-session.ts';
+import type { SessionRef, WorkingDirectory, WorkingDirectoryChange } from '../../../shared/engine-session.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { isSandbox, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
@@ -24,6 +26,13 @@ interface WorkingFoldersDeps {
   knowChat(sessionID: string): Promise<ChatResult<unknown>>;
 }
 
+/** Where a chat's files lie. */
+export interface ChatFolder {
+  readonly path: string;
+  /** The person has given it none, so it is the one that the assistant keeps for the chat. */
+  readonly isOwn: boolean;
+}
+
 /** The person's folders that chats work with. */
 export interface WorkingFolders {
   /** The folder's real path; chats may be followed there from now on. */
@@ -31,6 +40,8 @@ export interface WorkingFolders {
   /** Why a chat can't have the folder, if it can't. */
   problemOf(folder: string | null): Promise<string | null>;
   setWorkingDirectory(change: WorkingDirectoryChange): Promise<ChatResult<WorkingDirectory>>;
+  /** Null for a chat without one, and while the engine can't tell. */
+  folderOf(chat: SessionRef): Promise<ChatFolder | null>;
 }
 
 export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
@@ -67,5 +78,26 @@ export function createWorkingFolders(deps: WorkingFoldersDeps): WorkingFolders {
       if (!changed.ok) return changed;
       return success({ workingDirectory, resolvedWorkingDirectory: await grantFolder(workingDirectory) });
     },
+    async folderOf({ sessionID, directory }) {
+      const read = await requests.ask('to tell of a chat', {
+        method: 'GET',
+        path: sessionPath(sessionID),
+        query: { directory },
+      });
+      if (!read.ok || !isJsonObject(read.value)) return null;
+      const { directory: place } = read.value;
+      const isOwn = typeof place === 'string' && (await isSandbox(chatsRoot, place));
+      const path = workingDirectoryOf(read.value, isOwn);
+      if (path !== null) return { path, isOwn: false };
+      return isOwn ? { path: place, isOwn } : null;
+    },
   };
+}
+
+/** The person's folder, by the engine's record of the chat. */
+export function workingDirectoryOf({ metadata, directory }: JsonObject, isInSandbox: boolean): string | null {
+  const planted = plantedWorkingDirectory(metadata);
+  if (planted.planted) return planted.value;
+  // Chats from before they had folders of their own work directly in the person's.
+  return typeof directory === 'string' && !isInSandbox ? directory : null;
 }

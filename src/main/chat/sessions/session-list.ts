@@ -1,4 +1,3 @@
-import { plantedWorkingDirectory } from '../../../contract/chat-metadata.ts';
 import { asJsonObject, type JsonObject } from '../../../contract/json-object.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
 import { coalesced } from '../../../shared/coalesced.ts';
@@ -7,6 +6,7 @@ import { success } from '../../../shared/result.ts';
 import { comparable, liesWithin, resolveDeepestAsync } from '../../data-folder/real-place.ts';
 import type { GrantedFolders } from '../../engine/permissions/granted-folders.ts';
 import { type EngineRequests, listEngineSessions } from '../engine-requests.ts';
+import { workingDirectoryOf } from '../folders/working-folders.ts';
 import type { KnownChats } from './known-chats.ts';
 
 export interface SessionListDeps {
@@ -56,13 +56,12 @@ async function readSessions(rows: readonly JsonObject[], chatsRoot: string): Pro
   const root = comparable(await realPath(chatsRoot));
   const isInSandbox = async (directory: string) => liesWithin(root, comparable(await realPath(directory)));
 
-  const read = async ({ id, title, time, directory, projectID, parentID, metadata }: JsonObject) => {
+  const read = async (row: JsonObject) => {
+    const { id, title, time, directory, projectID, parentID } = row;
     if (typeof id !== 'string') return [];
     const folder = textOrNull(directory);
     const legacy = folder !== null && !(await isInSandbox(folder));
-    const planted = plantedWorkingDirectory(metadata);
-    // Chats from before they had folders of their own work directly in the person's.
-    const workingDirectory = planted.planted ? planted.value : legacy ? folder : null;
+    const workingDirectory = workingDirectoryOf(row, !legacy);
     const { updated } = asJsonObject(time);
     const session: LocalSession = {
       id,

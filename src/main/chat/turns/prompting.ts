@@ -46,6 +46,8 @@ export interface PromptingDeps {
   /** A message is about to be sent: a good moment to look at the server. */
   onBoxSeen(): void;
   failureReporterAllowed(): Promise<boolean>;
+  /** One is open that takes changes. */
+  canEditPresentations(): boolean;
   readonly logger: Logger;
 }
 
@@ -88,7 +90,7 @@ export function createPrompting(deps: PromptingDeps): SendPrompt {
         tools: {
           [BROWSER_SCREENSHOT]: seesImages,
           [`${HUB_PREFIX}${PRESENTATION_SLIDE_IMAGE}`]: seesImages,
-          [PRESENTATION_ADD_PICTURE]: false,
+          [PRESENTATION_ADD_PICTURE]: deps.canEditPresentations(),
           ...(temporary && { [SHOW_ARTIFACT]: false }),
           ...(!reportsFailures && { [REPORT_SIGNAL_TOOL]: false }),
         },

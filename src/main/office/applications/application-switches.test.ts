@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OfficeAddinStatus } from '../../../shared/local-applications.ts';
+import type { OfficeAddin } from '../addins/office-addin.ts';
 import { createApplicationSwitches } from './application-switches.ts';
-import { absentBlender } from './blender-app.ts';
-import { absentOfficeAddins, type OfficeAddin } from './office-addins.ts';
 
 type State = OfficeAddinStatus['state'];
 
@@ -14,8 +13,11 @@ function addin(state: () => State | Promise<State>) {
 
 function openSwitches(others: object, environment = {}) {
   const warn = vi.fn();
-  const deps = { officeAddins: absentOfficeAddins, blender: absentBlender, logger: { warn } as never, environment };
-  return { switches: createApplicationSwitches({ ...deps, ...others }), warn };
+  const absent = addin(() => 'unavailable');
+  const officeAddins = { word: absent, excel: absent, powerpoint: absent };
+  const onSwitched = vi.fn();
+  const deps = { officeAddins, blender: { enabled: () => false }, onSwitched, logger: { warn } as never, environment };
+  return { switches: createApplicationSwitches({ ...deps, ...others }), warn, onSwitched };
 }
 
 test('at start the add-ins are asked, then registered for this version', async () => {
@@ -49,7 +51,7 @@ test("the person's switch outlasts a check that began before it", async () => {
   let answer = (_: State) => {};
   const word = addin(() => new Promise((resolve) => (answer = resolve)));
   const off = addin(() => 'off');
-  const { switches } = openSwitches({ officeAddins: { word, excel: off, powerpoint: off } });
+  const { switches, onSwitched } = openSwitches({ officeAddins: { word, excel: off, powerpoint: off } });
   const checked = switches.checkAtStart();
   // Word alone makes the agent a place to work in, too.
   const on = () => Promise.all([switches.documentsOn(), switches.anyApplicationOn()]);
@@ -57,7 +59,9 @@ test("the person's switch outlasts a check that began before it", async () => {
   answer('off');
   await checked;
   expect(await on()).toEqual([true, true]);
+  onSwitched.mockClear();
   switches.noteWord({ state: 'off', registered: true, message: '' });
+  expect(onSwitched).toHaveBeenCalledOnce();
   expect(await on()).toEqual([false, false]);
 });
 
@@ -78,8 +82,9 @@ test('forced on, document tools need no Office program', async () => {
 
 test('Blender alone makes the agent a place to work in', async () => {
   const blender = { enabled: () => true };
-  const { switches } = openSwitches({ blender });
+  const { switches, onSwitched } = openSwitches({ blender });
   switches.recheck();
+  expect(onSwitched).toHaveBeenCalledOnce();
   expect(await switches.anyApplicationOn()).toBe(true);
   expect(await switches.officeOn()).toEqual({ spreadsheets: false, presentations: false });
 });

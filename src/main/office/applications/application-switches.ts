@@ -1,8 +1,8 @@
 import type { OfficeAddinStatus } from '../../../shared/local-applications.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import type { Logger } from '../../log/logger.ts';
-import type { BlenderApp } from './blender-app.ts';
-import type { OfficeAddins } from './office-addins.ts';
+import type { OfficeAddins } from '../addins/office-addins.ts';
+import type { BlenderApp } from '../blender/blender-app.ts';
 
 export interface OfficeApplicationsOn {
   readonly spreadsheets: boolean;
@@ -28,12 +28,14 @@ const ALL_OFFICE_APPS: OfficeApplicationsOn = { spreadsheets: true, presentation
 export interface ApplicationSwitchesDeps {
   readonly officeAddins: OfficeAddins;
   readonly blender: Pick<BlenderApp, 'enabled'>;
+  /** The agent may have come by tools, or lost some. */
+  onSwitched(): void;
   readonly logger: Logger;
   readonly environment?: NodeJS.ProcessEnv;
 }
 
 export function createApplicationSwitches(deps: ApplicationSwitchesDeps): ApplicationSwitches {
-  const { officeAddins, blender, logger, environment = process.env } = deps;
+  const { officeAddins, blender, onSwitched, logger, environment = process.env } = deps;
   /** Word, Excel and PowerPoint count as on, and none of them is asked: drivers connect without an add-in. */
   const documentToolsForced = environment.ORVANTA_DOCUMENT_TOOLS === '1';
   const warn = (what: string) => (error: unknown) => logger.warn(`${what}: ${messageOf(error)}`);
@@ -70,6 +72,7 @@ export function createApplicationSwitches(deps: ApplicationSwitchesDeps): Applic
   function recheck(): void {
     office = askOffice();
     besidesWord = office.then(({ spreadsheets, presentations }) => blender.enabled() || spreadsheets || presentations);
+    onSwitched();
   }
 
   async function refreshWord(): Promise<void> {
@@ -101,6 +104,7 @@ export function createApplicationSwitches(deps: ApplicationSwitchesDeps): Applic
     recheck,
     noteWord({ state }) {
       wordOn = state === 'on';
+      onSwitched();
     },
   };
 }

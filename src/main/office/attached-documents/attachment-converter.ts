@@ -1,13 +1,13 @@
 import {
   DOCUMENT_CONVERT_PATH,
   DOCUMENT_EXTENSION_HEADER,
-  DOCUMENT_MAX_BYTES,
   DOCUMENT_UPLOAD_CONTENT_TYPE,
   type DocumentFailure,
   documentConversionSchema,
   documentExtensionOf,
   readDocumentFailure,
 } from '../../../contract/documents.ts';
+import { DOCUMENT_MAX_BYTES, DOCUMENT_READ_TIMEOUT_MS } from '../../../contract/file-limits.ts';
 import { DOCUMENT_OPENING_HEADER, fileConvertPath, fileItemPath, libraryFileSchema } from '../../../contract/files.ts';
 import { isImageableFile } from '../../../contract/text-documents.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
@@ -20,7 +20,6 @@ import type { AcceptedAttachment } from './accepted-attachment.ts';
 import { type AttachmentStore, NOT_STORED, STORE_UNREACHABLE } from './attachment-store.ts';
 import { refusalMessage } from './document-refusals.ts';
 
-const CONVERT_TIMEOUT_MS = 90_000;
 const SIZE_TIMEOUT_MS = 15_000;
 const QUOTA_RETRIES = 2;
 const QUOTA_WAIT_MAX_SECONDS = 10;
@@ -61,7 +60,7 @@ export function createAttachmentConverter({
   const ask = async (path: string, bytes: Uint8Array, headers: Record<string, string>, signal: AbortSignal) => {
     for (let retriesLeft = QUOTA_RETRIES; ; retriesLeft -= 1) {
       signal.throwIfAborted();
-      const reply = await postBytes(path, bytes, headers, CONVERT_TIMEOUT_MS, signal);
+      const reply = await postBytes(path, bytes, headers, DOCUMENT_READ_TIMEOUT_MS, signal);
       const failure = failureOf(reply);
       if (failure?.error !== 'quota_exceeded' || retriesLeft === 0) return reply;
       await pause(Math.min(failure.retryAfterSeconds ?? 1, QUOTA_WAIT_MAX_SECONDS) * 1000, signal);

@@ -1,12 +1,11 @@
 import { DOCUMENT_UPLOAD_CONTENT_TYPE } from '../../../contract/documents.ts';
+import { FILE_STORE_TIMEOUT_MS } from '../../../contract/file-limits.ts';
 import { encodeFileName, FILE_NAME_HEADER } from '../../../contract/file-names.ts';
 import { FILE_UPLOAD_PATH, fileStoredSchema } from '../../../contract/files.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
 import type { ServerSession } from '../../server/connection/server-session.ts';
 import { sessionAnswer } from '../../server/session-answer.ts';
 import type { AcceptedAttachment } from './accepted-attachment.ts';
-
-const STORE_TIMEOUT_MS = 300_000;
 
 export const NOT_STORED = 'Файл не удалось сохранить на сервере.';
 export const STORE_UNREACHABLE = 'Сервер недоступен — файл не сохранён. Попробуйте ещё раз.';
@@ -31,7 +30,7 @@ export function createAttachmentStore({ postBytes }: Pick<ServerSession, 'postBy
       const known = ids.get(key);
       if (known !== undefined) return success(known);
       const headers = { 'content-type': DOCUMENT_UPLOAD_CONTENT_TYPE, [FILE_NAME_HEADER]: encodeFileName(name) };
-      const reply = await postBytes(FILE_UPLOAD_PATH, bytes, headers, STORE_TIMEOUT_MS, signal);
+      const reply = await postBytes(FILE_UPLOAD_PATH, bytes, headers, FILE_STORE_TIMEOUT_MS, signal);
       const answer = sessionAnswer(reply, STORE_UNREACHABLE);
       if (!answer.ok) return answer;
       const stored = fileStoredSchema.safeParse(answer.value.body);

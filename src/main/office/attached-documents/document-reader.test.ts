@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../../stand-ins/box/fault-switch.ts';
-import { DOCUMENT_MAX_BYTES, DOCUMENT_TRUNCATION_MARKER } from '../../../contract/documents.ts';
+import { DOCUMENT_TRUNCATION_MARKER } from '../../../contract/documents.ts';
+import { DOCUMENT_MAX_BYTES } from '../../../contract/file-limits.ts';
 import type { BoxReply } from '../../../shared/box-reply.ts';
 import { refusal, success } from '../../../shared/result.ts';
 import { boxFiles } from '../../server/library/box-files.ts';

@@ -17,7 +17,9 @@ test.each([
   ['..', 'attachment'],
   ['Agents.MD', 'Agents.MD.txt'],
   ['opencode.json', 'opencode.json.txt'],
-  [`${'я'.repeat(119)}😀.txt`, 'я'.repeat(119)],
+  ['AGENTS.md. ', 'AGENTS.md.txt'],
+  ['отчёт.txt:скрытый', 'отчёт.txt скрытый'],
+  [`${'я'.repeat(120)}.docx`, `${'я'.repeat(100)}.docx`],
 ])('%j is written as a file of the chat, and as no rule for the agent', async (filename, written) => {
   const folder = temporaryFolder();
   expect(await save(folder, filename)).toBe(written);

@@ -2,13 +2,13 @@ import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isEngineInstructionFile, isEngineRuleFile } from '../../../contract/guarded-names.ts';
 import type { ChatResult } from '../../../shared/chat-result.ts';
-import { cutText } from '../../../shared/cut-text.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { refusal, success } from '../../../shared/result.ts';
+import { safeFileName } from '../../../shared/safe-file-name.ts';
 import { fileTrouble } from '../../data-folder/file-trouble.ts';
 import { decodeLongDataUrl } from '../../files/decode-long-data-url.ts';
 
-const NAME_MAX_LENGTH = 120;
+const EXTENSION = /\.[\p{L}\p{N}_-]{1,16}$/u;
 const NAMES_TRIED = 100;
 
 export interface NewAttachment {
@@ -41,11 +41,12 @@ export async function saveAttachment(
   return refusal('Too many files with this name already in the folder');
 }
 
-/** A name that stays in its folder. In a chat's own folder no attachment becomes a rule that the engine would follow. */
+/** A name that every system takes, of a file in this folder. In a chat's own folder none becomes a rule that the engine would follow. */
 function safeAttachmentName(filename: string, ownFolder: boolean): string {
   const last = filename.split(/[\\/]/).at(-1) ?? '';
-  const clean = last.replaceAll('\0', '').replace(/^[.\s]+/, '');
-  const name = cutText(clean.trimEnd(), NAME_MAX_LENGTH) || 'attachment';
+  const clean = last.replace(/^[.\s]+/, '').trimEnd();
+  const extension = EXTENSION.exec(clean)?.[0] ?? '';
+  const name = safeFileName(clean.slice(0, clean.length - extension.length), extension, 'attachment');
   return ownFolder && (isEngineRuleFile(name) || isEngineInstructionFile(name)) ? `${name}.txt` : name;
 }
 

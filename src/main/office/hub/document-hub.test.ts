@@ -10,21 +10,28 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { HUB_POLICY } from '../../../contract/document-driver.ts';
 import { temporaryFolder } from '../../engine/test-engine.ts';
 import type { LogFields } from '../../log/logger.ts';
-import { createDocumentHub, type DocumentHub } from './document-hub.ts';
+import { createDocumentHub, type DocumentHub, type DocumentHubDeps } from './document-hub.ts';
 import { createDocumentRegistry, type DriverDescriptor } from './document-registry.ts';
 import { openDocumentHub } from './open-document-hub.ts';
+import { textAnswer } from './tool-answer.ts';
+import type { Toolset } from './toolset.ts';
 
 const POWERPOINT: DriverDescriptor = { type: 'PowerPoint', version: '1', profile: 'presentation', capabilities: [] };
 const WORD: DriverDescriptor = { ...POWERPOINT, type: 'Word', profile: 'document' };
 const SILENT = { request: async () => null };
 
-async function openHub({ documentsOn = false } = {}) {
+interface HubSettings extends Pick<DocumentHubDeps, 'toolsets' | 'whyUnreachable'> {
+  readonly documentsOn: boolean;
+}
+
+async function openHub({ documentsOn = false, ...others }: Partial<HubSettings> = {}) {
   const registry = createDocumentRegistry(HUB_POLICY);
   const log: (LogFields & { readonly message: string })[] = [];
   const note = (message: string, fields?: LogFields) => void log.push({ message, ...fields });
   const logger = { info: note, warn: note, error: note };
   const whyUnreachable = async () => null;
-  const hub = createDocumentHub({ registry, documentsOn: async () => documentsOn, whyUnreachable, logger });
+  const deps = { registry, documentsOn: async () => documentsOn, whyUnreachable, logger };
+  const hub = createDocumentHub({ ...deps, ...others });
   return { registry, hub, log, ...(await serve(hub)) };
 }
 
@@ -84,6 +91,35 @@ test("Word's tools are there without Word where they are switched on, and answer
     code: 'unknown_tool',
     ms: expect.any(Number),
   });
+});
+
+test('a program without a driver needs no hub that drivers can reach, and its switch is told at once', async () => {
+  let isOn = false;
+  let given: AbortSignal | undefined;
+  const blender: Toolset = {
+    names: new Set(['blender_status', 'blender_wait']),
+    offered: () => (isOn ? [{ name: 'blender_status', inputSchema: { type: 'object' } }] : []),
+    async answer(name, _, { signal }) {
+      given = signal;
+      if (name === 'blender_wait') await new Promise(() => {});
+      return textAnswer('connected');
+    },
+  };
+  const { hub, connect, cutStreams } = await openHub({ toolsets: [blender], whyUnreachable: async () => 'EEXIST' });
+  const { engine, changed, tools } = await connect();
+  expect(await tools()).toEqual([]);
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(1));
+  isOn = true;
+  await hub.noteSwitch();
+  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
+  expect(await tools()).toEqual(['blender_status']);
+  expect(await engine.callTool({ name: 'blender_status' })).toEqual(textAnswer('connected'));
+
+  given = undefined;
+  engine.callTool({ name: 'blender_wait' }).catch(() => {});
+  await vi.waitFor(() => expect(given).toBeDefined());
+  cutStreams();
+  await vi.waitFor(() => expect(given?.aborted).toBe(true));
 });
 
 test('while nothing can connect the model hears why, not how to connect, and its next call tries again', async () => {

@@ -20,12 +20,14 @@ const HUB_VERSION = '1.0.0';
 /** In the order of the list that the model gets. */
 const APP_TOOLSETS: readonly Toolset[] = [SPREADSHEET_TOOLSET, PRESENTATION_TOOLSET];
 
-interface DocumentHubDeps {
+export interface DocumentHubDeps {
   readonly registry: DocumentRegistry;
   /** Whether Word's tools are offered without a connected Word, too. */
   documentsOn(): Promise<boolean>;
   /** What keeps every driver from connecting. */
   whyUnreachable(): Promise<string | null>;
+  /** For programs that are reached otherwise than by a driver. */
+  readonly toolsets?: readonly Toolset[];
   readonly logger?: Logger;
 }
 
@@ -33,25 +35,42 @@ interface DocumentHubDeps {
 export interface DocumentHub extends Route {
   /** The tools for now. */
   offeredTools(): readonly Tool[];
+  /** After the person has switched one of the programs on or off. */
+  noteSwitch(): Promise<void>;
+  readonly registry: DocumentRegistry;
 }
 
 export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
-  const { registry, documentsOn, whyUnreachable, logger } = deps;
-  const context: HubContext = { registry };
+  const { registry, documentsOn, whyUnreachable, toolsets = [], logger } = deps;
   const open = new Set<Server>();
   let documents = false;
 
   // Kept, since it takes milliseconds to describe them all, and the window asks at every answer.
-  let offered = offeredHubTools(registry, documents);
+  let offered = describeAll();
   function offerAnew(): void {
-    const now = offeredHubTools(registry, documents);
+    const now = describeAll();
     if (JSON.stringify(now) === JSON.stringify(offered)) return;
     offered = now;
     for (const server of open) void server.sendToolListChanged().catch(() => {});
   }
   registry.onDriversChanged(offerAnew);
 
-  async function answer(name: string, args: ToolArguments): Promise<CallToolResult> {
+  function describeAll(): readonly Tool[] {
+    const hasWord = documents || registry.snapshot(DOCUMENT_PROFILE).editors.length > 0;
+    return [...(hasWord ? [WORD_TOOLSET] : []), ...APP_TOOLSETS, ...toolsets].flatMap(({ offered }) =>
+      offered(registry),
+    );
+  }
+
+  async function noteSwitch(): Promise<void> {
+    documents = await documentsOn();
+    offerAnew();
+  }
+
+  async function answer(name: string, args: ToolArguments, signal: AbortSignal): Promise<CallToolResult> {
+    const context: HubContext = { registry, signal };
+    const driverless = toolsets.find(({ names }) => names.has(name));
+    if (driverless) return driverless.answer(name, args, context);
     const trouble = await whyUnreachable();
     if (trouble !== null) {
       return refusalAnswer(
@@ -63,9 +82,9 @@ export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
     return toolset.answer(name, args, context);
   }
 
-  async function call(name: string, args: ToolArguments, facts: () => JsonObject): Promise<CallToolResult> {
+  async function logged(answering: () => Promise<CallToolResult>, facts: () => JsonObject): Promise<CallToolResult> {
     try {
-      const result = await answer(name, args);
+      const result = await answering();
       if (result.isError) logger?.warn('Document tool failed', { ...facts(), code: failureCode(result) });
       else logger?.info('Document tool answered', facts());
       return result;
@@ -80,11 +99,7 @@ export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
     const ms = () => Math.round(performance.now() - began);
     let tool: string | null = null;
     try {
-      const isOn = await documentsOn();
-      if (isOn !== documents) {
-        documents = isOn;
-        offerAnew();
-      }
+      if ((await documentsOn()) !== documents) await noteSwitch();
       const { CallToolRequestSchema, ListToolsRequestSchema, Server, StreamableHTTPServerTransport } = await import(
         './mcp-server.ts'
       );
@@ -93,9 +108,10 @@ export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
         { capabilities: { tools: { listChanged: true } } },
       );
       server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: offered }));
-      server.setRequestHandler(CallToolRequestSchema, ({ params: { name, arguments: args = {} } }) => {
+      server.setRequestHandler(CallToolRequestSchema, ({ params: { name, arguments: args = {} } }, { signal }) => {
         tool = name;
-        return call(name, args, () => ({ tool: name, ...documentFacts(registry, args), ms: ms() }));
+        const facts = () => ({ tool: name, ...documentFacts(registry, args), ms: ms() });
+        return logged(() => answer(name, args, signal), facts);
       });
       const transport = new StreamableHTTPServerTransport({ enableJsonResponse: true });
       open.add(server);
@@ -117,12 +133,7 @@ export function createDocumentHub(deps: DocumentHubDeps): DocumentHub {
     }
   }
 
-  return { offeredTools: () => offered, handle };
-}
-
-function offeredHubTools(registry: DocumentRegistry, documentsOn: boolean): Tool[] {
-  const hasWord = documentsOn || registry.snapshot(DOCUMENT_PROFILE).editors.length > 0;
-  return [...(hasWord ? [WORD_TOOLSET] : []), ...APP_TOOLSETS].flatMap(({ offered }) => offered(registry));
+  return { offeredTools: () => offered, noteSwitch, registry, handle };
 }
 
 /** Which document a call is about, without a word of what it says. */

@@ -10,7 +10,18 @@ export type RefusalCode =
   | 'invalid_arguments'
   | 'editor_modal'
   | 'stale_read'
-  | 'forbidden_by_product';
+  | 'forbidden_by_product'
+  | 'blender_not_connected'
+  | 'blender_busy'
+  | 'blender_several_windows'
+  | 'blender_port_taken'
+  | 'blender_failed'
+  | 'blender_timeout'
+  | 'blender_reply_too_large'
+  | 'blender_no_window'
+  | 'blender_off'
+  | 'blender_script_not_approved'
+  | 'blender_script_hidden_characters';
 
 export function textAnswer(text: string, isError = false): CallToolResult {
   return { content: [{ type: 'text', text }], ...(isError && { isError }) };

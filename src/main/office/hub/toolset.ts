@@ -11,6 +11,8 @@ export interface HubContext {
   readonly registry: DocumentRegistry;
   readonly readTimeoutMs?: number;
   readonly editTimeoutMs?: number;
+  /** Aborted once the engine no longer waits for the answer. */
+  readonly signal?: AbortSignal;
 }
 
 export type ToolArguments = Readonly<Record<string, unknown>>;

@@ -10,13 +10,14 @@ import {
   PRESENTATION_READ,
   PRESENTATION_SELECTION,
   PRESENTATION_TEMPLATE,
+  type PresentationOperation,
   presentationOperationSchemas,
   presentationReceiptSchema,
   READS_PRESENTATIONS,
   slideImageSchema,
 } from '../../../contract/presentation-driver.ts';
 import { PRESENTATION_SLIDE_IMAGE } from '../../../contract/tool-names.ts';
-import type { RequestChannel } from '../hub/document-registry.ts';
+import type { DocumentRegistry, RequestChannel } from '../hub/document-registry.ts';
 import {
   type DocumentTask,
   type OfficeProgram,
@@ -243,8 +244,13 @@ const checkOperations = operationChecker(presentationOperationSchemas, {
   set_text: { expected: 'replace_text', replacement: 'replace_text' },
 });
 
+export function canEditPresentations(registry: DocumentRegistry): boolean {
+  const { editors } = registry.snapshot(PRESENTATION_PROFILE);
+  return editors.some(({ capabilities }) => capabilities.includes(EDITS_PRESENTATIONS));
+}
+
 async function edit(args: ToolArguments, context: HubContext): Answer {
-  const { undoLabel, operations } = args;
+  const { documentId, undoLabel, operations } = args;
   const refuse = (message: string) => refusalAnswer('invalid_arguments', `${message} ${NOTHING_CHANGED}`);
   if (typeof undoLabel !== 'string' || undoLabel.trim() === '') return refuse('undoLabel is required.');
   if (!Array.isArray(operations) || operations.length < 1 || operations.length > MAX_PRESENTATION_OPERATIONS) {
@@ -261,15 +267,28 @@ async function edit(args: ToolArguments, context: HubContext): Answer {
   if (names.includes('add_picture')) return refuse('Pictures go through presentation_add_picture.');
   const checked = checkOperations(operations);
   if (!checked.ok) return refusalAnswer('invalid_arguments', checked.message);
+  return applyEdit(context, { documentId, undoLabel, ...checked });
+}
+
+export interface PresentationEdit {
+  readonly documentId: unknown;
+  readonly undoLabel: string;
+  readonly operations: readonly PresentationOperation[];
+  /** What the model wrote beside them to no effect. */
+  readonly ignoredFields?: readonly string[];
+}
+
+/** Sends operations that have been checked, and tells what came of them. */
+export function applyEdit(context: HubContext, edit: PresentationEdit): Answer {
+  const { documentId, undoLabel, operations, ignoredFields = [] } = edit;
   const { editTimeoutMs = EDIT_TIMEOUT_MS } = context;
   const change = { capability: EDITS_PRESENTATIONS, ifLate: EDIT_LATE };
-  return onPresentation(args, context, change, async ({ key, channel }) => {
-    const params = { key, undoLabel, operations: checked.operations };
+  return onPresentation({ documentId }, context, change, async ({ key, channel }) => {
+    const params = { key, undoLabel, operations };
     const receipt = presentationReceiptSchema.safeParse(
       await channel.request(PRESENTATION_EDIT, params, editTimeoutMs),
     );
     if (!receipt.success) return unknownOutcome(POWERPOINT);
-    const { ignoredFields } = checked;
     const isWholeBatch = receipt.data.status === 'applied';
     return jsonAnswer({ ...receipt.data, ...(ignoredFields.length > 0 && { ignoredFields }) }, !isWholeBatch);
   });

@@ -7,6 +7,7 @@ import {
 import { pathSegment, REQUEST_TIMEOUT_MS } from '../../../contract/box-requests.ts';
 import { datasetColumnsOf } from '../../../dashboard-spec/vocabulary.ts';
 import { type AnswerReader, type BoxAccess, boxFetch, readJson } from '../box-fetch.ts';
+import { bytesWithin } from '../bytes-within.ts';
 import { isDashboardTarget } from './box-artifacts.ts';
 
 const DOWNLOAD_TIMEOUT_MS = 120_000;
@@ -54,28 +55,11 @@ export function boxDatasetSnapshots(access: BoxAccess) {
     const fetched: DatasetSnapshot[] = [];
     let left = budgetBytes;
     for (const { id, version: datasetVersion, title, columns } of datasets) {
-      const bytes = await get(`${path}/${pathSegment(id)}`, DOWNLOAD_TIMEOUT_MS, (answer) => capped(answer, left));
+      const bytes = await get(`${path}/${pathSegment(id)}`, DOWNLOAD_TIMEOUT_MS, (answer) => bytesWithin(left, answer));
       if (!bytes) return OVER_BUDGET;
       left -= bytes.length;
       fetched.push({ id, version: datasetVersion, title, columns: datasetColumnsOf(columns), bytes });
     }
     return { rowsAllowed, datasets: fetched };
   };
-}
-
-/** The body of an answer; null, and no more of it read, as soon as it is known to be longer than the limit. */
-async function capped({ headers, body }: Response, limit: number): Promise<Uint8Array | null> {
-  if (Number(headers.get('content-length')) > limit) {
-    await body?.cancel();
-    return null;
-  }
-  const pieces: Uint8Array[] = [];
-  let length = 0;
-  // Leaving the loop gives up what is still to come.
-  for await (const piece of body ?? []) {
-    length += piece.length;
-    if (length > limit) return null;
-    pieces.push(piece);
-  }
-  return Buffer.concat(pieces, length);
 }

@@ -22,7 +22,7 @@ import {
   libraryListUrl,
 } from '../../../contract/files.ts';
 import { refusal, success } from '../../../shared/result.ts';
-import { askBox, type BoxAccess, boxFetch } from '../box-fetch.ts';
+import { askBox, type BoxAccess, boxFetch, pathOf } from '../box-fetch.ts';
 import { type ReadResult, readAnswer, readBytes } from './read-answer.ts';
 
 const CONTENT_TIMEOUT_MS = 120_000;
@@ -101,13 +101,4 @@ export function threadFiles(access: BoxAccess): ThreadFiles {
       return listed.ok && listed.value.length < LIBRARY_LIST_LIMIT ? listed.value.map(({ fileId }) => fileId) : null;
     },
   };
-}
-
-/** Null when what it is built from can't name anything on the server. */
-function pathOf(build: () => string): string | null {
-  try {
-    return build();
-  } catch {
-    return null;
-  }
 }

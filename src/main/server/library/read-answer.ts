@@ -8,11 +8,15 @@ export type ReadResult<Value> = Result<Value, 'not_found' | 'unreachable'>;
 
 export function readAnswer<Value>(answer: BoxJsonAnswer, schema: z.ZodType<Value>, expected = 200): ReadResult<Value> {
   if (answer.outcome !== 'response') return refusal('unreachable');
+  if (isMissing(answer)) return refusal('not_found');
   const { status, body } = answer;
-  // A proxy on the way answers 404 too.
-  if (status === 404 && asJsonObject(body).error === 'not_found') return refusal('not_found');
   const read = schema.safeParse(body);
   return status === expected && read.success ? success(read.data) : refusal('unreachable');
+}
+
+/** The server has nothing of that name. A proxy on the way answers 404 too, without saying so. */
+export function isMissing({ status, body }: { readonly status: number; readonly body: unknown }): boolean {
+  return status === 404 && asJsonObject(body).error === 'not_found';
 }
 
 /** A success as bytes. Everything else is JSON that says what went wrong. */

@@ -2,8 +2,10 @@ import ArrowLeft from 'lucide-react/icons/arrow-left';
 import Check from 'lucide-react/icons/check';
 import { useEffect, useRef } from 'react';
 import { Button } from '../../kit/button.tsx';
+import { AdminProgress } from '../../kit/progress-line.tsx';
 import { AdminSection } from '../../kit/settings/admin-list.tsx';
 import { AdminNotice } from '../../kit/settings/admin-notice.tsx';
+import { useDelayed } from '../../state/use-delayed.ts';
 import { canChooseLocation, type LocalAppRow, stepsDone } from '../../wording/local-app-wording.ts';
 import { AppActionButton, AppBadge, AppLogo } from './app-card.tsx';
 
@@ -12,11 +14,14 @@ interface AppPageProps {
   readonly onBack: () => void;
 }
 
+const BUSY_SHOWN_AFTER_MS = 1000;
+
 /** One program: how it stands, what it needs, and what the agent may do there. */
 export function AppPage({ row, onBack }: AppPageProps) {
   const { app, status, failure, busy } = row;
   const back = useRef<HTMLButtonElement>(null);
   useEffect(() => back.current?.focus(), []);
+  const takesLong = useDelayed(busy, BUSY_SHOWN_AFTER_MS);
   const done = stepsDone(row);
   const canRecheck = app.recheck && status && status.state !== 'on' && status.state !== 'unavailable';
   return (
@@ -29,6 +34,7 @@ export function AppPage({ row, onBack }: AppPageProps) {
         <AppLogo app={app} large />
         <h3 className="font-semibold">{app.name}</h3>
         <AppBadge row={row} />
+        <AdminProgress message={takesLong && busy ? (app.patience ?? null) : null} />
       </div>
       <div className="flex flex-col gap-3 rounded-card border border-border p-4 empty:hidden">
         {status && <p>{status.message}</p>}

@@ -21,6 +21,11 @@ test.each([
   expect(appAction(row(id, state, registered))?.label).toBe(label);
 });
 
+test('an add-on that only the person can install has no button', () => {
+  const { status, ...blender } = row('blender', 'addon_missing');
+  expect(appAction({ ...blender, status: { ...status, installByHand: true } })).toBeNull();
+});
+
 test('a program is named where its state is told; a failure tells more than the state', () => {
   const disabled = row('excel', 'disabled_by_app');
   expect([appBadge(disabled)?.label, appSummary(disabled)]).toEqual([

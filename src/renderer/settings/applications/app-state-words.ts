@@ -48,9 +48,9 @@ interface AppAction {
 /** Null where there is nothing to switch. */
 export function appAction({ app, status }: Pick<LocalAppRow, 'app' | 'status'>): AppAction | null {
   if (status === null) return null;
-  const { state, registered } = status;
+  const { state, registered, installByHand } = status;
   if (state === 'off') return { label: `Подключить ${app.name}`, enable: true };
   if (state === 'disabled_by_app') return { label: 'Включить снова', enable: true };
   if (state === 'on' || registered) return { label: `Отключить ${app.name}`, enable: false };
-  return state === 'addon_missing' ? { label: 'Установить дополнение', enable: true } : null;
+  return state === 'addon_missing' && !installByHand ? { label: 'Установить дополнение', enable: true } : null;
 }

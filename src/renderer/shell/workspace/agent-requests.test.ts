@@ -492,21 +492,25 @@ test('a message that needs consent to its folder is asked about in its chat, and
   expect([await stopped, asked()]).toEqual([false, null]);
 });
 
-test('a script runs without a question only with the very text that stands in the chat', async () => {
+test('a script in Blender is asked about in every mode, but not again when Blender was busy', async () => {
   const call = (code: string) => ({
     ...{ type: 'tool', tool: 'hub_blender_run_python', messageID: 'msg_1', callID: 'call_1' },
     state: { input: { code } },
   });
-  const { ask, open, pass, tell } = openWindow({
+  const kept = new Set<unknown>();
+  const { open, pass, tell } = openWindow({
     chatLoadMessages: () => success([{ info: { id: 'msg_1', role: 'assistant' }, parts: [call('print(1)')] }]),
+    chatIsScriptKept: (script) => kept.has(script),
   });
   open.chooseMode('auto');
-  const tool = { messageID: 'msg_1', callID: 'call_1' };
-  await tell('permission.asked', 'a', { id: 'per_1', permission: 'hub_blender_run_python', tool });
-  await ask('per_2', 'hub_blender_run_python');
-  await pass(2000);
-  expect(main.received('chatReplyPermission')).toMatchObject([
-    { permissionID: 'per_1', response: 'once', approvedScript: 'print(1)' },
-    { permissionID: 'per_2', response: 'reject', message: expect.stringContaining('could not read the text') },
-  ]);
+  const askToRun = async (id: string) => {
+    const tool = { messageID: 'msg_1', callID: 'call_1' };
+    await tell('permission.asked', 'a', { id, permission: 'hub_blender_run_python', tool });
+    await pass(2000);
+  };
+  await askToRun('per_1');
+  expect(main.received('chatReplyPermission')).toEqual([]);
+  kept.add('print(1)');
+  await askToRun('per_2');
+  expect(main.received('chatReplyPermission')).toMatchObject([{ permissionID: 'per_2', response: 'once' }]);
 });

@@ -12,15 +12,16 @@ import type { StepContent } from './step-content.ts';
 /** What an open step shows. */
 export function StepDetails({ facts, output, raw, technical, images }: StepContent) {
   const [technicalOpen, setTechnicalOpen] = useState(false);
+  const lines = facts.filter(({ code }) => !code);
   return (
     <div className="flex flex-col gap-3 text-small">
       {images.map((image, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a step's pictures never change
         <Screenshot key={index} image={image} />
       ))}
-      {facts.length > 0 && (
+      {lines.length > 0 && (
         <dl className="flex flex-col gap-1">
-          {facts.map(({ label, value }, index) => (
+          {lines.map(({ label, value }, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two facts may have one label
             <div key={index} className="flex gap-1.5">
               <dt className="shrink-0 text-muted-foreground">{label}:</dt>
@@ -29,6 +30,7 @@ export function StepDetails({ facts, output, raw, technical, images }: StepConte
           ))}
         </dl>
       )}
+      {facts.map(({ label, value, code }) => code && <PreformattedBlock key={label} title={label} text={value} />)}
       {output !== '' && <StepOutput output={output} />}
       {(technical !== '' || raw !== '') && (
         <div className="flex flex-col gap-2">
@@ -36,8 +38,8 @@ export function StepDetails({ facts, output, raw, technical, images }: StepConte
             Технические подробности
             <Chevron open={technicalOpen} upright />
           </TextAction>
-          {technicalOpen && technical !== '' && <TechnicalBlock title="Аргументы" text={technical} />}
-          {technicalOpen && raw !== '' && <TechnicalBlock title="Сырой вывод" text={raw} />}
+          {technicalOpen && technical !== '' && <PreformattedBlock title="Аргументы" text={technical} />}
+          {technicalOpen && raw !== '' && <PreformattedBlock title="Сырой вывод" text={raw} />}
         </div>
       )}
     </div>
@@ -86,7 +88,7 @@ function StepOutput({ output }: { output: string }) {
   );
 }
 
-function TechnicalBlock({ title, text }: { title: string; text: string }) {
+function PreformattedBlock({ title, text }: { title: string; text: string }) {
   const id = useId();
   return (
     <div>

@@ -33,6 +33,12 @@ test.each([
     'Orvanta did not answer. Check whether this call took effect before you repeat it.',
     'Программа не ответила: неизвестно, выполнено ли действие',
   ],
+  ['Orvanta could not reach the server to run this cell. Try again in a moment.', 'Сервер недоступен'],
+  [
+    'The file «a.pdf» is linked to this chat, but Orvanta could not read it (timeout).',
+    'Документ не удалось прочитать',
+  ],
+  ['The sandbox is not available on this server right now. Answer from', 'Песочница на сервере недоступна'],
   [
     'Эта модель плохо строит дашборды. Переключитесь на «Новую» и повторите просьбу.',
     'Эта модель плохо строит дашборды. Переключитесь на «Новую» и повторите просьбу',

@@ -1,8 +1,10 @@
+import { RUN_PYTHON } from '../../../contract/tool-names.ts';
+import { type CellTrouble, cellTroubleIn } from '../../../shared/cell-troubles.ts';
 import { REFUSAL_REASONS } from '../../../shared/refusal-reasons.ts';
+import type { ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import {
   CONNECTOR_MISSING_REFUSAL,
   CONNECTOR_PAGE_READ_REFUSAL,
-  SCRIPT_UNREAD_REFUSAL,
   UNKNOWN_SITE_REFUSAL,
 } from '../../wording/agent-refusals.ts';
 
@@ -39,8 +41,10 @@ const PROTECTIONS: readonly (readonly [refusal: string, reason: string])[] = [
   [REFUSAL_REASONS.uncheckedConnector, 'Не удалось разобрать вызов коннектора — в «Авто» такое не выполняется'],
   [REFUSAL_REASONS.irreversible, 'Сохранить, отправить, удалить или оплатить на сайте может только человек'],
   [CONNECTOR_MISSING_REFUSAL, 'Такого инструмента нет в ваших коннекторах'],
-  [CONNECTOR_PAGE_READ_REFUSAL, 'Ассистент читал веб-страницы — до нового чата в коннекторах он может только читать'],
-  [SCRIPT_UNREAD_REFUSAL, 'Текст скрипта не удалось прочитать, поэтому он не выполнен'],
+  [
+    CONNECTOR_PAGE_READ_REFUSAL,
+    'Ассистент читал страницы или файлы — до нового чата в коннекторах он может только читать',
+  ],
   [UNKNOWN_SITE_REFUSAL, 'Не удалось понять, о каком сайте речь'],
 ];
 
@@ -54,8 +58,16 @@ const REASONS: readonly (readonly [RegExp, string])[] = [
     /too many sandboxes/i,
     'Песочницу заняли другие ваши чаты, она освободится сама примерно через 15 минут без расчётов в них',
   ],
+  [/the cell may have run/, 'Связь с сервером прервалась: неизвестно, выполнен ли расчёт'],
+  [/Orvanta stopped waiting for it/, 'Расчёт ещё идёт на сервере, но ждать его дальше нельзя'],
+  [/Another cell of this chat is still running/, 'В этом чате ещё идёт другой расчёт'],
+  [/sandbox is not (?:available|enabled)/, 'Песочница на сервере недоступна'],
+  [/sandbox time for today is used up/, 'Время расчётов на сегодня закончилось'],
   [/did not answer\. Check whether this call took effect/, 'Программа не ответила: неизвестно, выполнено ли действие'],
-  [/could not be reached/i, 'Сервер недоступен'],
+  [/could not (?:be reached|reach the server)/i, 'Сервер недоступен'],
+  [/service that reads documents is not available/, 'Сервер сейчас не читает документы'],
+  [/could not read (?:it|this document)\b/, 'Документ не удалось прочитать'],
+  [/^This is a temporary chat/, 'Временный чат не пользуется «Файлами»'],
   [/did not accept this account's session/i, 'Нужно войти заново — дашборд не показан'],
   [/the server failed/i, 'Сбой на сервере — дашборд не показан'],
   [/spec is too large to show|\(payload_too_large\)/, 'Данных слишком много для дашборда'],
@@ -76,6 +88,19 @@ export function failureReason(result = ''): string {
     FOR_PERSON.exec(result)?.[1] ??
     'Инструмент вернул ошибку'
   );
+}
+
+const CELL_FAILURES: Readonly<Record<CellTrouble, string>> = {
+  error: 'В коде расчёта ошибка',
+  timeout: 'Расчёт не уложился в отведённое время',
+  oom: 'Расчёту не хватило памяти',
+  lost: 'Сервер не довёл расчёт до конца',
+};
+
+/** The same for a Python cell that ran, but didn't end well; null for every other call. */
+export function cellFailure({ toolName, result = '' }: Pick<ToolCallPart, 'toolName' | 'result'>): string | null {
+  const trouble = toolName === RUN_PYTHON ? cellTroubleIn(result) : null;
+  return trouble && CELL_FAILURES[trouble];
 }
 
 function protectionReason(result: string): string | null {

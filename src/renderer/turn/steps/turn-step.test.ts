@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { CELL_TROUBLES } from '../../../shared/cell-troubles.ts';
 import type { MessagePart, ToolCallPart } from '../../thread-runtime/thread-message.ts';
 import { buildStep, cachedStep, continuedAfter, type StepPlace } from './turn-step.ts';
 
@@ -20,6 +21,7 @@ const call = (part: Partial<ToolCallPart>): ToolCallPart => ({
   args: { filePath: 'a.txt' },
   ...part,
 });
+const cell = (result: string) => call({ toolName: 'run_python', args: {}, result });
 const page = (result: string): ToolCallPart => call({ toolName: 'go', args: {}, result });
 
 test.each<[what: string, part: ToolCallPart, place: StepPlace, status: string, label: string]>([
@@ -41,6 +43,21 @@ test.each<[what: string, part: ToolCallPart, place: StepPlace, status: string, l
     'cancelled',
     'Правлю документ — прервано, но могло успеть',
   ],
+  [
+    'is a cell that goes on without its turn',
+    call({ toolName: 'run_python', args: { title: 'Сверяю суммы' } }),
+    { ...running, state: 'stopped' },
+    'cancelled',
+    'Сверяю суммы — прервано, но могло успеть',
+  ],
+  [
+    'is a cell with a fault in its code',
+    cell(`The kernel started afresh.\n${CELL_TROUBLES.error}\nZeroDivisionError`),
+    finished,
+    'failed-final',
+    'Считаю в песочнице — не удалось',
+  ],
+  ['is a cell that tells of troubles', cell(`1\n2\n${CELL_TROUBLES.error}`), finished, 'done', 'Посчитал в песочнице'],
   ['never had an outcome', call({}), finished, 'cancelled', 'Читаю «a.txt» — не выполнено'],
   ['failed last', call({ isError: true, result: '' }), finished, 'failed-final', 'Читаю «a.txt» — не удалось'],
   [

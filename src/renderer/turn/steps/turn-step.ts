@@ -11,7 +11,7 @@ import {
   handoverLineOf,
   spiritHeadline,
 } from './browser-step.ts';
-import { failureReason } from './failure-reason.ts';
+import { cellFailure, failureReason } from './failure-reason.ts';
 import { stepOutput } from './step-output.ts';
 import { type ActionKind, actionOf } from './wording/action-kinds.ts';
 import { facts, text } from './wording/phrases.ts';
@@ -86,7 +86,7 @@ function circumstancesOf(part: TextPart | ToolCallPart, place: StepPlace): reado
   const { index, key, state, context, continued, awaiting, browserHandover } = place;
   if (part.type === 'text') return [index, key];
   const title = context.documents.get(text(part.args, 'documentId') ?? '');
-  const settled = [index, key, context.connectors, title, part.isError && continued];
+  const settled = [index, key, context.connectors, title, hasFailed(part) && continued];
   return part.result === undefined ? [...settled, state, awaiting, browserHandover] : settled;
 }
 
@@ -116,7 +116,7 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
       stepLabel(wording, status, { toolName, turnStopped: state === 'stopped' }),
     object: wording.object,
     tally: wording.tally,
-    reason: isFailed(status) && !refused ? failureReason(result) : null,
+    reason: isFailed(status) && !refused ? (cellFailure(part) ?? failureReason(result)) : null,
     facts: file ? [...wording.facts, ...facts(['Файл', shownName(file.name)])] : wording.facts,
     subtask: subtaskOf(part),
     browser: browser && headline ? { ...browser, sign: headline.sign } : browser,
@@ -125,14 +125,13 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
   };
 }
 
-function statusAt(
-  { isError, result, artifact }: ToolCallPart,
-  { state, continued, awaiting }: StepPlace,
-  handedOver: boolean,
-): StepStatus {
-  if (artifact?.interrupted) return 'cancelled';
-  if (isError) return continued ? 'failed-continued' : 'failed-final';
-  if (result !== undefined) return 'done';
+/** To the engine, a cell that ended badly is a call like any other. */
+const hasFailed = (part: ToolCallPart) => part.isError === true || cellFailure(part) !== null;
+
+function statusAt(part: ToolCallPart, { state, continued, awaiting }: StepPlace, handedOver: boolean): StepStatus {
+  if (part.artifact?.interrupted) return 'cancelled';
+  if (hasFailed(part)) return continued ? 'failed-continued' : 'failed-final';
+  if (part.result !== undefined) return 'done';
   // The program or the engine may have ended in the middle of it.
   if (state !== 'running') return 'cancelled';
   return awaiting || handedOver ? 'waiting' : 'running';

@@ -57,15 +57,20 @@ export async function readDocumentImage(tool: string, call: LibraryCall): Promis
   return outputAndMetadata(await askLibrary(tool, { step: 'take', asked, args }));
 }
 
+/** Those that the person has not answered yet: calls side by side share the one about their file. */
+const openQuestions = new Map<string, Promise<void>>();
+
 async function askAboutFile(file: unknown, context: ToolContext): Promise<string> {
   const { fileId, name } = asJsonObject(file);
   if (typeof fileId !== 'string' || typeof name !== 'string') throw new Error(FILE_NOT_FOUND);
-  await context.ask({
-    permission: LIBRARY_FILE_PERMISSION,
-    patterns: [fileId],
-    always: [],
-    metadata: { fileId, name },
-  });
+  const key = `${context.sessionID} ${fileId}`;
+  const question =
+    openQuestions.get(key) ??
+    context
+      .ask({ permission: LIBRARY_FILE_PERMISSION, patterns: [fileId], always: [], metadata: { fileId, name } })
+      .finally(() => openQuestions.delete(key));
+  openQuestions.set(key, question);
+  await question;
   return fileId;
 }
 
@@ -73,8 +78,10 @@ export async function uploadLocalFile(call: LibraryCall): Promise<ToolResult> {
   const { args, context } = call;
   const { directory } = context;
   const askLibrary = await libraryOf(call);
-  const { local } = await askLibrary(FILES_UPLOAD_LOCAL, { step: 'find', directory, args });
-  const path = await askAboutUpload(local, context);
+  const found = await askLibrary(FILES_UPLOAD_LOCAL, { step: 'find', directory, args });
+  // The server has it already, with the person's word, and only the chat lacked it.
+  if (!found.local && found.output) return outputAndMetadata(found);
+  const path = await askAboutUpload(found.local, context);
   return outputAndMetadata(await askLibrary(FILES_UPLOAD_LOCAL, { step: 'take', directory, args: { path } }));
 }
 

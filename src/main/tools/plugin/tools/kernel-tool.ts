@@ -1,8 +1,7 @@
+import { RUN_PYTHON } from '../../../../contract/tool-names.ts';
 import { callRoute, type ToolHost } from '../calls/ask-application.ts';
 import { chatOf } from '../engine-conversations.ts';
 import type { SchemaBuilder, ToolDefinition } from '../engine-interface.ts';
-
-const RUN_PYTHON = 'run_python';
 
 const DESCRIPTION = [
   "Runs Python (pandas, numpy, duckdb) in this chat's sandbox on the server: a kernel that keeps its variables between calls, like a notebook.",

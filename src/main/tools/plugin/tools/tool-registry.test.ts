@@ -51,6 +51,16 @@ it('asks before a library file comes into the chat, and takes the file that was 
   ]);
 });
 
+it('asks once for calls that want the same file at the same time', async () => {
+  const { call, questions, bodies } = await caller({
+    answer: () => ({ body: { output: '', file } }),
+    ask: () => new Promise((answered) => setTimeout(answered, 100)),
+  });
+  await Promise.all(['files_outline', 'files_read'].map((name) => call(name, { fileId: 'fil_1' })));
+  expect(questions).toHaveLength(1);
+  expect(bodies().filter(({ asked }) => asked)).toHaveLength(2);
+});
+
 it('does not ask about a file that is in the chat', async () => {
   const { call, bodies, questions } = await caller({
     answer: ({ body: { tool: name, step } }) => ({

@@ -24,6 +24,7 @@ import {
   FILES_UPLOAD_LOCAL,
   GATEWAY_SEARCH_TOOL,
   REPORT_SIGNAL_TOOL,
+  RUN_PYTHON,
   SHOW_ARTIFACT,
   TASK_CREATE,
   TASK_DELETE,
@@ -62,7 +63,7 @@ const ACTIONS: Readonly<Record<string, ActionKind>> = {
   [TASK_LIST]: { key: 'task-list', verb: 'посмотрел', one: 'задачи чата', repeats: true },
   [TASK_DELETE]: { key: 'task-delete', verb: 'удалил', one: 'задачу', many: ['задачу', 'задачи', 'задач'] },
   [REPORT_SIGNAL_TOOL]: { key: 'signal', verb: 'проверил', one: 'ответ', repeats: true },
-  run_python: { key: 'sandbox', verb: 'посчитал', one: 'в песочнице', repeats: true },
+  [RUN_PYTHON]: { key: 'sandbox', verb: 'посчитал', one: 'в песочнице', repeats: true },
   question: { key: 'question', verb: 'задал', one: 'вопрос', many: ['вопрос', 'вопроса', 'вопросов'] },
   [BROWSER_SCREENSHOT]: {
     key: 'screenshot',

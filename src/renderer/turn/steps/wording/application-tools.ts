@@ -12,6 +12,7 @@ import {
   GATEWAY_SEARCH_TOOL,
   PRESENTATION_ADD_PICTURE,
   REPORT_SIGNAL_TOOL,
+  RUN_PYTHON,
   SHOW_ARTIFACT,
   TASK_CREATE,
   TASK_DELETE,
@@ -22,7 +23,7 @@ import { shownName } from '../../../../shared/hidden-characters.ts';
 import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { pluralRu, type RussianForms } from '../../../../shared/plural-ru.ts';
 import { FILE_PREPARATION_TOOL } from '../../../composer/attachments/message-preparation.ts';
-import { anArgument, clipped, facts, fixed, quoted, spelled, text } from './phrases.ts';
+import { anArgument, clipped, codeFact, facts, fixed, quoted, spelled, text } from './phrases.ts';
 import type { Describe } from './tool-wording.ts';
 
 const sandboxCell: Describe = ({ args }) => {
@@ -33,7 +34,7 @@ const sandboxCell: Describe = ({ args }) => {
     past: shown ?? 'Посчитал в песочнице',
     object: null,
     tally: null,
-    facts: facts(['Что делаю', title], ['Код', text(args, 'code')]),
+    facts: [...facts(['Что делаю', title]), ...codeFact('Код', text(args, 'code'))],
   };
 };
 
@@ -99,7 +100,7 @@ const filePreparation: Describe = (call) => {
 
 export const APPLICATION_TOOLS: Readonly<Record<string, Describe>> = {
   [FILE_PREPARATION_TOOL]: filePreparation,
-  run_python: sandboxCell,
+  [RUN_PYTHON]: sandboxCell,
   [SHOW_ARTIFACT]: dashboard,
   [GATEWAY_SEARCH_TOOL]: toolSearch,
   [GATEWAY_CALL_TOOL]: fixed('Выполняю запрос', 'Выполнил запрос'),

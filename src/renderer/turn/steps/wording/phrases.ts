@@ -42,6 +42,9 @@ type Phrase = Pick<ToolWording, 'present' | 'past'>;
 export const facts = (...told: readonly (readonly [label: string, value: string | null])[]): readonly StepFact[] =>
   told.flatMap(([label, value]) => (value ? [{ label, value }] : []));
 
+export const codeFact = (label: string, value: string | null): readonly StepFact[] =>
+  value ? [{ label, value, code: true }] : [];
+
 const OBJECT_LIMIT = 60;
 
 export const quoted = (text: string) => `«${clipped(text)}»`;

@@ -29,6 +29,8 @@ export interface StepFact {
   readonly label: string;
   /** Never empty; may hold several lines. */
   readonly value: string;
+  /** Written for a machine, where each blank counts. */
+  readonly code?: true;
 }
 
 /** What a finished call counts towards when the work is summed up. */
