@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Application } from '../../../platform/application/application.ts';
 import type { OfficeAddins } from './office-addins.ts';
 
-const DRIVERS = {
+export const DRIVER_LIBRARIES = {
   word: { library: 'Orvanta.WordDriver.dll', override: 'ORVANTA_WORD_DRIVER_DLL' },
   excel: { library: 'Orvanta.ExcelDriver.dll', override: 'ORVANTA_EXCEL_DRIVER_DLL' },
   powerpoint: { library: 'Orvanta.PowerPointDriver.dll', override: 'ORVANTA_POWERPOINT_DRIVER_DLL' },
@@ -14,7 +14,7 @@ export function driverLibrary(
   { packaged, paths }: Pick<Application, 'packaged' | 'paths'>,
   { platform, env }: Pick<NodeJS.Process, 'platform' | 'env'> = process,
 ): string | null {
-  const { library, override } = DRIVERS[program];
+  const { library, override } = DRIVER_LIBRARIES[program];
   if (!packaged) return env[override] || null;
   return platform === 'win32' ? join(paths.resources, program, library) : null;
 }
