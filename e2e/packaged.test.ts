@@ -17,66 +17,82 @@ if (missing.length > 0) console.warn(`The build for people isn't tried: ${missin
 /** Root may write everywhere, and its Chromium runs without fences. */
 const ORDINARY = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {};
 
-test.skipIf(missing.length > 0)('a build for people serves whoever has no Node and no rights', async () => {
-  const server = await startOwnServer();
-  onTestFinished(() => server.dispose());
-  const folder = openFolder();
-  const archive = build(join(folder, 'made'), server);
-  const [program, home] = [join(folder, 'program'), join(folder, 'home')];
-  mkdirSync(program);
-  mkdirSync(home, { mode: 0o777 });
-  chmodSync(home, 0o777);
-  execFileSync('tar', ['-xzf', archive, '-C', program, '--strip-components=1']);
-  execFileSync('chmod', ['-R', 'a-w', program]);
-  const holds = (place: string) => readdirSync(join(program, place)).sort().join(' ');
-  expect(holds('')).toBe('dist licences node node_modules orvanta package.json resources');
-  expect(holds('dist')).toBe('authorities.mjs export main renderer');
-  expect(holds('dist/export')).toBe('engine-worker.js.gz engine.wasm.gz viewer.css viewer.js');
-  expect(holds('resources')).toBe('agent icon.png opencode opencode-config practice-engine release-notes ripgrep');
-  expect(holds('resources/ripgrep')).toBe('rg');
+test.skipIf(missing.length > 0)(
+  'a build for people serves whoever has no Node and no rights',
+  { timeout: 120_000 },
+  async () => {
+    const server = await startOwnServer();
+    onTestFinished(() => server.dispose());
+    const folder = openFolder();
+    const archive = build(join(folder, 'made'), server);
+    const [program, home] = [join(folder, 'program'), join(folder, 'home')];
+    mkdirSync(program);
+    mkdirSync(home, { mode: 0o777 });
+    chmodSync(home, 0o777);
+    execFileSync('tar', ['-xzf', archive, '-C', program, '--strip-components=1']);
+    execFileSync('chmod', ['-R', 'a-w', program]);
+    const holds = (place: string) => readdirSync(join(program, place)).sort().join(' ');
+    expect(holds('')).toBe('dist licences node node_modules orvanta package.json resources');
+    expect(holds('dist')).toBe('authorities.mjs export main renderer');
+    expect(holds('dist/export')).toBe('engine-worker.js.gz engine.wasm.gz viewer.css viewer.js');
+    expect(holds('resources')).toBe('agent icon.png opencode opencode-config practice-engine release-notes ripgrep');
+    expect(holds('resources/ripgrep')).toBe('rg');
 
-  const screen = await openScreen();
-  const orvanta = spawn(join(program, 'orvanta'), {
-    env: { HOME: home, PATH: '/usr/bin:/bin', DISPLAY: screen, NODE_OPTIONS: '--no-such-option' },
-    stdio: 'ignore',
-    ...ORDINARY,
-  });
-  const ended = once(orvanta, 'exit');
-  onTestFinished(() => void orvanta.kill('SIGKILL'));
-  const keyboard = (...args: string[]) => execFileSync('xdotool', args, { env: { ...process.env, DISPLAY: screen } });
-  const { email, password } = server.accounts[0]!;
-  const wasAsked = (path: string) => server.box.requests().some((request) => request.path === path);
+    const screen = await openScreen();
+    const start = () => {
+      const started = spawn(join(program, 'orvanta'), {
+        env: { HOME: home, PATH: '/usr/bin:/bin', DISPLAY: screen, NODE_OPTIONS: '--no-such-option' },
+        stdio: 'ignore',
+        ...ORDINARY,
+      });
+      onTestFinished(() => void started.kill('SIGKILL'));
+      return started;
+    };
+    const orvanta = start();
+    const ended = once(orvanta, 'exit');
+    const keyboard = (...args: string[]) =>
+      execFileSync('xdotool', args, { env: { ...process.env, DISPLAY: screen }, encoding: 'utf8' });
+    const ofWindow = (...act: string[]) => keyboard('search', '--sync', '--onlyvisible', '--class', 'Orvanta', ...act);
+    const { email, password } = server.accounts[0]!;
+    const wasAsked = (path: string) => server.box.requests().some((request) => request.path === path);
 
-  await expect.poll(() => wasAsked(SIGN_IN_METHODS_PATH), { timeout: 30_000 }).toBe(true);
-  // Nothing tells from outside when a field has the focus.
-  await repeatUntil(
-    () => wasAsked('/api/auth/sign-in/email'),
-    () => {
-      keyboard('key', 'ctrl+a');
-      keyboard('type', '--delay', '5', email);
-      keyboard('key', 'Tab', 'ctrl+a');
-      keyboard('type', '--delay', '5', password);
-      keyboard('key', 'Return');
-    },
-  );
-  await repeatUntil(
-    () => server.box.modelRequests().length > 0,
-    () => {
-      keyboard('key', 'ctrl+a');
-      keyboard('type', '--delay', '5', 'Is it there?');
-      keyboard('key', 'Return');
-    },
-  );
-  const threads = async () => JSON.stringify(await server.askAs(server.accounts[0], 'GET /v1/threads'));
-  await expect.poll(threads, { timeout: 20_000 }).toContain('Is it there?');
+    await expect.poll(() => wasAsked(SIGN_IN_METHODS_PATH), { timeout: 30_000 }).toBe(true);
+    // Nothing tells from outside when a field has the focus.
+    await repeatUntil(
+      () => wasAsked('/api/auth/sign-in/email'),
+      () => {
+        keyboard('key', 'ctrl+a');
+        keyboard('type', '--delay', '5', email);
+        keyboard('key', 'Tab', 'ctrl+a');
+        keyboard('type', '--delay', '5', password);
+        keyboard('key', 'Return');
+      },
+    );
+    await repeatUntil(
+      () => server.box.modelRequests().length > 0,
+      () => {
+        keyboard('key', 'ctrl+a');
+        keyboard('type', '--delay', '5', 'Is it there?');
+        keyboard('key', 'Return');
+      },
+    );
+    const threads = async () => JSON.stringify(await server.askAs(server.accounts[0], 'GET /v1/threads'));
+    await expect.poll(threads, { timeout: 20_000 }).toContain('Is it there?');
 
-  const started = descendantsOf(orvanta.pid!);
-  expect(started.some(({ command }) => command.includes('practice-engine'))).toBe(true);
-  keyboard('key', 'ctrl+q');
-  expect(await ended).toEqual([0, null]);
-  await expect.poll(() => started.filter(isAlive)).toEqual([]);
-  expect(readdirSync(home).sort()).toEqual(['.cache', '.local']);
-});
+    const started = descendantsOf(orvanta.pid!);
+    expect(started.some(({ command }) => command.includes('practice-engine'))).toBe(true);
+    ofWindow('windowsize', '--sync', '900', '600');
+    keyboard('key', 'ctrl+q');
+    expect(await ended).toEqual([0, null]);
+    await expect.poll(() => started.filter(isAlive)).toEqual([]);
+    expect(readdirSync(home).sort()).toEqual(['.cache', '.local']);
+
+    const again = start();
+    expect(ofWindow('getwindowgeometry')).toContain('900x600');
+    again.kill();
+    await once(again, 'exit');
+  },
+);
 
 /** A folder that ordinary users may enter, as only its own user may enter those made for tests. */
 function openFolder(): string {
@@ -84,7 +100,8 @@ function openFolder(): string {
   for (const place of [tmpdir(), folder]) chmodSync(place, statSync(place).mode | 0o111);
   onTestFinished(() => {
     execFileSync('chmod', ['-R', 'u+w', folder]);
-    rmSync(folder, { recursive: true });
+    // A browser whose program was killed writes a moment longer.
+    rmSync(folder, { recursive: true, maxRetries: 10 });
   });
   return folder;
 }

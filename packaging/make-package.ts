@@ -1,5 +1,6 @@
-import { chmod, copyFile, cp, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { rmSync } from 'node:fs';
+import { chmod, copyFile, cp, mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
 import manifest from '../package.json' with { type: 'json' };
 import { DRIVER_LIBRARIES } from '../src/main/office/applications/driver-library.ts';
 import { parseServerAddress } from '../src/shared/server-address.ts';
@@ -21,14 +22,30 @@ const windows = platform === 'win32';
 
 /**
  * Makes the program for people who have no Node, for the system that this runs on. Gives the paths of all that can be
- * handed to them. What an organisation puts in comes from the environment; an empty variable counts as unset.
+ * handed to them.
  */
 export async function makePackage(into: string): Promise<readonly string[]> {
+  await mkdir(into, { recursive: true });
+  // Whoever finds a build under its own name finds a whole one.
+  const unfinished = await mkdtemp(join(into, '.unfinished-'));
+  process.once('exit', () => rmSync(unfinished, { recursive: true, force: true }));
+  const made: string[] = [];
+  for (const path of await makeIn(unfinished)) {
+    const place = join(into, basename(path));
+    await rm(place, { recursive: true, force: true });
+    await rename(path, place);
+    made.push(place);
+  }
+  return made;
+}
+
+/** What an organisation puts in comes from the environment; an empty variable counts as unset. */
+async function makeIn(place: string): Promise<readonly string[]> {
   const { ORVANTA_OPENCODE_BIN: engine, ORVANTA_OPENCODE_PLUGIN_BUNDLE: pluginBundle } = env;
   const serverUrl = env.ORVANTA_DEFAULT_SERVER_URL && parseServerAddress(env.ORVANTA_DEFAULT_SERVER_URL).origin;
-  const version = engine ? manifest.version : `${manifest.version}+practice`;
-  const folder = join(into, `Orvanta-${version}-${platform}-${arch}`);
-  await rm(folder, { recursive: true, force: true });
+  // Debian takes what follows a tilde for older: a real engine comes as an update.
+  const version = engine ? manifest.version : `${manifest.version}~practice`;
+  const folder = join(place, `Orvanta-${version}-${platform}-${arch}`);
   await mkdir(join(folder, 'resources'), { recursive: true });
 
   const [bundled, node, ripgrep, icons] = await Promise.all([

@@ -43,15 +43,18 @@ export async function nodePackage(system: string, keptIn: string): Promise<strin
   const fetched = `${kept}.${process.pid}`;
   await mkdir(fetched, { recursive: true });
   try {
-    const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-    const archive = (await run(npm, ['pack', wanted.name, '--silent'], { cwd: fetched, shell: true })).trim();
+    const options = { cwd: fetched, shell: process.platform === 'win32' };
+    const archive = (await run('npm', ['pack', wanted.name, '--loglevel=error'], options)).trim();
     const bytes = await readFile(join(fetched, archive));
     const digest = createHash('sha512').update(bytes).digest('base64');
     if (`sha512-${digest}` !== wanted.integrity) throw new Error(`npm gave another ${wanted.name} than the known one`);
     await run('tar', ['-xzf', archive], { cwd: fetched });
     // Its names of functions are for those who debug it.
     if (process.platform === 'linux') await run('strip', [join(fetched, 'package/bin/node')]);
-    await rename(join(fetched, 'package'), kept);
+    await rename(join(fetched, 'package'), kept).catch((error) => {
+      // Another build may have fetched it meanwhile.
+      if (!existsSync(kept)) throw error;
+    });
   } finally {
     await rm(fetched, { recursive: true, force: true });
   }

@@ -10,4 +10,11 @@ const into = resolve(process.argv[2] ?? `${root}/packages`);
 /** @type {{ module: { makePackage: (into: string) => Promise<readonly string[]> } }} */
 const { module } = await runnerImport(`${root}/packaging/make-package.ts`, { logLevel: 'warn', configFile: false });
 process.chdir(root);
-for (const path of await module.makePackage(into)) console.log(path);
+// What was begun is removed at the exit.
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1));
+try {
+  for (const path of await module.makePackage(into)) console.log(path);
+} catch (error) {
+  console.error(`No package was made. ${error instanceof Error ? error.message : error}`);
+  process.exit(1);
+}

@@ -64,7 +64,7 @@ export interface ApplicationOptions {
 }
 
 export function createApplication(options: ApplicationOptions): Program {
-  const { name, version, packaged, headless, log } = options;
+  const { name, version, packaged, log } = options;
   const paths = applicationPaths(options);
   const pages = createListeners<Page>();
   const gonePages = createListeners<PageGone>();
@@ -102,7 +102,7 @@ export function createApplication(options: ApplicationOptions): Program {
     },
     async ready() {
       if (isReady) return;
-      refuseWithoutWindows(headless);
+      refuseWithoutWindows(options);
       isReady = true;
       watchSleep(resumes.tell);
     },
@@ -134,11 +134,12 @@ export class MissingBrowser extends Error {
   }
 }
 
-function refuseWithoutWindows(headless: boolean): void {
+function refuseWithoutWindows({ headless, packaged }: ApplicationOptions): void {
   const chromium = findChromium();
   if (!chromium || !existsSync(chromium)) throw new MissingBrowser();
   if (process.platform === 'linux' && !headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-    throw new Error('There is no display to open a window on. Start with --headless to go on without one.');
+    const advice = packaged ? '' : ' Start with --headless to go on without one.';
+    throw new Error(`There is no display to open a window on.${advice}`);
   }
 }
 

@@ -37,10 +37,10 @@ export interface BrowserProcess {
 
 /** Starts Chromium with one window. */
 export async function startBrowser(options: BrowserFlagOptions): Promise<BrowserProcess> {
-  const profile = await prepareProfile(options.profile, options.zoomLevel);
+  const { profile, knowsPlace } = await prepareProfile(options.profile, options.zoomLevel);
   return startChromium({
     profile,
-    flags: browserFlags({ ...options, profile }),
+    flags: browserFlags({ ...options, profile }, knowsPlace),
     environment: browserEnvironment(options),
     debuggingPort: options.debuggingPort,
   });
