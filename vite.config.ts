@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { defineConfig } from 'vite';
+import { forNode } from './build/for-node.ts';
 import { drawnFirst, plugins } from './build/plugins.ts';
 import { viewer, viewerFiles } from './build/viewer.ts';
 import manifest from './package.json' with { type: 'json' };
@@ -24,47 +25,25 @@ export default defineConfig({
     },
     viewer: viewer(at('src/export/viewer.tsx'), at('dist/export')),
     main: {
-      consumer: 'server',
-      // One file is read faster than hundreds, and a packaged build has no node_modules.
-      resolve: { noExternal: true, external: ['@napi-rs/keyring'] },
-      // Builds for people are made with ORVANTA_PACKAGED=1; all others are development builds.
+      ...forNode({ input: { main: at('src/main/main.ts') }, outDir: at('dist/main'), external: ['@napi-rs/keyring'] }),
+      // A development build; `npm run package` makes those for people.
       define: {
-        'import.meta.env.ORVANTA_PACKAGED': JSON.stringify(process.env.ORVANTA_PACKAGED === '1'),
+        'import.meta.env.ORVANTA_PACKAGED': 'false',
         'import.meta.env.ORVANTA_VERSION': JSON.stringify(manifest.version),
+        'import.meta.env.ORVANTA_DEFAULT_SERVER_URL': '""',
         'import.meta.env.ORVANTA_BLENDER_ADDON_URL': JSON.stringify(process.env.ORVANTA_BLENDER_ADDON_URL ?? ''),
         'import.meta.env.ORVANTA_BLENDER_ADDON_SHA256': JSON.stringify(process.env.ORVANTA_BLENDER_ADDON_SHA256 ?? ''),
       },
-      build: {
-        outDir: at('dist/main'),
-        emptyOutDir: true,
-        target: 'node20',
-        sourcemap: true,
-        minify: false,
-        rolldownOptions: {
-          input: { main: at('src/main/main.ts') },
-          output: { entryFileNames: '[name].js' },
-        },
-      },
     },
-    standIns: {
-      consumer: 'server',
-      resolve: { noExternal: true, external: ['libsql', 'playwright', '@ironcalc/wasm'] },
-      build: {
-        outDir: at('dist/stand-ins'),
-        emptyOutDir: true,
-        target: 'node20',
-        sourcemap: true,
-        minify: false,
-        rolldownOptions: {
-          input: {
-            box: at('stand-ins/box/main.ts'),
-            engine: at('stand-ins/engine/main.ts'),
-            office: at('stand-ins/drivers/main.ts'),
-          },
-          output: { entryFileNames: '[name].js' },
-        },
+    standIns: forNode({
+      input: {
+        box: at('stand-ins/box/main.ts'),
+        engine: at('stand-ins/engine/main.ts'),
+        office: at('stand-ins/drivers/main.ts'),
       },
-    },
+      outDir: at('dist/stand-ins'),
+      external: ['libsql', 'playwright', '@ironcalc/wasm'],
+    }),
   },
   builder: {
     buildApp: async (builder) => {

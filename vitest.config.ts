@@ -33,7 +33,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
-          include: ['{src,stand-ins,build}/**/*.test.ts'],
+          include: ['{src,stand-ins,build,packaging}/**/*.test.ts'],
           exclude: ['**/*.browser.test.*'],
           isolate: false,
           testTimeout: 20_000,

@@ -57,11 +57,17 @@ function textImports(): Plugin {
         },
       })) as Rolldown.RolldownOutput | Rolldown.RolldownOutput[];
       const { output } = Array.isArray(result) ? (result[0] as Rolldown.RolldownOutput) : result;
-      for (const item of output) {
-        if (item.type === 'chunk')
-          for (const used of item.moduleIds) if (!used.startsWith('\0')) this.addWatchFile(used.replace(/\?.*/, ''));
-      }
-      return { code: `export default ${JSON.stringify(asText(output))}`, moduleType: 'js', map: null };
+      const textOf = output
+        .flatMap((item) => (item.type === 'chunk' ? item.moduleIds : []))
+        .filter((used) => !used.startsWith('\0'))
+        .map((used) => used.replace(/\?.*/, ''));
+      for (const used of textOf) this.addWatchFile(used);
+      return {
+        code: `export default ${JSON.stringify(asText(output))}`,
+        moduleType: 'js',
+        map: null,
+        meta: { textOf },
+      };
     },
   };
 }

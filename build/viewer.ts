@@ -38,7 +38,9 @@ export function viewerFiles(): Plugin {
       const script = bundle[VIEWER_FILES.js] as Rolldown.OutputChunk;
       const flaw = flawInPage(script.code, (code) => this.parse(code));
       if (flaw) this.error(`The viewer of dashboards holds ${flaw}: inside a page it would read differently`);
-      for (const [fileName, source] of await engine) this.emitFile({ type: 'asset', fileName, source });
+      const originalFileName = engineFile('duckdb-eh.wasm');
+      for (const [fileName, source] of await engine)
+        this.emitFile({ type: 'asset', fileName, source, originalFileName });
     },
   };
 }

@@ -2,9 +2,10 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
 /** Where distributions of Linux keep their list. */
-const SYSTEM_LISTS = [
+export const SYSTEM_LISTS = [
   '/etc/ssl/certs/ca-certificates.crt',
   '/etc/pki/tls/certs/ca-bundle.crt',
   '/etc/pki/ca-trust/extracted/pem/tls-ca-bundle.pem',
@@ -44,3 +45,6 @@ function joinFiles(files, joined) {
   writeFileSync(beside, text, { mode: 0o600 });
   renameSync(beside, joined);
 }
+
+// A build for people asks it from a shell.
+if (process.argv[1] === fileURLToPath(import.meta.url)) console.log(authoritiesFile() ?? '');

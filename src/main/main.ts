@@ -1,5 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { MissingBrowser } from '../platform/application/application.ts';
 import { createDesktop } from '../platform/create-desktop.ts';
 import { messageOf } from '../shared/message-of.ts';
 import { readThemeChoice } from '../shared/theme.ts';
@@ -9,6 +10,7 @@ import { announceWhenUsable } from './development/announce-when-usable.ts';
 import { namedHosts } from './development/named-hosts.ts';
 import { startEventLoopWatchdog } from './lifetime/event-loop-watchdog.ts';
 import { installFatalHandlers } from './lifetime/fatal-handlers.ts';
+import { tellOfMissingBrowser } from './lifetime/missing-browser.ts';
 import { quitByShortcut } from './lifetime/program-end.ts';
 import { refuseDebugging } from './lifetime/refuse-debugging.ts';
 import { offerAnotherStart, refuseNewerData, reportMigrationFailure } from './lifetime/start-up-dialogs.ts';
@@ -143,6 +145,7 @@ async function giveUp(source: FatalSource, what: string, error: unknown): Promis
   console.error(message);
   await reportFatal(source, error);
   process.exitCode = 1;
+  if (error instanceof MissingBrowser && !headless) await tellOfMissingBrowser(desktop);
   const trouble = fileTrouble(error);
   if (trouble && !headless) await askForAnotherStart(trouble);
   application.quit();

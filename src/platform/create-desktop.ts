@@ -38,7 +38,7 @@ interface DesktopOptions extends ApplicationOptions {
 export function createDesktop(options: DesktopOptions): Desktop {
   const { name, packaged, headless, look, lookUp = lookUpBySystem, log } = options;
   const sign = options.icon ? { icon: options.icon } : {};
-  const system = thisSystem();
+  const system = thisSystem(packaged);
   const { keyNames } = system;
 
   const program = createApplication(options);
@@ -104,10 +104,10 @@ export function createDesktop(options: DesktopOptions): Desktop {
   };
 }
 
-function thisSystem(): System {
+function thisSystem(packaged: boolean): System {
   if (process.platform === 'darwin') return macos;
   if (process.platform === 'win32') return windows;
-  return createLinux();
+  return createLinux({ notifiesByPage: !packaged && Boolean(process.env.NOTIFY_BY_PAGE) });
 }
 
 /** The pages of the program that are there now. */

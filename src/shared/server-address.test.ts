@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  NO_SERVER,
   parseServerAddress,
   plannedAddressChange,
   recentServers,
@@ -88,6 +89,7 @@ test('the environment decides on the server, then the settings, then the build',
   expect(resolve('', 'https://stored.example')).toBe('https://stored.example');
   expect(resolve(undefined, 'http://stored.example')).toBe(defaultUrl);
   expect(resolve()).toBe(defaultUrl);
+  expect(resolveServerAddress({})).toBe(NO_SERVER);
   expect(() => resolve('http://env.example', 'https://stored.example')).toThrow('must use https');
 });
 
@@ -95,4 +97,5 @@ test('the servers used last are offered, the current one first', () => {
   const [a, b, c, d, e, f, g] = [...'abcdefg'].map((name) => `https://${name}.example`) as [string, ...string[]];
   expect(recentServersAfterSwitch([c, d, e, f, g] as string[], a, b!)).toEqual([b, a, c, d, e]);
   expect(recentServers(['nonsense', `${c}/`, a, c!], a)).toEqual([a, c]);
+  expect(recentServersAfterSwitch([], NO_SERVER.origin, a)).toEqual([a]);
 });

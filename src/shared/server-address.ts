@@ -3,6 +3,9 @@ export interface ServerAddress {
   readonly origin: string;
 }
 
+/** Until the person names one: nothing is sent anywhere. */
+export const NO_SERVER: ServerAddress = { origin: '' };
+
 export type ServerAddressDefect =
   'empty' | 'not_absolute' | 'protocol' | 'credentials' | 'path' | 'query' | 'fragment' | 'insecure';
 
@@ -82,20 +85,21 @@ export function plannedAddressChange(current: ServerAddress, text: string): Plan
 export interface AddressSources {
   readonly envUrl?: string | undefined;
   readonly storedUrl?: string | undefined;
-  /** The organisation's own server, fixed by the build. */
-  readonly defaultUrl: string;
+  /** The organisation's own server, where the build names it. */
+  readonly defaultUrl?: string | undefined;
 }
 
 /** A bad address from the environment stops the start; a bad stored one gives way to the default. */
 export function resolveServerAddress({ envUrl, storedUrl, defaultUrl }: AddressSources): ServerAddress {
   if (envUrl) return parseServerAddress(envUrl);
-  return (storedUrl && validOrigin(storedUrl)) || parseServerAddress(defaultUrl);
+  return (storedUrl && validOrigin(storedUrl)) || (defaultUrl ? parseServerAddress(defaultUrl) : NO_SERVER);
 }
 
 /** The servers offered at sign-in: the current one first, each once. */
 export function recentServers(stored: readonly string[], current: string): string[] {
   const origins = stored.map((text) => validOrigin(text)?.origin).filter((origin) => origin !== undefined);
-  return [...new Set([current, ...origins])].slice(0, RECENT_SERVERS_LIMIT);
+  const known = current === NO_SERVER.origin ? origins : [current, ...origins];
+  return [...new Set(known)].slice(0, RECENT_SERVERS_LIMIT);
 }
 
 export function recentServersAfterSwitch(stored: readonly string[], current: string, next: string): string[] {

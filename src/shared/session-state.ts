@@ -3,6 +3,7 @@ export interface SessionState {
   readonly authenticated: boolean;
   /** The sign-in outlives the program. */
   readonly persistenceEnabled: boolean;
+  /** Empty until the person has chosen a server. */
   readonly serverOrigin: string;
   /** The address is fixed by the environment and can't be changed in the window. */
   readonly serverAddressLocked: boolean;

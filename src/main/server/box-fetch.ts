@@ -9,7 +9,7 @@ import {
 } from '../../contract/box-requests.ts';
 import { asJsonObject } from '../../contract/json-object.ts';
 import { messageOf } from '../../shared/message-of.ts';
-import type { ServerAddress } from '../../shared/server-address.ts';
+import { NO_SERVER, type ServerAddress } from '../../shared/server-address.ts';
 import type { CertificateFault } from '../../shared/session-state.ts';
 import { patientFetch } from './patient-fetch.ts';
 
@@ -40,6 +40,8 @@ export interface BoxAccess {
   noteAnswer?(answer: { readonly outcome: string; readonly status?: number }): void;
 }
 
+const NOWHERE: BoxSilence = { outcome: 'unreachable', reason: 'No server is chosen', mayBeDone: false };
+
 /** Takes what the caller needs from the answer; what it leaves unread is given up. */
 export type AnswerReader<Body> = (answer: Response) => Promise<Body>;
 
@@ -64,6 +66,7 @@ export async function boxFetch<Body>(
   request: BoxRequest,
   read: AnswerReader<Body>,
 ): Promise<BoxAnswer<Body> | { readonly outcome: 'no_session' }> {
+  if (address.origin === NO_SERVER.origin) return NOWHERE;
   const url = resolveServerUrl(address.origin, request.path);
   const token = getToken();
   if (token === null) return { outcome: 'no_session' };
@@ -88,6 +91,7 @@ export async function boxFetchSignedOut<Body>(
   request: BoxRequest & { readonly redirect?: 'follow' | 'error' },
   read: AnswerReader<Body>,
 ): Promise<BoxAnswer<Body>> {
+  if (origin === NO_SERVER.origin) return NOWHERE;
   const { redirect = REDIRECTS_REFUSED } = request;
   const headers = new Headers(request.headers);
   return exchange(resolveServerUrl(origin, request.path), request, { headers, redirect }, read);

@@ -120,7 +120,7 @@ test('a focused window checks once in 15 minutes; nothing checks after the stop'
 });
 
 test.each([
-  ['linux', `${BASE}Orvanta-1.2.0-x86_64.AppImage`],
+  ['linux', `${BASE}Orvanta-1.2.0-aarch64.AppImage`],
   ['darwin', `${BASE}Orvanta-1.2.0-arm64.dmg`],
   ['win32', `${BASE}Setup.exe`],
 ] as const)('where nothing can install, on %s, the person gets a link while it is offered', async (platform, link) => {

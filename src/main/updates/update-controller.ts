@@ -84,7 +84,7 @@ export function createUpdateController(deps: UpdateControllerDeps): UpdateContro
 
   async function check(signal: AbortSignal): Promise<CheckOutcome> {
     const address = deps.serverAddress();
-    if (!address) return 'ok';
+    if (!address?.origin) return 'ok';
     if (!address.origin.startsWith('https:')) {
       logger.warn(`Update check skipped: the server origin ${address.origin} is not https`);
       return 'ok';
@@ -226,5 +226,6 @@ function fileToDownload({ version, installer }: UpdateOffer, platform: NodeJS.Pl
   // The feed lists what installs itself there; the other systems' packages lie beside it.
   if (platform === 'win32') return installer;
   const name = `Orvanta-${encodeURIComponent(version)}`;
-  return platform === 'darwin' ? `${name}-${architecture}.dmg` : `${name}-x86_64.AppImage`;
+  if (platform === 'darwin') return `${name}-${architecture}.dmg`;
+  return `${name}-${architecture === 'arm64' ? 'aarch64' : 'x86_64'}.AppImage`;
 }

@@ -64,7 +64,7 @@ export interface ApplicationOptions {
 }
 
 export function createApplication(options: ApplicationOptions): Program {
-  const { name, version, packaged, headless, log } = options;
+  const { name, version, packaged, log } = options;
   const paths = applicationPaths(options);
   const pages = createListeners<Page>();
   const gonePages = createListeners<PageGone>();
@@ -102,8 +102,7 @@ export function createApplication(options: ApplicationOptions): Program {
     },
     async ready() {
       if (isReady) return;
-      const obstacle = obstacleToWindows(headless);
-      if (obstacle) throw new Error(obstacle);
+      refuseWithoutWindows(options);
       isReady = true;
       watchSleep(resumes.tell);
     },
@@ -128,15 +127,20 @@ export function createApplication(options: ApplicationOptions): Program {
   };
 }
 
-function obstacleToWindows(headless: boolean): string | null {
+/** No window can open, not even one that says so. */
+export class MissingBrowser extends Error {
+  constructor() {
+    super('Chromium is missing: install Chromium, Chrome or Edge, or name its program in the variable CHROMIUM.');
+  }
+}
+
+function refuseWithoutWindows({ headless, packaged }: ApplicationOptions): void {
   const chromium = findChromium();
-  if (!chromium || !existsSync(chromium)) {
-    return 'Chromium is missing: install Chromium, Chrome or Edge, or name its program in the variable CHROMIUM.';
-  }
+  if (!chromium || !existsSync(chromium)) throw new MissingBrowser();
   if (process.platform === 'linux' && !headless && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-    return 'There is no display to open a window on. Start with --headless to go on without one.';
+    const advice = packaged ? '' : ' Start with --headless to go on without one.';
+    throw new Error(`There is no display to open a window on.${advice}`);
   }
-  return null;
 }
 
 function startAgain(): void {

@@ -71,13 +71,15 @@ export function commonFlags(): string[] {
   ];
 }
 
-export function browserFlags(options: BrowserFlagOptions): string[] {
+export function browserFlags(options: BrowserFlagOptions, knowsPlace: boolean): string[] {
   const { name, headless, title, background, width, height, debuggingPort, reachableHost } = options;
-  const firstPage = `data:text/html,<title>${encodeURIComponent(title)}</title><body bgcolor=${encodeURIComponent(background)}>`;
+  // Chromium keeps the window's place by the address up to its question mark: it is the same in light and dark.
+  const firstPage = `data:text/html,<title>${encodeURIComponent(title)}</title><body id=? bgcolor=${encodeURIComponent(background)}>`;
   return [
     ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
     `--app=${firstPage}`,
-    `--window-size=${width},${height}`,
+    // It would win over the size that the person has given the window.
+    ...(headless || !knowsPlace ? [`--window-size=${width},${height}`] : []),
     ...(headless ? ['--headless=new'] : []),
     ...commonFlags(),
     ...(process.platform === 'linux' ? [`--class=${name}`] : []),

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { findChromium } from '../find-chromium.mjs';
 import { type BrowserFlagOptions, browserEnvironment, browserFlags } from './browser-flags.ts';
@@ -36,10 +37,10 @@ export interface BrowserProcess {
 
 /** Starts Chromium with one window. */
 export async function startBrowser(options: BrowserFlagOptions): Promise<BrowserProcess> {
-  const profile = await prepareProfile(options.profile, options.zoomLevel);
+  const { profile, knowsPlace } = await prepareProfile(options.profile, options.zoomLevel);
   return startChromium({
     profile,
-    flags: browserFlags({ ...options, profile }),
+    flags: browserFlags({ ...options, profile }, knowsPlace),
     environment: browserEnvironment(options),
     debuggingPort: options.debuggingPort,
   });
@@ -52,7 +53,8 @@ export function startChromium(start: ChromiumStart): BrowserProcess {
   if (!executable) throw new Error('Chromium is missing');
 
   const child = spawn(executable, ['--remote-debugging-pipe', `--user-data-dir=${profile}`, ...flags], {
-    env: environment,
+    // It writes down how its pages crash, whatever its flags say: not among the files of the person's own browser.
+    env: { ...environment, BREAKPAD_DUMP_LOCATION: join(profile, 'crashes') },
     stdio: ['ignore', 'ignore', debuggingPort ? 'pipe' : 'ignore', 'pipe', 'pipe'],
     // Ctrl+C in a terminal is for this process, which ends the browser in its own time.
     detached: process.platform !== 'win32',

@@ -21,12 +21,19 @@ const PATIENCE_MS = 3000;
 /** It may be writing what its sites know the person by. */
 const PATIENCE_WITH_LOGINS_MS = 8000;
 
-/** Makes a profile ready for a new browser, and tells its folder: another one when a browser hangs in the usual. */
-export async function prepareProfile(usual: string, zoomLevel: number): Promise<string> {
-  const folder = (await isLeft(usual)) ? usual : `${usual}-spare`;
-  await removeLock(folder);
-  await writePreferences(join(folder, 'Default'), zoomLevel);
-  return folder;
+interface PreparedProfile {
+  /** Another than the usual one when a browser hangs there. */
+  readonly profile: string;
+  /** The browser knows where its window was, and how large. */
+  readonly knowsPlace: boolean;
+}
+
+/** Makes a profile ready for a new browser. */
+export async function prepareProfile(usual: string, zoomLevel: number): Promise<PreparedProfile> {
+  const profile = (await isLeft(usual)) ? usual : `${usual}-spare`;
+  await removeLock(profile);
+  const { browser } = await writePreferences(join(profile, 'Default'), zoomLevel);
+  return { profile, knowsPlace: Boolean(browser?.app_window_placement) };
 }
 
 /**
@@ -51,8 +58,12 @@ async function isLeft(folder: string, patienceMs = PATIENCE_MS): Promise<boolean
   return true;
 }
 
+interface KeptPreferences {
+  readonly browser?: { readonly app_window_placement?: object };
+}
+
 /** Chromium reads them once, at its start, and keeps its own beside ours. */
-async function writePreferences(folder: string, zoomLevel: number): Promise<void> {
+async function writePreferences(folder: string, zoomLevel: number): Promise<KeptPreferences> {
   const file = join(folder, 'Preferences');
   const kept = await readFile(file, 'utf8')
     .then(JSON.parse)
@@ -65,6 +76,7 @@ async function writePreferences(folder: string, zoomLevel: number): Promise<void
   };
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await writeFile(file, JSON.stringify(preferences), { mode: 0o600 });
+  return preferences;
 }
 
 /** What a killed browser leaves: its lock, and its socket in a folder of its own among the system's temporary files. */

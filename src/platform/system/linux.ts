@@ -9,7 +9,8 @@ import { gnomeProxies } from './proxy-settings.ts';
 import { feed, launch, outputOf } from './run-program.ts';
 import type { System } from './system.ts';
 
-export function createLinux(env = process.env): System {
+/** Asked to, it tries out how the other systems notify. */
+export function createLinux({ notifiesByPage = false, env = process.env } = {}): System {
   const connect = sessionBusConnector();
   return {
     ...createFileManager(connect),
@@ -22,8 +23,7 @@ export function createLinux(env = process.env): System {
     watchDarkness: (listener) => watchColourScheme(connect, listener),
     workArea: async () => (env.DISPLAY ? workArea() : null),
     showFileDialog: createFileDialog(connect),
-    // Asked to, it tries out what the other systems do.
-    showNotification: env.NOTIFY_BY_PAGE
+    showNotification: notifiesByPage
       ? null
       : async (notification, sender) => notify(await connect(), notification, sender),
     clipboard: createClipboardPrograms(),

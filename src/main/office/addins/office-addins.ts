@@ -27,6 +27,12 @@ const REGISTRATIONS: Readonly<Record<keyof OfficeAddins, AddinRegistration>> = {
   },
 };
 
+/** Where a build for people has a program's add-in among its resources, and what names one for a development build. */
+export const driverLibrary = (name: keyof OfficeAddins) => ({
+  path: join(name, `${REGISTRATIONS[name].progId}.dll`),
+  override: `ORVANTA_${name.toUpperCase()}_DRIVER_DLL`,
+});
+
 interface OfficeAddinsDeps {
   readonly application: Pick<Application, 'packaged' | 'paths' | 'version'>;
   readonly system?: Pick<NodeJS.Process, 'platform' | 'env'>;
@@ -39,10 +45,8 @@ export function createOfficeAddins(deps: OfficeAddinsDeps): OfficeAddins {
 
   function addinOf(name: keyof OfficeAddins): OfficeAddin {
     const registration = REGISTRATIONS[name];
-    // A development build has none of its own.
-    const library = packaged
-      ? join(paths.resources, name, `${registration.progId}.dll`)
-      : system.env[`ORVANTA_${name.toUpperCase()}_DRIVER_DLL`] || null;
+    const { path, override } = driverLibrary(name);
+    const library = packaged ? join(paths.resources, path) : system.env[override] || null;
     return createOfficeAddin(registration, { library, version, platform: system.platform, registry });
   }
 

@@ -13,7 +13,8 @@ import type { ServerAddress } from '../../../shared/server-address.ts';
 import type { SignInFailure, SignInResult } from '../../../shared/session-state.ts';
 import type { Logger } from '../../log/logger.ts';
 import { ownHosts, sameSecret } from '../../loopback/loopback-callers.ts';
-import { SIGN_IN_PAGES, sendSignInPage } from './sign-in-page.ts';
+import { sendPage } from '../../loopback/send-page.ts';
+import { SIGN_IN_PAGES } from './sign-in-pages.ts';
 
 const STATE_BYTES = 32;
 
@@ -64,12 +65,12 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     const query = callbackQuery(request);
-    if (!query) return sendSignInPage(response, SIGN_IN_PAGES.unknown);
-    if (phase !== 'waiting') return sendSignInPage(response, SIGN_IN_PAGES.handled);
+    if (!query) return sendPage(response, SIGN_IN_PAGES.unknown);
+    if (phase !== 'waiting') return sendPage(response, SIGN_IN_PAGES.handled);
     const callback = desktopLoopbackCallbackQuerySchema.safeParse(Object.fromEntries(query));
     if (!callback.success || !sameSecret(callback.data.state, state)) {
       logger.warn('Browser sign-in callback refused: state did not match');
-      return sendSignInPage(response, SIGN_IN_PAGES.failed);
+      return sendPage(response, SIGN_IN_PAGES.failed);
     }
     phase = 'answering';
     const outcome = await exchange(callback.data.code, state);
@@ -80,7 +81,7 @@ export function startBrowserSignIn(deps: BrowserSignInDeps): BrowserSignIn {
     // Concluding closes the port, which would cut off the page that tells the person how it went.
     if (request.socket.destroyed) return finish();
     request.socket.once('close', finish);
-    sendSignInPage(response, pageFor(outcome));
+    sendPage(response, pageFor(outcome));
   };
 
   const server = createServer((request, response) => {

@@ -11,9 +11,6 @@ import { type Connection, createServerLink, type ServerLink } from './server-lin
 import { createServerSession, type SessionTokenStore } from './server-session.ts';
 import { createTokenStore, ENCRYPTION_UNAVAILABLE_MESSAGE, TOKEN_FILE_NAME } from './token-store.ts';
 
-/** The organisation's own server, fixed by the build. */
-const DEFAULT_SERVER_URL = 'https://orvanta.example.ru';
-
 interface SessionListeners {
   /** The server refused the session. */
   onLoginRequired(): void;
@@ -34,10 +31,10 @@ export interface OpenServerLinkDeps extends SessionListeners {
 /** Opens the connection to the server that the environment, the settings or the build names. */
 export function openServerLink(deps: OpenServerLinkDeps): ServerLink {
   const { desktop, settings, logger } = deps;
-  const { serverUrl: override, defaultServerUrl = DEFAULT_SERVER_URL } = deps.env;
+  const { serverUrl: override, defaultServerUrl = import.meta.env.ORVANTA_DEFAULT_SERVER_URL } = deps.env;
   const storedUrl = settings.read().serverUrl;
   const initial = resolveServerAddress({ envUrl: override, storedUrl, defaultUrl: defaultServerUrl });
-  logger.info(`Configured server origin: ${initial.origin}`);
+  logger.info(`Configured server origin: ${initial.origin || 'none yet'}`);
 
   const tokens = createTokenStore({
     file: join(desktop.application.paths.data, TOKEN_FILE_NAME),

@@ -100,7 +100,7 @@ function useSignInScreen(origin: string, down: boolean): Method | null {
   const [known, setKnown] = useState<{ readonly origin: string; readonly method: Method } | null>(null);
 
   useEffect(() => {
-    if (down) return;
+    if (origin === '' || down) return;
     let timer: ReturnType<typeof setTimeout>;
     let gone = false;
     const stopWaiting = () => {

@@ -17,7 +17,7 @@ interface ServerLineProps {
 
 /** Names the server, and lets the person choose another. */
 export function ServerLine({ origin, locked, server, signingIn }: ServerLineProps) {
-  const [open, setOpen] = useState(false);
+  const [open, setOpen] = useState(origin === '');
   const [address, setAddress] = useState('');
   const switching = useServerSwitch(() => setOpen(false));
 
@@ -35,14 +35,14 @@ export function ServerLine({ origin, locked, server, signingIn }: ServerLineProp
     setOpen(opened);
     if (!opened) return;
     switching.clearNote();
-    server.recheck();
+    if (origin !== '') server.recheck();
   };
   return (
     <Popover open={open} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>
         <Button size="small" disabled={signingIn} className="text-muted-foreground">
-          <StatusDot server={server} />
-          {hostOf(origin)}
+          {origin !== '' && <StatusDot server={server} />}
+          {hostOf(origin) || 'Выбрать сервер'}
         </Button>
       </PopoverTrigger>
       <PopoverContent side="top" aria-label="Сервер">
@@ -73,7 +73,7 @@ interface ServerPickerProps {
 
 function ServerPicker(props: ServerPickerProps) {
   const { origin, server: current, address, onAddress, switching, disabled, onClose } = props;
-  const [servers, setServers] = useState<readonly string[]>([origin]);
+  const [servers, setServers] = useState<readonly string[]>(origin === '' ? [] : [origin]);
   useEffect(() => {
     bridge()
       .auth.recentServers()

@@ -23,6 +23,7 @@ const CERTIFICATE_TEXT: Readonly<Record<CertificateFault, string>> = {
 
 /** What stands in the way of working with this server. */
 export function ServerNotice({ origin, locked, server }: ServerNoticeProps) {
+  if (origin === '') return <p>Укажите внизу адрес сервера вашей организации.</p>;
   if (server.status === 'down' && server.certificate) {
     return (
       <p role="alert" className="text-destructive">

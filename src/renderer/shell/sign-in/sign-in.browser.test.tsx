@@ -154,6 +154,24 @@ test('another server is chosen from the keyboard, and what was typed for the sig
   expect(main.received('authSetServerAddress')).toEqual(['other', other]);
 });
 
+test('a program that knows no server asks for one before anything else', async () => {
+  const answers: FakeAnswers = {
+    authState: () => ({ ...SIGNED_OUT, serverOrigin: '' }),
+    authRecentServers: () => [],
+    authSetServerAddress() {
+      main.push('authStateChanged', SIGNED_OUT);
+      return { ok: true, switched: true };
+    },
+  };
+  await openApp({ answers });
+  await expect.element(page.getByLabelText('Другой сервер')).toHaveFocus();
+  dispatchEvent(new Event('focus'));
+  expect([...main.received('authCheckServer'), ...main.received('authSignInScreen')]).toEqual([]);
+  await userEvent.keyboard('orvanta.example.org{Enter}');
+  await expect.element(email).toBeVisible();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+});
+
 test('an address that is fixed can’t be changed, and nobody is sent to change it', async () => {
   await openApp({
     server: { reachable: false },

@@ -47,10 +47,10 @@ export function useServerCheck(origin: string): CheckedServer {
     void check();
   }, [check]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new address starts over
   useEffect(() => {
-    const checkQuietly = () => void check();
     setServer(CHECKING);
+    if (origin === '') return;
+    const checkQuietly = () => void check();
     checkQuietly();
     window.addEventListener('focus', checkQuietly);
     window.addEventListener('online', checkQuietly);

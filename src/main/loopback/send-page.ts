@@ -1,40 +1,12 @@
 import { createHash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 
-interface SignInPage {
+/** What the program says in the system's own browser. */
+export interface PageForBrowser {
   readonly status: number;
   readonly heading: string;
   readonly text: string;
 }
-
-/** What the system's browser shows when it comes back from the server's sign-in page. */
-export const SIGN_IN_PAGES = {
-  signedIn: {
-    status: 200,
-    heading: 'Вы вошли',
-    text: 'Готово, можно вернуться в приложение. Эту вкладку можно закрыть.',
-  },
-  failed: {
-    status: 400,
-    heading: 'Не получилось войти',
-    text: 'Вернитесь в приложение и попробуйте ещё раз.',
-  },
-  refused: {
-    status: 400,
-    heading: 'Вход закрыт',
-    text: 'Сервер не разрешил вход в этот аккаунт. Вернитесь в приложение.',
-  },
-  handled: {
-    status: 409,
-    heading: 'Вход уже обработан',
-    text: 'Можно вернуться в приложение. Эту вкладку можно закрыть.',
-  },
-  unknown: {
-    status: 404,
-    heading: 'Такой страницы нет',
-    text: 'Вернитесь в приложение.',
-  },
-} as const satisfies Readonly<Record<string, SignInPage>>;
 
 const PAGE_STYLE = `
 :root {
@@ -72,7 +44,7 @@ h1 + p { margin-top: 0.5rem; color: var(--muted); text-wrap: pretty; }
 /** The page may apply its own style and load nothing. */
 const PAGE_CSP = `default-src 'none'; style-src 'sha256-${createHash('sha256').update(PAGE_STYLE).digest('base64')}'`;
 
-export function sendSignInPage(response: ServerResponse, page: SignInPage): void {
+export function sendPage(response: ServerResponse, page: PageForBrowser): void {
   response.writeHead(page.status, {
     'content-type': 'text/html; charset=utf-8',
     'cache-control': 'no-store',
@@ -83,7 +55,7 @@ export function sendSignInPage(response: ServerResponse, page: SignInPage): void
   response.end(htmlPage(page));
 }
 
-function htmlPage({ heading, text }: SignInPage): string {
+function htmlPage({ heading, text }: PageForBrowser): string {
   return `<!doctype html>
 <html lang="ru">
 <head>
