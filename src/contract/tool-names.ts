@@ -68,6 +68,8 @@ export const LIBRARY_FILE_PERMISSION = 'library_file';
 export const LOCAL_FILE_UPLOAD_PERMISSION = 'local_file_upload';
 /** Where a call's metadata name the library file that it took. */
 export const LIBRARY_FILE_METADATA = 'libraryFile';
+/** True there once the person has let a file go to the server. */
+export const SENDING_METADATA = 'sending';
 
 /** Tools whose call names one library file. */
 export const TAKES_LIBRARY_FILE: ReadonlySet<string> = new Set([

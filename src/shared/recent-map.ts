@@ -2,6 +2,7 @@ export interface RecentMap<Key, Value> {
   /** Reading an entry counts as using it. */
   get(key: Key): Value | undefined;
   set(key: Key, value: Value): void;
+  delete(key: Key): void;
 }
 
 /** Forgets what wasn't used for longest, so that a program that stays open for weeks doesn't grow. */
@@ -21,6 +22,7 @@ export function createRecentMap<Key, Value>(limit = 200): RecentMap<Key, Value> 
         entries.delete(oldest);
       }
     },
+    delete: (key) => void entries.delete(key),
   };
   return map;
 }

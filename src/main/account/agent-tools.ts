@@ -89,7 +89,7 @@ export function createAgentTools(deps: AgentToolsDeps): AgentTools {
     artifact: createArtifactRoute(deps.showArtifact),
     browser: createBrowserRoute({ ...deps.browser, reads: deps.browserReads, logger }),
     context: createContextRoute(contextBreakdowns),
-    kernel: createKernelRoute(createRunPython(boxKernel(gate), deps.clock)),
+    kernel: createKernelRoute(createRunPython({ server: boxKernel(gate), isTemporary, clock: deps.clock })),
     library: createLibraryRoute(answerLibraryCall),
     skills: createSkillsRoute(searchPolicy),
     hub,

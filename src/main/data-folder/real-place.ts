@@ -45,6 +45,12 @@ export const comparable = (path: string): string => (process.platform === 'win32
 
 export const liesWithin = (realBase: string, realTarget: string): boolean => realTarget.startsWith(realBase + sep);
 
+/** The same of paths as they are written, with any spelling of them. */
+export function isInside(folder: string, path: string, rules = pathRules(process.platform)): boolean {
+  const way = rules.relative(folder, path);
+  return way !== '' && way !== '..' && !way.startsWith(`..${rules.sep}`) && !rules.isAbsolute(way);
+}
+
 /** Whether a folder is one of those that the application keeps for its chats. */
 export async function isSandbox(chatsRoot: string, directory: string): Promise<boolean> {
   return liesWithin(await placeOf(chatsRoot), await placeOf(directory));

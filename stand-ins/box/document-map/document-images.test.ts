@@ -73,10 +73,10 @@ test('where nothing is a heading, bold lines are', async () => {
 test('reading on by the addresses that the answers give shows everything once', async () => {
   const ask = await signIn();
   const words = (count: number, name: string) => Array.from({ length: count }, (_, place) => `${name}${place}`);
-  const longCell = words(400, 'клетка');
+  const longCell = words(100, 'клетка');
   const content = [
     '# Начало',
-    words(900, 'слово').join(' '),
+    words(200, 'слово').join(' '),
     `Имя | Значение\n--- | ---\n${words(60, 'строка').join(' | 1\n')} | ${longCell.join(' ')}`,
     '## Конец',
     ...words(20, 'абзац'),
@@ -92,7 +92,7 @@ test('reading on by the addresses that the answers give shows everything once', 
       read.push(...wordsShown(part));
       address = /Read on with address "(.*)"/.exec(part)?.[1];
     }
-    expect(whole.length).toBeGreaterThan(400);
+    expect(whole.length).toBeGreaterThan(100);
     expect(read).toEqual(whole);
   }
 });

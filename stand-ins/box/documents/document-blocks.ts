@@ -60,6 +60,14 @@ function marked({ text, mark = '' }: Piece): string {
   return text.slice(0, start) + mark + words + [...mark].reverse().join('') + text.slice(start + words.length);
 }
 
+/** Nothing when it says nothing. */
+export function headingBlock(level: number, words: string): Extract<Block, { kind: 'heading' }>[] {
+  const text = squeezed(words.replace(/\s+/g, ' '));
+  return text === '' ? [] : [{ kind: 'heading', level: Math.min(level, DEEPEST_HEADING), text }];
+}
+
+const DEEPEST_HEADING = 6;
+
 /** A table without its empty rows, as wide everywhere; nothing when all are. */
 export function tableBlock(
   caption: string | null,

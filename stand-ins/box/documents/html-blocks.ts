@@ -1,5 +1,5 @@
 import { type DefaultTreeAdapterTypes, parse } from 'parse5';
-import { type Block, type Piece, tableBlock, textBlock, wordsOf } from './document-blocks.ts';
+import { type Block, headingBlock, type Piece, tableBlock, textBlock, wordsOf } from './document-blocks.ts';
 
 type Node = DefaultTreeAdapterTypes.ChildNode;
 type Element = DefaultTreeAdapterTypes.Element;
@@ -74,11 +74,9 @@ function blocksIn(nodes: readonly Node[]): Block[] {
   function visitBlock(element: Element, place: Place): void {
     const { tagName, childNodes } = element;
     const [, level] = /^h([1-6])$/.exec(tagName) ?? [];
-    if (level) {
-      const text = wordsOf(blocksIn(childNodes));
-      if (text) blocks.push({ kind: 'heading', level: Number(level), text });
-    } else if (tagName === 'pre') {
-      const text = rawText(element).replace(/^\n|\s+$/g, '');
+    if (level) blocks.push(...headingBlock(Number(level), wordsOf(blocksIn(childNodes))));
+    else if (tagName === 'pre') {
+      const text = rawText(element).replace(/^\n/, '').trimEnd();
       if (text) blocks.push({ kind: 'text', text, markdown: `\`\`\`\n${text}\n\`\`\`` });
     } else if (tagName === 'table' && !isLayout(element)) blocks.push(...readTable(element));
     else if (tagName === 'ul' || tagName === 'ol') {

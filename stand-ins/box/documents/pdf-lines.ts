@@ -1,4 +1,4 @@
-import { type Block, tableBlock, textBlock } from './document-blocks.ts';
+import { type Block, headingBlock, tableBlock, textBlock } from './document-blocks.ts';
 
 /** A piece of text, or where a part of the page begins or ends. */
 export type PdfItem =
@@ -18,6 +18,8 @@ export interface PdfLine {
   readonly height: number;
   readonly left: number;
   right: number;
+  /** Those between which there is a gap, by their places in the text. */
+  readonly pieces: { readonly at: number; readonly left: number }[];
 }
 
 /** Lines below each other, at least one: a paragraph, or what a cell of a table holds. */
@@ -27,6 +29,7 @@ type Row = Lines[];
 
 // In sizes of the letters.
 const WORD_GAP = 0.15;
+const WIDE_GAP = 0.5;
 const CELL_GAP = 1;
 const TOLERANCE = 0.5;
 const INDENT = 1;
@@ -49,9 +52,11 @@ export function readLines(items: readonly PdfItem[]): PdfLine[] {
     const last = lines.at(-1);
     const gap = left - (last?.right ?? 0);
     if (last && Math.abs(last.height - height) < size * TOLERANCE && gap > -size && gap <= size * CELL_GAP) {
-      last.text += (gap > size * WORD_GAP ? ' ' : '') + item.str;
+      if (gap > size * WORD_GAP) last.text += ' ';
+      if (gap > size * WIDE_GAP) last.pieces.push({ at: last.text.length, left });
+      last.text += item.str;
       last.right = right;
-    } else lines.push({ text: item.str, size, height, left, right });
+    } else lines.push({ text: item.str, size, height, left, right, pieces: [{ at: 0, left }] });
   }
   return lines;
 }
@@ -68,8 +73,7 @@ export function seenBlocks(pages: readonly (readonly PdfLine[])[]): Block[][] {
     row.flatMap((lines): Block[] => {
       const text = wordsOfLines(lines);
       const level = text.length > LONGEST_HEADING ? 0 : larger.indexOf(rounded(lines[0]!.size)) + 1;
-      if (level === 0) return textBlock([{ text }]);
-      return [{ kind: 'heading', level: Math.min(level, 6), text: text.replace(/\s+/g, ' ').trim() }];
+      return level === 0 ? textBlock([{ text }]) : headingBlock(level, text);
     });
 
   return pages.map((lines) => {

@@ -1,4 +1,4 @@
-import { type Block, tableBlock, textBlock } from './document-blocks.ts';
+import { type Block, headingBlock, tableBlock, textBlock } from './document-blocks.ts';
 import type { PdfItem } from './pdf-lines.ts';
 
 interface Tag {
@@ -56,10 +56,7 @@ export function taggedBlocks(root: Tag | null, items: readonly PdfItem[]): Tagge
       return tableBlock(null, rows);
     }
     const [, level] = /^(?:H([1-6]?)|Title)$/.exec(tag.role) ?? [];
-    if (level !== undefined || tag.role === 'Title') {
-      const text = squeezed(textOf(tag));
-      return text ? [{ kind: 'heading', level: Number(level || 1), text }] : [];
-    }
+    if (level !== undefined || tag.role === 'Title') return headingBlock(Number(level || 1), textOf(tag));
     if (within(tag, BLOCKS).length === 0) {
       const text = textOf(tag);
       const isBullet = tag.role === 'LI' && !NUMBERED.test(text);

@@ -84,6 +84,41 @@ test('a workbook is read sheet by sheet, with numbers and days as tables hold th
   ]);
 });
 
+test('a workbook of another program: a title above its table, names in two rows, gaps, texts in their cells, days counted from 1904', async () => {
+  const relations = (type: string, target: string) =>
+    strToU8(`<Relationships><Relationship Id="r1" Type="/${type}" Target="${target}"/></Relationships>`);
+  const main = 'xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main"';
+  const text = (place: string, words: string) =>
+    `<x:c r="${place}" t="inlineStr"><x:is><x:t>${words}</x:t></x:is></x:c>`;
+  const rows = [
+    text('B1', 'Отчёт &amp; план'),
+    `${text('B3', 'Сдан')}${text('E3', 'Готов')}`,
+    `${text('E4', 'в мае')}${text('F4', 'в июне')}`,
+    '<x:c r="B5" s="1"><x:v>0.5</x:v></x:c><x:c r="E5" t="b"><x:v>1</x:v></x:c>',
+    '<x:c r="B6"/><x:c r="F6"><x:v>1.0000000000000002E-7</x:v></x:c>',
+  ];
+  const merged = '<x:mergeCells><x:mergeCell ref="B3:B4"/><x:mergeCell ref="E3:F3"/></x:mergeCells>';
+  const looks = '<x:xf numFmtId="0"/><x:xf numFmtId="22"/>';
+  const book = zipSync({
+    '_rels/.rels': relations('officeDocument', 'xl/book.xml'),
+    'xl/book.xml': strToU8(
+      `<x:workbook ${main}><x:workbookPr date1904="1"/><x:sheets><x:sheet name="Май" r:id="r1"/></x:sheets></x:workbook>`,
+    ),
+    'xl/_rels/book.xml.rels': strToU8(
+      '<Relationships><Relationship Id="r1" Type="/worksheet" Target="1.xml"/><Relationship Id="r2" Type="/styles" Target="2.xml"/></Relationships>',
+    ),
+    'xl/1.xml': strToU8(
+      `<x:worksheet ${main}><x:sheetData>${rows.map((row) => `<x:row>${row}</x:row>`).join('')}</x:sheetData>${merged}</x:worksheet>`,
+    ),
+    'xl/2.xml': strToU8(`<x:styleSheet ${main}><x:cellXfs>${looks}</x:cellXfs></x:styleSheet>`),
+  });
+  expect(await shown('Отчёт.xlsx', book)).toEqual([
+    '# Май',
+    'Отчёт & план',
+    { Май: ['Сдан|Готов в мае|Готов в июне', '1904-01-01 12:00:00|true|', '||0.0000001'] },
+  ]);
+});
+
 test('the slides of a presentation are its sections, notes and tables included', async () => {
   const slides = (await shown('Экскурсии.pptx', sample('Экскурсии.pptx'))) as unknown[];
   expect(slides).toEqual(
@@ -147,14 +182,14 @@ test.each([true, false])('a PDF has its headings and tables, also over pages (na
 });
 
 const LOCKED = Buffer.from(`d0cf11e0a1b11ae1${Buffer.from('EncryptedPackage', 'utf16le').toString('hex')}`, 'hex');
-const swollen = (part: string) => zipSync({ [part]: new Uint8Array(200 * 1024 * 1024) }, { level: 1 });
+const SWOLLEN = zipSync({ 'document.xml': new Uint8Array(200 * 1024 * 1024) }, { level: 1 });
 
 test.each([
   ['Договор.docx', LOCKED, { refused: 'password_protected' }],
   ['Старый.xlsx', LOCKED.subarray(0, 8), null],
   ['Договор.docx', '<!doctype html><p>Ошибка 502', null],
-  ['Договор.docx', swollen('word/document.xml'), { refused: 'too_large' }],
-  ['Продажи.xlsx', swollen('xl/workbook.xml'), { refused: 'too_large' }],
+  ['Договор.docx', SWOLLEN, { refused: 'too_large' }],
+  ['Продажи.xlsx', SWOLLEN, { refused: 'too_large' }],
   ['Продажи.csv', `a${',b'.repeat(20_000)}\n${'1\n'.repeat(20_000)}`, { refused: 'too_large' }],
   ['Страница.html', '<div>'.repeat(50_000), null],
   ['Пусто.xlsx', '', { refused: 'empty_file' }],

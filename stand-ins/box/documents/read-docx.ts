@@ -4,7 +4,15 @@ import { countListItems } from '../../drivers/word/list-labels.ts';
 import { cellsOf } from '../../drivers/word/page-layout.ts';
 import { StyleSheet } from '../../drivers/word/styles.ts';
 import { openWordPackage, type WordPackage } from '../../drivers/word/word-package.ts';
-import { type Block, type Piece, type ReadBlocks, tableBlock, textBlock, wordsOf } from './document-blocks.ts';
+import {
+  type Block,
+  headingBlock,
+  type Piece,
+  type ReadBlocks,
+  tableBlock,
+  textBlock,
+  wordsOf,
+} from './document-blocks.ts';
 import { readOfficeFile } from './office-file.ts';
 
 /** About 2,000 pages. */
@@ -20,8 +28,6 @@ const CHARACTERS: Readonly<Record<string, string>> = {
 };
 const NOTES = { 'w:footnoteReference': 'footnotes', 'w:endnoteReference': 'endnotes' };
 const DRAWINGS = new Set(['w:drawing', 'w:pict', 'w:object', 'mc:AlternateContent']);
-/** Beyond it a heading is one only by its look. */
-const DEEPEST_HEADING = 6;
 
 export const readDocx: ReadBlocks = (bytes) =>
   readOfficeFile(bytes, LONGEST_XML_BYTES, async (contents) => readWords(await openWordPackage(contents)));
@@ -50,9 +56,9 @@ function readWords(document: WordPackage): Block[] {
     const level = styles.isTitle(element) ? 1 : styles.headingLevel(element);
     const isBullet = label !== null && !/[\p{L}\d]/u.test(label.text);
     const before = label ? `${isBullet ? '-' : label.text} ` : '';
-    if (level !== null && level <= DEEPEST_HEADING) {
-      const [heading] = textBlock(pieces, isBullet ? '' : before);
-      return heading ? [{ kind: 'heading', level, text: heading.text }, ...beside] : beside;
+    if (level !== null) {
+      const words = pieces.map(({ text }) => text).join('');
+      return [...(words.trim() ? headingBlock(level, (isBullet ? '' : before) + words) : []), ...beside];
     }
     return [...textBlock(pieces, '  '.repeat(label?.depth ?? 0) + before), ...beside];
   }

@@ -1,8 +1,9 @@
 import { getDocumentProxy } from 'unpdf';
 import { DOCUMENT_READ_TIMEOUT_MS } from '../../../src/contract/file-limits.ts';
 import type { Block, ReadBlocks } from './document-blocks.ts';
-import { type PdfLine, readLines, seenBlocks } from './pdf-lines.ts';
+import { type PdfItem, type PdfLine, readLines, seenBlocks } from './pdf-lines.ts';
 import { taggedBlocks } from './pdf-tags.ts';
+import { splitCells } from './split-cells.ts';
 
 /** The rest of a text, such as the headers of its pages, comes last: of more, nobody would see where it belongs. */
 const MOST_UNNAMED = 0.4;
@@ -22,8 +23,8 @@ export const readPdf: ReadBlocks = async (bytes) => {
         const page = await pdf.getPage(number);
         const { items } = await page.getTextContent({ includeMarkedContent: true });
         const tagged = taggedBlocks(await page.getStructTree(), items);
-        lines.push(readLines(items));
-        unnamed.push(readLines(tagged.unnamed));
+        lines.push(linesOf(items));
+        unnamed.push(linesOf(tagged.unnamed));
         named.push(tagged.blocks);
         page.cleanup();
       }
@@ -38,6 +39,8 @@ export const readPdf: ReadBlocks = async (bytes) => {
     return isLocked ? { refused: 'password_protected' } : null;
   }
 };
+
+const linesOf = (items: readonly PdfItem[]) => splitCells(readLines(items));
 
 const lettersIn = (pages: readonly (readonly PdfLine[])[]) =>
   pages.flat().reduce((sum, { text }) => sum + text.length, 0);

@@ -1,9 +1,9 @@
 import { setImmediate } from 'node:timers/promises';
 import { dateFromSerial, format, getFormatDateInfo } from 'numfmt';
-import { parseCell } from '../../drivers/excel/addresses.ts';
+import { type CellArea, parseArea, parseCell } from '../../drivers/excel/addresses.ts';
 import { CellLooks } from '../../drivers/excel/cell-looks.ts';
 import { openMainPart } from '../../drivers/files/package-parts.ts';
-import { unescapeXml, XmlElement } from '../../drivers/files/xml-tree.ts';
+import { parseXml, unescapeXml, XmlElement } from '../../drivers/files/xml-tree.ts';
 import type { Refused } from './document-blocks.ts';
 import { readOfficeFile } from './office-file.ts';
 import { type CsvTable, MOST_CELLS } from './read-csv.ts';
@@ -25,12 +25,12 @@ export type DocumentTables = readonly DocumentTable[] | null | Refused;
 export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
   readOfficeFile(bytes, LONGEST_XML_BYTES, async (contents): Promise<DocumentTables> => {
     const { parts, main } = await openMainPart(contents);
-    const book = parts.xml(main);
+    const textOf = async (part: string | null) => unprefixed((part && (await parts.bytes(part))?.toString()) || '');
+    const book = parseXml(await textOf(main)).root;
     if (book.name !== 'workbook') return null;
-    const textOf = async (part: string | null) => (part && (await parts.bytes(part))?.toString()) || '';
-    const stylesPart = parts.related(main, 'styles');
+    const styles = await textOf(parts.related(main, 'styles'));
     const startsIn1904 = ['1', 'true'].includes(book.child('workbookPr')?.get('date1904') ?? '');
-    const writeNumber = numberWriter(stylesPart ? new CellLooks(parts.xml(stylesPart)) : null, startsIn1904);
+    const writeNumber = numberWriter(styles ? new CellLooks(parseXml(styles).root) : null, startsIn1904);
     const texts = readTexts(await textOf(parts.related(main, 'sharedStrings')));
 
     const sheets: DocumentTable[] = [];
@@ -38,13 +38,20 @@ export const readWorkbook = (bytes: Uint8Array): Promise<DocumentTables> =>
       const relation = parts.relations(main).find(({ id }) => id === sheet.get('r:id'));
       // Sheets that are one large chart have no cells.
       if (!relation?.part || relation.type !== 'worksheet') continue;
-      const rows = await readRows(await textOf(relation.part), texts, writeNumber);
-      const table = withoutTitle(rows);
+      const markup = await textOf(relation.part);
+      const rows = await readRows(markup, texts, writeNumber);
+      const table = withoutTitle(rows, mergedCells(markup));
       if (!table) return { refused: 'too_large' };
       if (rows.length > 0) sheets.push({ sheet: sheet.get('name') ?? '', ...table });
     }
     return sheets;
   });
+
+/** Some programs write <x:row> for <row>. */
+function unprefixed(markup: string): string {
+  const [, prefix] = /\sxmlns:(\w+)="[^"]*spreadsheetml[^"]*main"/.exec(markup.slice(0, 2000)) ?? [];
+  return prefix ? markup.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</') : markup;
+}
 
 /** What a tag says of itself, and the text behind it. A tree of all cells would take ten times as long. */
 const tagsOf = (markup: string, ...names: readonly string[]) =>
@@ -71,21 +78,26 @@ function readTexts(markup: string): string[] {
   return texts;
 }
 
-/** With gaps where it has no cells. */
-type SparseRow = string[];
+interface SheetRow {
+  /** From 1. */
+  readonly number: number;
+  /** With gaps where it has none. */
+  readonly cells: string[];
+}
 /** Others get their answers in between. */
 const ROWS_A_STEP = 5000;
 
 /** The rows with anything in them. */
-async function readRows(sheet: string, texts: readonly string[], writeNumber: NumberWriter): Promise<SparseRow[]> {
-  const rows: SparseRow[] = [];
-  let row: SparseRow = [];
+async function readRows(sheet: string, texts: readonly string[], writeNumber: NumberWriter): Promise<SheetRow[]> {
+  const rows: SheetRow[] = [];
+  let number = 0;
+  let cells: string[] = [];
   let cell = '';
   let content = '';
   for (const [, end, name, looks = '', text = ''] of tagsOf(sheet, 'row', 'c', 'v', 't')) {
     if (name === 'row') {
-      if (row.length > 0) rows.push(row);
-      row = [];
+      if (cells.length > 0) rows.push({ number, cells });
+      cells = [];
       if (rows.length % ROWS_A_STEP === 0) await setImmediate();
     } else if (name !== 'c') content += end ? '' : text;
     else if (!end) {
@@ -94,7 +106,8 @@ async function readRows(sheet: string, texts: readonly string[], writeNumber: Nu
     } else if (content !== '') {
       const value = readCell(TYPE.exec(cell)?.[1] ?? 'n', content);
       const place = parseCell(PLACE.exec(cell)?.[1] ?? '');
-      if (value !== '') row[place ? place.column - 1 : row.length] = value;
+      if (place) number = place.row;
+      if (value !== '') cells[place ? place.column - 1 : cells.length] = value;
     }
   }
   return rows;
@@ -135,15 +148,44 @@ function plainNumber(value: number): string {
   return text.includes('e') ? value.toFixed(20).replace(/\.?0+$/, '') : text;
 }
 
+/** Cells that are one to whoever looks at them. */
+function mergedCells(sheet: string): CellArea[] {
+  const start = sheet.lastIndexOf('<mergeCells');
+  const found = start < 0 ? [] : sheet.slice(start).matchAll(/<mergeCell\s[^>]*?ref="([^"]+)"/g);
+  return [...found].flatMap(([, area = '']) => parseArea(area) ?? []);
+}
+
 /** Lines above the table that fill one cell are no names of columns. Null for more cells than can be held. */
-function withoutTitle(rows: readonly SparseRow[]): Omit<DocumentTable, 'sheet'> | null {
-  const filled = rows.map((row) => Object.keys(row).map(Number));
+function withoutTitle(rows: readonly SheetRow[], merged: readonly CellArea[]): Omit<DocumentTable, 'sheet'> | null {
+  const filled = rows.map(({ cells }) => Object.keys(cells).map(Number));
   const first = Math.max(
     filled.findIndex(({ length }) => length > 1),
     0,
   );
   const used = [...new Set(filled.slice(first).flat())].sort((one, other) => one - other);
   if (used.length * rows.length > MOST_CELLS) return null;
-  const [columns = [], ...others] = rows.slice(first).map((row) => used.map((column) => row[column] ?? ''));
-  return { notes: rows.slice(0, first).flat(), columns, rows: others };
+  const table = rows.slice(first);
+  const names = table.slice(0, headerLength(table, merged)).map((row) => withMerged(row, merged));
+  return {
+    notes: rows.slice(0, first).flatMap(({ cells }) => cells),
+    columns: used.map((column) => [...new Set(names.map((cells) => cells[column]))].filter(Boolean).join(' ')),
+    rows: table.slice(names.length).map(({ cells }) => used.map((column) => cells[column] ?? '')),
+  };
+}
+
+/** Names stand in several rows where one spans columns with names of their own, and another has no such ones below. */
+function headerLength([header, ...rows]: readonly SheetRow[], merged: readonly CellArea[]): number {
+  const spans = merged.filter(({ top }) => top === header?.number);
+  const last = Math.max(...spans.map(({ bottom }) => bottom));
+  const hasGroups = spans.some(({ left, right, bottom }) => right > left && bottom < last);
+  return 1 + (hasGroups ? rows.filter(({ number }) => number <= last).length : 0);
+}
+
+/** A row of names, where each stands over all of its columns. */
+function withMerged({ number, cells }: SheetRow, merged: readonly CellArea[]): string[] {
+  const names = [...cells];
+  for (const { top, left, right } of merged) {
+    if (top === number) for (let column = left; column < right; column += 1) names[column] = cells[left - 1] ?? '';
+  }
+  return names;
 }

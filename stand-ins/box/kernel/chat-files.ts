@@ -10,7 +10,7 @@ import type { DocumentTable } from '../documents/read-workbook.ts';
 import { createStoredFiles, type StoredFile } from '../files/stored-files.ts';
 import type { KernelOwner } from './cell-journal.ts';
 import type { AnswerCell } from './chat-python.ts';
-import { typedTable } from './typed-table.ts';
+import { distinctNames, typedTable } from './typed-table.ts';
 
 const file = z.string();
 const budget = z.int().min(1).exactOptional();
@@ -68,7 +68,9 @@ export function answerCells(
     });
     const tables = await readTables(each).catch(() => null);
     if (!tables) return [listed({ sheet: null, rows: null, columns: null })];
-    return tables.map(({ sheet, rows, columns }) => listed({ sheet, rows: rows.length, columns: columns.join(', ') }));
+    return tables.map(({ sheet, rows, columns }) =>
+      listed({ sheet, rows: rows.length, columns: distinctNames(columns).join(', ') }),
+    );
   };
 
   const readTable = async (asked: StoredFile, sheet: string | null) => {

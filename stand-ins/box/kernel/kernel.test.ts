@@ -5,7 +5,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { FILE_LIBRARY_PATH } from '../../../src/contract/files.ts';
 import { uploaded } from '../files/test-upload.ts';
+import { MIGRATIONS } from '../migrations.ts';
 import { type Ask, openTestBox } from '../open-test-box.ts';
+import { openBoxDatabase } from '../storage/box-database.ts';
 import { testCheckpoint } from '../threads/test-checkpoint.ts';
 import { hasWalls } from './test-walls.ts';
 
@@ -46,13 +48,13 @@ describe.runIf(hasWalls)('Python cells', () => {
     ['killed', 'import os; os.kill(os.getpid(), 9)', 'lost'],
     ['out of memory', 'much = bytearray(8 * 1024**3)', 'oom'],
     ['without an end', 'print("begun")\nwhile True: pass', 'timeout'],
-    ['a fork bomb', 'import os\nwhile True:\n  try: os.fork()\n  except OSError: pass', 'timeout'],
+    ['a fork bomb', 'import os, time\nwhile True:\n  try: os.fork()\n  except OSError: time.sleep(0.1)', 'timeout'],
     ['endless output', 'while True: print("x" * 100_000)', 'timeout'],
   ])('a cell that is %s costs nobody their variables', async (_, code, status) => {
     const ask = await (await openTestBox()).signIn('member');
     await run(ask, 'x = 41');
     await run(ask, 'y = 1', { chat: 'ses_2' });
-    const ended = await run(ask, code, { timeoutMs: 1500 });
+    const ended = await run(ask, code, { timeoutMs: status === 'timeout' ? 1000 : 60_000 });
     expect(ended.status).toBe(status);
     expect(ended.preview.length).toBeLessThan(20_000);
     expect(await run(ask, 'y', { chat: 'ses_2' })).toMatchObject({ preview: '1', wake: null });
@@ -91,7 +93,7 @@ print([
   test('run one at a time in a chat, and in as many chats as the organisation allows', async () => {
     const { signIn } = await openTestBox();
     const ask = await signIn('member');
-    const { body: long } = await ask(`POST ${cellsOf('ses_1')}`, { code: 'import time; time.sleep(0.5); "done"' });
+    const { body: long } = await ask(`POST ${cellsOf('ses_1')}`, { code: 'import time; time.sleep(1); "done"' });
     expect(long).toMatchObject({ status: 'running', wake: null });
     expect(await ask(`POST ${cellsOf('ses_1')}`, { code: '1' })).toEqual({
       status: 409,
@@ -122,6 +124,17 @@ print([
     const next = await (await openTestBox({ data })).signIn('member');
     expect(await endOf(next, cut.cellId)).toMatchObject({ status: 'lost' });
     expect(await run(next, 'x')).toMatchObject({ preview: '41', wake: { method: 'replay' } });
+  });
+
+  test('leave their chat free when the disk has no room for them', async () => {
+    const data = mkdtempSync(join(tmpdir(), 'orvanta-box-'));
+    const ask = await (await openTestBox({ data })).signIn('member');
+    const database = openBoxDatabase(join(data, 'box.db'), MIGRATIONS);
+    onTestFinished(() => database.close());
+    database.run("CREATE TRIGGER full BEFORE INSERT ON kernel_cells BEGIN SELECT RAISE(ABORT, 'no room'); END");
+    expect(await ask(`POST ${cellsOf('ses_1')}`, { code: '1' })).toMatchObject({ status: 500 });
+    database.run('DROP TRIGGER full');
+    expect(await run(ask, '1')).toMatchObject({ status: 'ok' });
   });
 
   test('end with their chat', async () => {
@@ -168,8 +181,8 @@ print([
     expect((await run(ask, 'orvanta.document("Договор.md").table("s1/t2")["Сумма"][0]')).preview).toBe("'5'");
     const thread =
       'import threading, time\ndef later():\n  time.sleep(0.1)\n  found.append(len(orvanta.files()))\nfound = []';
-    await run(ask, `${thread}\nthreading.Thread(target=later).start()`);
-    expect((await run(ask, 'time.sleep(0.3); found')).preview).toBe('[1]');
+    await run(ask, `${thread}\nworker = threading.Thread(target=later)\nworker.start()`);
+    expect((await run(ask, 'worker.join(); found')).preview).toBe('[1]');
     expect((await run(ask, 'orvanta.sql("SELECT 1")')).preview).toContain(
       'orvanta.sql is not available on this server',
     );

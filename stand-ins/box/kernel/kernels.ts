@@ -45,6 +45,11 @@ export function createKernels(options: KernelsOptions): Kernels {
     clearTimeout(kernel.idle);
     if (kernels.get(keyOf(kernel.owner)) === kernel) kernels.delete(keyOf(kernel.owner));
   };
+  /** The next cell may come before the process is gone: it gets another one. */
+  const giveUp = (kernel: Kernel) => {
+    forget(kernel);
+    kernel.python?.end();
+  };
 
   const startPython = async (kernel: Kernel) => {
     const python = await startChatPython(answering(kernel.owner));
@@ -85,7 +90,7 @@ export function createKernels(options: KernelsOptions): Kernels {
     journal.finish(cell.cellId, outcome, Date.now() - begunMs, woken);
     kernel.isBusy = false;
     if (!kernel.python) return forget(kernel);
-    kernel.idle = setTimeout(() => kernel.python?.end(), idleMs()).unref();
+    kernel.idle = setTimeout(() => giveUp(kernel), idleMs()).unref();
   };
 
   const refusalOf = (owner: KernelOwner): KernelRefusal | null => {
@@ -108,19 +113,24 @@ export function createKernels(options: KernelsOptions): Kernels {
       clearTimeout(kernel.idle);
       kernel.isBusy = true;
       kernels.set(keyOf(owner), kernel);
-      const isNew = !kernel.python;
-      if (isNew && (!(await startPython(kernel)) || isDisposed)) {
-        forget(kernel);
-        return 'kernel_unavailable';
+      try {
+        const isNew = !kernel.python;
+        if (isNew && (!(await startPython(kernel)) || isDisposed)) {
+          forget(kernel);
+          return 'kernel_unavailable';
+        }
+        const cell = journal.begin(owner, request);
+        kernel.cellId = cell.cellId;
+        kernel.work = run(kernel, isNew, cell, request).catch((error: unknown) => {
+          console.error(`The cell ${cell.cellId} failed:`, error);
+          giveUp(kernel);
+        });
+        return cell;
+      } catch (error) {
+        // As on a full disk: the chat would stay busy.
+        giveUp(kernel);
+        throw error;
       }
-      const cell = journal.begin(owner, request);
-      kernel.cellId = cell.cellId;
-      kernel.work = run(kernel, isNew, cell, request).catch((error: unknown) => {
-        console.error(`The cell ${cell.cellId} failed:`, error);
-        kernel.python?.end();
-        forget(kernel);
-      });
-      return cell;
     },
     find(owner, cellId) {
       const cell = journal.find(owner, cellId);

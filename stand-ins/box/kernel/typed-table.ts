@@ -9,6 +9,9 @@ import type { CsvTable } from '../documents/read-csv.ts';
 const PLAIN_NUMBER = /^[+\-−]?(?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:[ \u00a0\u202f]\d{3})+)(?:[.,]\d+)?$/;
 const RUSSIAN_MOMENT = /^(\d\d)\.(\d\d)\.(\d{4})( \d\d:\d\d(?::\d\d)?)?$/;
 
+/** What a workbook shows in place of a result, in English or in Russian. */
+const FAILED_FORMULA = /^#(?:DIV\/0|N\/A|NAME|NULL|NUM|REF|VALUE|ДЕЛ\/0|Н\/Д|ИМЯ|ПУСТО|ЧИСЛО|ССЫЛКА|ЗНАЧ)[!?]?$/;
+
 /** What the texts of a column may all be; null for one that isn't. */
 const READERS: readonly ((text: string) => string | number | null)[] = [
   (text) => (PLAIN_NUMBER.test(text) ? typedCell('number', text) : null),
@@ -25,7 +28,7 @@ export interface TypedColumn extends ArtifactRecordColumn {
 /** Types the columns of a table that knows only texts, as the organisation's dashboards do. */
 export function* typedTable({ columns, rows }: CsvTable): Generator<undefined, TypedColumn[]> {
   const typed: TypedColumn[] = [];
-  for (const [place, name] of distinct(columns).entries()) {
+  for (const [place, name] of distinctNames(columns).entries()) {
     const texts = rows.map((row) => row[place] ?? '');
     const table = { columns: [{ name }], rows: readTexts(texts).map((cell) => [cell]) };
     yield;
@@ -41,17 +44,17 @@ function readTexts(texts: readonly string[]): readonly (string | number)[] {
   for (const reader of READERS) {
     const values: (string | number)[] = [];
     for (const text of texts) {
-      const value = isBlankAmount(text) ? text : reader(text.trim());
+      const value = isBlankAmount(text) || FAILED_FORMULA.test(text) ? '' : reader(text.trim());
       if (value === null) break;
       values.push(value);
     }
-    if (values.length === texts.length) return values;
+    if (values.length === texts.length && values.some((value) => value !== '')) return values;
   }
   return texts;
 }
 
 /** A column is found by its name. */
-function distinct(names: readonly string[]): string[] {
+export function distinctNames(names: readonly string[]): string[] {
   const taken = new Set<string>();
   return names.map((given, place) => {
     const name = given.trim() || `column ${place + 1}`;

@@ -1,5 +1,6 @@
 import { asJsonObject } from '../../../contract/json-object.ts';
-import { isInside, type ProvisionedSkill } from './skill-folders.ts';
+import { isInside } from '../../data-folder/real-place.ts';
+import type { ProvisionedSkill } from './skill-folders.ts';
 
 /** A skill as the engine lists it; without a place when it named none. */
 export interface EngineSkillEntry {

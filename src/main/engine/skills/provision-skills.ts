@@ -9,12 +9,12 @@ import { normalizeSkillFrontMatter } from '../../../contract/skill-front-matter.
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { makePrivateDirectoryAsync, writePrivateFileAsync } from '../../data-folder/private-files.ts';
+import { isInside } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { SkillSource } from '../../server/skills/skill-source.ts';
 import {
   hasBundleFiles,
   type IsSkillEnabled,
-  isInside,
   LAYOUT,
   type ProvisionedFiles,
   type ProvisionedSkill,

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { limitRunning } from '../../../shared/limit-running.ts';
 import { messageOf } from '../../../shared/message-of.ts';
+import { isInside } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 import type { OfferedSkill, SkillSource } from '../../server/skills/skill-source.ts';
 import type { EngineReply } from '../connection/engine-client.ts';
@@ -10,7 +11,6 @@ import {
   exists,
   hasBundleFiles,
   type IsSkillEnabled,
-  isInside,
   type ProvisionedSkill,
   pruneStale,
   readManifest,

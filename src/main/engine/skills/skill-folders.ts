@@ -1,9 +1,10 @@
 import { access, readdir, readFile, rm } from 'node:fs/promises';
-import { isAbsolute, join, relative, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { z } from 'zod';
 import { isJsonObject } from '../../../contract/json-object.ts';
 import { messageOf } from '../../../shared/message-of.ts';
 import { writeFileAtomicAsync } from '../../data-folder/private-files.ts';
+import { isInside } from '../../data-folder/real-place.ts';
 import type { Logger } from '../../log/logger.ts';
 
 // One folder holds the server's skills, each in a folder of its own, and a manifest that tells what they were when they
@@ -84,11 +85,6 @@ export async function writeManifest(skillsRoot: string, manifest: SkillManifest)
 }
 
 export const SKILL_FILE = 'SKILL.md';
-
-export function isInside(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== '' && !way.startsWith('..') && !isAbsolute(way);
-}
 
 export async function exists(path: string): Promise<boolean> {
   return access(path).then(

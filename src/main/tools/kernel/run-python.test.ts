@@ -13,11 +13,13 @@ const forever = new AbortController().signal;
 async function answering(answer: (request: SeenRequest, before: number) => TestAnswer, clock: Clock = leapingClock()) {
   const server = await serve((request) => answer(request, server.seen.length - 1));
   const { address, seen, close } = server;
-  const run = createRunPython(boxKernel({ address, getToken: () => 'token' }), clock);
+  const kernel = boxKernel({ address, getToken: () => 'token' });
+  const run = createRunPython({ server: kernel, isTemporary: (chat) => chat === 'temporary', clock });
   return {
     seen,
     close,
-    run: (args: object, signal = forever) => run({ sessionID: 'ses_1', args: { code: '6 * 7', ...args } }, signal),
+    run: (args: object, signal = forever, sessionID = 'ses_1') =>
+      run({ sessionID, args: { code: '6 * 7', ...args } }, signal),
   };
 }
 
@@ -48,9 +50,14 @@ test.each([undefined, 600])(
 );
 
 test('a cell that outlives its time is given up, and nobody is told that it still runs who can not know', async () => {
-  const busy = await answering(() => running);
+  /** Each read takes as long as it may: there are few until the time is over. */
+  const slowClock = () => {
+    const clock = leapingClock();
+    return { ...clock, now: () => 15 * clock.now() };
+  };
+  const busy = await answering(() => running, slowClock());
   expect(await busy.run({ timeoutSeconds: 1 })).toEqual({ error: expect.stringContaining('still running') });
-  const away = await answering((_, before) => (before === 0 ? running : { status: 502 }));
+  const away = await answering((_, before) => (before === 0 ? running : { status: 502 }), slowClock());
   expect(await away.run({ timeoutSeconds: 1 })).toEqual({ error: expect.stringContaining('may have run') });
 });
 
@@ -119,7 +126,7 @@ test.each([
   expect(await run({})).toEqual({ output: expect.stringMatching(output) });
 });
 
-test('what the server would refuse is not sent', async () => {
+test('what the server would refuse is not sent, and nothing of a temporary chat is', async () => {
   const { run, seen } = await answering(() => ({ body: cell }));
   const refused: readonly (readonly [object, string])[] = [
     [{ code: ' \n' }, 'code is required'],
@@ -131,6 +138,7 @@ test('what the server would refuse is not sent', async () => {
     [{ timeoutSeconds: '5' }, 'timeoutSeconds must be'],
   ];
   for (const [args, told] of refused) expect(await run(args)).toEqual({ error: expect.stringContaining(told) });
+  expect(await run({}, forever, 'temporary')).toEqual({ error: expect.stringContaining('this is a temporary chat') });
   expect(seen).toEqual([]);
   const taken = { code: 'a'.repeat(100_000), title: ` ${'т'.repeat(200)} `, timeoutSeconds: null };
   expect(await run(taken)).toEqual({ output: '42' });

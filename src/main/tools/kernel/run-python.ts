@@ -22,6 +22,8 @@ const MAX_SECONDS = CELL_TIMEOUT_MAX_MS / 1000;
 const NO_CODE = `code is required: the Python cell to run, under ${CELL_CODE_MAX_CHARS} characters.`;
 const BAD_TITLE = `title must be one short line under ${CELL_TITLE_MAX_CHARS} characters saying what the cell does.`;
 const BAD_TIMEOUT = `timeoutSeconds must be a whole number from 1 to ${MAX_SECONDS}.`;
+const TEMPORARY =
+  'Nothing was run: this is a temporary chat, and cells are run and kept on the server, which a temporary chat does not use. Answer without run_python, or tell the person that calculations need a regular chat. Do not call it again in this chat.';
 const STILL_RUNNING =
   'The cell is still running on the server and Orvanta stopped waiting for it. Wait a little, then call run_python again: the next cell runs once this one ends.';
 
@@ -54,9 +56,16 @@ export type RunPython = (
   signal: AbortSignal,
 ) => Promise<{ readonly output: string } | { readonly error: string }>;
 
+interface RunPythonDeps {
+  readonly server: BoxKernel;
+  readonly isTemporary: (sessionID: string) => boolean;
+  readonly clock: Clock;
+}
+
 /** Runs the model's cells on the server. Whoever stops waiting doesn't stop the cell. */
-export function createRunPython(server: BoxKernel, clock: Clock): RunPython {
+export function createRunPython({ server, isTemporary, clock }: RunPythonDeps): RunPython {
   return async ({ sessionID, args }, signal) => {
+    if (isTemporary(sessionID)) return { error: TEMPORARY };
     const request = readArgs(args);
     if (!request.ok) return { error: request.reason };
     const started = await server.run(sessionID, request.value, signal);

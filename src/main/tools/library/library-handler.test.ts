@@ -81,7 +81,7 @@ test('files are found by name, by single words where no name holds all of them, 
   expect(await call('files_search', { query: 'план' })).toEqual({
     output: `${JSON.stringify({ files: [plan] })}\nTo read a file into this chat, call files_attach with its fileId.`,
   });
-  for (let made = 0; made < 18; made += 1) await upload(`Ещё ${made}.txt`, 'Текст');
+  await Promise.all(Array.from({ length: 18 }, (_, made) => upload(`Ещё ${made}.txt`, 'Текст')));
   expect(await call('files_search', {})).toMatchObject({
     output: expect.stringMatching(/fileId\. Showing 20 of 21; narrow the query to see others\.$/),
   });

@@ -2,7 +2,7 @@ import type { BigIntStats } from 'node:fs';
 import { constants, open, realpath, stat } from 'node:fs/promises';
 import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import { type Result, refusal, success } from '../../../shared/result.ts';
-import { pathRules } from '../../data-folder/real-place.ts';
+import { isInside, pathRules } from '../../data-folder/real-place.ts';
 import type { LocalFile } from './library-tool.ts';
 
 const PATH_MAX_LENGTH = 4096;
@@ -52,10 +52,10 @@ export async function findLocalFile(
   const realFolder = await realpath(folder).catch(() => null);
   if (realFolder === null) return refusal(texts.noFolder);
   // Before the disk is asked: a path may name a machine that would learn who sits here.
-  if (![folder, realFolder].some((base) => liesInside(base, spelled, rules))) return refusal(texts.outside);
+  if (![folder, realFolder].some((base) => isInside(base, spelled, rules))) return refusal(texts.outside);
   try {
     const localPath = await realpath(spelled);
-    if (!liesInside(realFolder, localPath, rules)) return refusal(texts.outside);
+    if (!isInside(realFolder, localPath, rules)) return refusal(texts.outside);
     const found = await stat(localPath, { bigint: true });
     if (!found.isFile()) return refusal(texts.notAFile);
     if (found.size === 0n) return refusal(texts.empty);
@@ -79,11 +79,6 @@ function spelledPath(folder: string, path: unknown, rules: PathRules): string | 
   const spelled = rules.resolve(folder, trimmed);
   // On Windows that is a hidden stream of a file.
   return rules.sep === '\\' && rules.basename(spelled).includes(':') ? null : spelled;
-}
-
-function liesInside(folder: string, target: string, { relative, isAbsolute, sep }: PathRules): boolean {
-  const way = relative(folder, target);
-  return way !== '' && way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
 /** The file's bytes, as long as it is the one that the person was told of. */

@@ -1,5 +1,6 @@
 import { FILE_MAX_BYTES } from '../../../contract/file-limits.ts';
 import type { LibraryFileRef } from '../../../contract/tool-names.ts';
+import { createRecentMap } from '../../../shared/recent-map.ts';
 import type { BoxLibrary } from '../../server/library/box-library.ts';
 import type { LibraryAnswer, LibraryTool } from './library-tool.ts';
 import { type FileIdentity, type FoundFile, findLocalFile, isSameFile, readShown } from './local-file.ts';
@@ -54,15 +55,15 @@ interface StoredFile extends LibraryFileRef {
 
 /** Stores a file of the chat's folder on the server: what is sent is the file that the person was asked about. */
 export function createLocalUpload(deps: LocalUploadDeps): LibraryTool {
-  const shown = new Map<string, FileIdentity>();
-  const unlinked = new Map<string, StoredFile>();
+  const shown = createRecentMap<string, FileIdentity>(FILES_REMEMBERED);
+  const unlinked = createRecentMap<string, StoredFile>(FILES_REMEMBERED);
 
   async function attach(key: string, file: StoredFile, chat: string): ReturnType<BoxLibrary['link']> {
     const linked = await deps.link(file.fileId, chat);
     if (linked === 'linked') {
       unlinked.delete(key);
       deps.onLinked(chat);
-    } else remember(unlinked, key, file);
+    } else unlinked.set(key, file);
     return linked;
   }
 
@@ -95,7 +96,7 @@ export function createLocalUpload(deps: LocalUploadDeps): LibraryTool {
         // Deleted from the server meanwhile.
         unlinked.delete(key);
       }
-      remember(shown, key, identity);
+      shown.set(key, identity);
       return { output: '', local: file };
     }
 
@@ -111,14 +112,6 @@ export function createLocalUpload(deps: LocalUploadDeps): LibraryTool {
     const kept = { fileId: stored.value, name: file.name, from: found.value };
     return (await attach(key, kept, sessionID)) === 'linked' ? tellOf(kept, signal) : { error: LINK_FAILED };
   };
-}
-
-/** The newest stay. */
-function remember<Value>(files: Map<string, Value>, key: string, value: Value): void {
-  files.delete(key);
-  files.set(key, value);
-  const [oldest] = files.keys();
-  if (files.size > FILES_REMEMBERED && oldest !== undefined) files.delete(oldest);
 }
 
 const isUnchanged = (one: FoundFile, other: FoundFile) =>

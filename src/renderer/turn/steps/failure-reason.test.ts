@@ -33,6 +33,10 @@ test.each([
     'Orvanta did not answer. Check whether this call took effect before you repeat it.',
     'Программа не ответила: неизвестно, выполнено ли действие',
   ],
+  [
+    'editor_modal: Excel is showing the dialog «Печать», and nothing can be read',
+    'Программа ждёт вас: закройте в ней открытое окно или закончите ввод',
+  ],
   ['Orvanta could not reach the server to run this cell. Try again in a moment.', 'Сервер недоступен'],
   [
     'The file «a.pdf» is linked to this chat, but Orvanta could not read it (timeout).',

@@ -51,6 +51,13 @@ test.each<[what: string, part: ToolCallPart, place: StepPlace, status: string, l
     'Сверяю суммы — прервано, но могло успеть',
   ],
   [
+    'was cut off when its file was on its way',
+    call({ toolName: 'files_upload_local', args: {}, artifact: { interrupted: true, metadata: { sending: true } } }),
+    { ...running, state: 'stopped' },
+    'cancelled',
+    'Загружаю файл на сервер — прервано, но могло успеть',
+  ],
+  [
     'is a cell with a fault in its code',
     cell(`The kernel started afresh.\n${CELL_TROUBLES.error}\nZeroDivisionError`),
     finished,

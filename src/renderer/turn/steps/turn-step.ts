@@ -1,4 +1,4 @@
-import { attachedFileOf, TAKES_LIBRARY_FILE } from '../../../contract/tool-names.ts';
+import { attachedFileOf, SENDING_METADATA, TAKES_LIBRARY_FILE } from '../../../contract/tool-names.ts';
 import { firstText } from '../../../shared/first-text.ts';
 import { shownName } from '../../../shared/hidden-characters.ts';
 import { readRefusal } from '../../connectors/connector-refusal.ts';
@@ -14,6 +14,7 @@ import {
 import { cellFailure, failureReason } from './failure-reason.ts';
 import { stepOutput } from './step-output.ts';
 import { type ActionKind, actionOf } from './wording/action-kinds.ts';
+import { OUTLIVES_ITS_TURN } from './wording/office-tools.ts';
 import { facts, text } from './wording/phrases.ts';
 import { describeTool, isFailed, remarkLabel, stepLabel, toldLabel } from './wording/step-wording.ts';
 import type { StepFact, StepStatus, StepTally, WordingContext } from './wording/tool-wording.ts';
@@ -113,7 +114,10 @@ export function toolStep(part: ToolCallPart, place: StepPlace): TurnStep {
     status,
     label:
       toldLabel({ wording, refused, handover: status === 'waiting' ? handover : null, headline, file }) ??
-      stepLabel(wording, status, { toolName, turnStopped: state === 'stopped' }),
+      stepLabel(wording, status, {
+        goesOn: OUTLIVES_ITS_TURN.has(toolName) || artifact?.metadata?.[SENDING_METADATA] === true,
+        turnStopped: state === 'stopped',
+      }),
     object: wording.object,
     tally: wording.tally,
     reason: isFailed(status) && !refused ? (cellFailure(part) ?? failureReason(result)) : null,

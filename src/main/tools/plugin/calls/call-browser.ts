@@ -4,6 +4,7 @@ import { jsonObjectIn } from '../../../../shared/json-object-in.ts';
 import { chatOf } from '../engine-conversations.ts';
 import type { ToolContext, ToolResult } from '../engine-interface.ts';
 import { askApplication, type ToolHost } from './ask-application.ts';
+import { showProgress } from './show-progress.ts';
 
 /** Questions about sites within one call. */
 const MAX_SITE_CONSENTS = 8;
@@ -93,14 +94,6 @@ async function* linesOf(text: AsyncIterable<string>) {
     }
   }
   yield line;
-}
-
-async function showProgress(progress: unknown, context: Pick<ToolContext, 'metadata'>): Promise<void> {
-  try {
-    await context.metadata({ metadata: asJsonObject(progress) });
-  } catch {
-    // Only what the person sees meanwhile.
-  }
 }
 
 function askAboutSite(consent: JsonObject, context: ToolContext): Promise<void> {

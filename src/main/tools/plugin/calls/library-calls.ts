@@ -6,10 +6,12 @@ import {
   LIBRARY_FILE_PERMISSION,
   LOCAL_FILE_UPLOAD_PERMISSION,
   PRESENTATION_ADD_PICTURE,
+  SENDING_METADATA,
 } from '../../../../contract/tool-names.ts';
 import { chatOf } from '../engine-conversations.ts';
 import type { ToolContext, ToolResult } from '../engine-interface.ts';
 import { callRoute, outputAndMetadata, type RouteAnswer, type ToolHost } from './ask-application.ts';
+import { showProgress } from './show-progress.ts';
 
 // Whoever needs the person's word first finds the file, asks with its name, and only then takes it.
 
@@ -82,6 +84,7 @@ export async function uploadLocalFile(call: LibraryCall): Promise<ToolResult> {
   // The server has it already, with the person's word, and only the chat lacked it.
   if (!found.local && found.output) return outputAndMetadata(found);
   const path = await askAboutUpload(found.local, context);
+  await showProgress({ [SENDING_METADATA]: true }, context);
   return outputAndMetadata(await askLibrary(FILES_UPLOAD_LOCAL, { step: 'take', directory, args: { path } }));
 }
 

@@ -79,7 +79,7 @@ it('does not ask about a file that is in the chat', async () => {
 
 it("uploads a file of the folder only with the person's word", async () => {
   let allowed = false;
-  const { call, bodies } = await caller({
+  const { call, bodies, shown } = await caller({
     answer: () => ({ body: { output: 'ok', local } }),
     async ask() {
       if (!allowed) throw new Error('rejected');
@@ -87,9 +87,10 @@ it("uploads a file of the folder only with the person's word", async () => {
   });
   const upload = () => call('files_upload_local', { path: 'Счёт.pdf' });
   await expect(upload()).rejects.toThrow('The person declined to upload «Счёт.pdf» to the server.');
-  expect(bodies().map(({ step }) => step)).toEqual(['find']);
+  expect([bodies().map(({ step }) => step), shown]).toEqual([['find'], []]);
   allowed = true;
   await upload();
+  expect(shown).toEqual([{ sending: true }]);
   expect(bodies().at(-1)).toEqual({
     sessionID: 'chat',
     tool: 'files_upload_local',

@@ -2,6 +2,7 @@ import { isJsonObject } from '../../../../contract/json-object.ts';
 import {
   BLENDER_RUN_PYTHON,
   HUB_PREFIX,
+  PRESENTATION_ADD_PICTURE,
   PRESENTATION_SLIDE_IMAGE,
   RUN_PYTHON,
   SPREADSHEET_OVERWRITE_PERMISSION,
@@ -100,7 +101,7 @@ export const DOCUMENT_EDIT = hub('document_edit');
 /** Their work goes on in another program, whatever becomes of the turn. */
 export const OUTLIVES_ITS_TURN: ReadonlySet<string> = new Set([
   ...[DOCUMENT_EDIT, hub('spreadsheet_edit'), SPREADSHEET_OVERWRITE_PERMISSION, hub('spreadsheet_undo')],
-  ...[hub('presentation_edit'), BLENDER_RUN_PYTHON, RUN_PYTHON],
+  ...[hub('presentation_edit'), PRESENTATION_ADD_PICTURE, BLENDER_RUN_PYTHON, RUN_PYTHON],
 ]);
 
 export const OFFICE_TOOLS: Readonly<Record<string, Describe>> = {

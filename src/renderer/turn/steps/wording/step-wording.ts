@@ -5,7 +5,7 @@ import { APPLICATION_TOOLS } from './application-tools.ts';
 import { BROWSER_TOOLS } from './browser-tools.ts';
 import { describeConnectorTool } from './connector-tool.ts';
 import { ENGINE_TOOLS } from './engine-tools.ts';
-import { OFFICE_TOOLS, OUTLIVES_ITS_TURN } from './office-tools.ts';
+import { OFFICE_TOOLS } from './office-tools.ts';
 import { capitalized, facts, phrased, quoted, shortened, spelled } from './phrases.ts';
 import type { DescribedCall, StepStatus, ToolWording, WordingContext } from './tool-wording.ts';
 
@@ -42,10 +42,10 @@ export const hasBrowserLabel = (toolName: string) => Object.hasOwn(BROWSER_TOOLS
 export function stepLabel(
   { present, past }: ToolWording,
   status: StepStatus,
-  { toolName, turnStopped }: { readonly toolName: string; readonly turnStopped: boolean },
+  { goesOn, turnStopped }: { readonly goesOn: boolean; readonly turnStopped: boolean },
 ): string {
   if (isFailed(status)) return `${present} — не удалось`;
-  if (status === 'cancelled' && OUTLIVES_ITS_TURN.has(toolName)) return `${present} — прервано, но могло успеть`;
+  if (status === 'cancelled' && goesOn) return `${present} — прервано, но могло успеть`;
   if (status === 'cancelled') return `${present} — не выполнено${turnStopped ? ' — ход остановлен' : ''}`;
   return status === 'done' ? past : present;
 }
